@@ -55,7 +55,7 @@ export default surveillance(serve => {
       patients: call
         .table<SurveillancePatient>('patients')
         .all()
-        .filter(each => places.has(each.facilityId) && has(each.patientName, each.patientId, each.mrn))
+        .filter(each => places.has(each.facilityId) && has(each.patientName, each.veltoId, each.mrn))
         .slice(0, limit)
         .map(({ _id, patientName, type, mrn }) => ({ id: _id, name: patientName, type, mrn })),
       facilities: facilities

@@ -10,7 +10,7 @@ import {
 } from '#servers/sample/surveillance/people';
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import { cases, dailySums, groupBy, totalsOf } from '#servers/shared/surveillance/figures';
-import { daysOf, periodOf } from '#servers/shared/surveillance/period';
+import { addDays, daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 
@@ -90,7 +90,7 @@ export default surveillance((serve, server) => {
   serve('getPatients', call => {
     const { type } = call.query;
     const rows = patientsOf(call).filter(each => !type || each.type === type);
-    return pageOf(call, rows, each => `${each.patientName} ${each.patientId} ${each.mrn}`);
+    return pageOf(call, rows, each => `${each.patientName} ${each.veltoId} ${each.mrn}`);
   });
   serve('getPatient', call => {
     const { id } = call.params;
@@ -142,6 +142,14 @@ export default surveillance((serve, server) => {
   serve('getPatientSummary', call => {
     const period = periodOf(call, 30);
     const { opd, ipd, ed, births: born, deaths: died, discharged } = totalsOf(call, period);
+    const before = totalsOf(call, {
+      from: addDays(period.from, -daysOf(call, period).length),
+      to: addDays(period.from, -1),
+    });
+    const change = (now: number, was: number) => {
+      const percent = was === 0 ? 0 : Math.round(((now - was) * 1000) / was) / 10;
+      return `${percent >= 0 ? '+' : ''}${percent}%`;
+    };
     const [young, grown] = [ipd + ed, opd];
     const share = (part: number, of: number) => Math.round(part * of);
     const groups: [string, number, number][] = [
@@ -173,7 +181,15 @@ export default surveillance((serve, server) => {
       discharged,
       births: born,
       deaths: died,
+      emergencies: ed,
       caseFatalityPercent: Math.round((died * 1000) / Math.max(ipd, 1)) / 10,
+      trends: {
+        total: change(opd + ipd + ed, before.opd + before.ipd + before.ed),
+        admitted: change(ipd, before.ipd),
+        emergencies: change(ed, before.ed),
+        births: change(born, before.births),
+        deaths: change(died, before.deaths),
+      },
       demographics: groups.map(([group, male, female]) => ({
         group,
         male: share(all, male),

@@ -16,6 +16,7 @@ type Place = ReturnType<typeof placeOf>;
 export interface SurveillancePatient extends Place {
   _id: string;
   patientId: string;
+  veltoId: string;
   mrn: string;
   firstName: string;
   lastName: string;
@@ -119,7 +120,8 @@ export function patients(sample: Sample): SurveillancePatient[] {
     const doctor = person(dice);
     return {
       _id: id,
-      patientId: `VEL-${String(204_000 + at * 7)}`,
+      patientId: id,
+      veltoId: `VEL-${String(204_000 + at * 7)}`,
       mrn: `MRN-${String(10_400 + at)}`,
       firstName,
       lastName,

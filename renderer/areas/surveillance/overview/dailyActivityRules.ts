@@ -90,7 +90,11 @@ export function pagesBeside(page: number, totalPages: number): number[] {
 }
 
 type Tone = 'pink' | 'green' | 'blue' | 'orange' | 'purple' | 'cyan' | 'grey';
-export type ActivityColumn = [title: string, field: keyof DailyActivityRow, tone?: Tone];
+export type ActivityColumn = [
+  title: string,
+  field: Exclude<keyof DailyActivityRow, 'isRatioTold'>,
+  tone?: Tone,
+];
 
 const PHARMACY: ActivityColumn[] = [
   ['Pharmacist', 'pharmacist', 'pink'],

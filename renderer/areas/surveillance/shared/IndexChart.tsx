@@ -23,6 +23,8 @@ interface IndexChartProps {
   /** Under which points; by default the first, the middle and the last. */
   labelled?: readonly number[];
   dashedGrid?: boolean;
+  /** Into how many parts the lines behind the chart part it. */
+  parts?: number;
   /** The values of which a missing one means that nobody reported: that is written into the gap. */
   reported?: readonly ChartValue[];
   tie?: 'earlier' | 'later';
@@ -69,7 +71,7 @@ export function IndexChart(props: IndexChartProps) {
         onPointerMove={follow}
         onPointerLeave={() => setHover(undefined)}
       >
-        {ticksOf(range).map(tick => (
+        {ticksOf(range, props.parts).map(tick => (
           <g key={tick}>
             <path
               className="ic-grid"

@@ -30,9 +30,9 @@ export const chartScale = (box: ChartBox, count: number, { from, to }: ValueRang
 export const tickText = (value: number): string =>
   value >= 1000 ? `${(value / 1000).toFixed(1)}k` : String(Math.round(value));
 
-/** The lowest value, the highest one, and two between them. */
-export const ticksOf = ({ from, to }: ValueRange): number[] =>
-  [0, 1, 2, 3].map(part => from + ((to - from) / 3) * part);
+/** The lowest value, the highest one, and those between them that part the scale. */
+export const ticksOf = ({ from, to }: ValueRange, parts = 3): number[] =>
+  Array.from({ length: parts + 1 }, (_, part) => from + ((to - from) / parts) * part);
 
 /** "Mar 5": how all charts of surveillance write a day. */
 export function chartDay(date: unknown, missing = ''): string {

@@ -1,0 +1,156 @@
+import { Button, Group, Select, Table } from '@mantine/core';
+import { useDebouncedCallback } from '@mantine/hooks';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { Fields } from '#core/kit/answers';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { areaOptions } from '../map/areaOptions';
+import { buildPageList } from '../shared/pageList';
+import { FACILITY_TYPE_FILTERS } from '../vocabulary';
+
+export interface RegisterInputs<Tab extends string = string> {
+  activeTab: Tab;
+  onTabChange: (tab: Tab) => void;
+  regions: readonly Fields[];
+  selectedRegion: string;
+  onRegionChange: (code: string) => void;
+  /** Whoever sees one region stays there. */
+  isRegionLocked?: boolean;
+  selectedFacilityType: string;
+  onFacilityTypeChange: (type: string) => void;
+  search: string;
+  onSearch: (text: string) => void;
+  page: number;
+  totalPages: number;
+  onPageChange: (page: number) => void;
+  /** In place of the rows: there is none, or they could not be loaded. */
+  emptyRow: ReactNode;
+  /** Above the rows: why they may be old. */
+  notice?: ReactNode;
+}
+
+interface RegisterFrameProps<Tab extends string> extends RegisterInputs<Tab> {
+  title: string;
+  icon: ReactNode;
+  placeholder: string;
+  tabs: readonly Tab[];
+  facilityTypes: number;
+  columns: readonly string[];
+  children: ReactNode;
+  isEmpty: boolean;
+  /** In place of the table and its pages. */
+  instead?: ReactNode;
+}
+
+const QUIET_MS = 350;
+
+/** What the registers of patients, births and deaths have in common. */
+export function RegisterFrame<Tab extends string>(props: RegisterFrameProps<Tab>) {
+  const { title, icon, tabs, activeTab, onTabChange, page, totalPages, onPageChange, search, onSearch } =
+    props;
+  const [typed, setTyped] = useState(search);
+  const report = useDebouncedCallback(onSearch, QUIET_MS);
+  // Another tab may have emptied it.
+  useEffect(() => setTyped(search), [search]);
+  const step = { variant: 'default', size: 'compact-sm' } as const;
+  return (
+    <PageCard
+      flush
+      title={
+        <span className="sp-title">
+          {icon} {title}
+        </span>
+      }
+      tools={
+        <Group gap="xs" wrap="nowrap">
+          <Select
+            size="xs"
+            w={140}
+            aria-label={`${title}: region`}
+            allowDeselect={false}
+            disabled={props.isRegionLocked}
+            data={[{ value: '', label: 'All Regions' }, ...areaOptions(props.regions, 'region')]}
+            value={props.selectedRegion}
+            onChange={code => props.onRegionChange(code ?? '')}
+          />
+          <Select
+            size="xs"
+            w={130}
+            aria-label={`${title}: kind of facility`}
+            allowDeselect={false}
+            data={FACILITY_TYPE_FILTERS.slice(0, props.facilityTypes)}
+            value={props.selectedFacilityType}
+            onChange={type => props.onFacilityTypeChange(type ?? '')}
+          />
+        </Group>
+      }
+    >
+      <Toolbar
+        right={
+          <ViewTabs
+            label={title}
+            value={activeTab}
+            onChange={onTabChange}
+            options={tabs.map(value => ({ value, label: value }))}
+          />
+        }
+      >
+        <SearchBox
+          value={typed}
+          placeholder={props.placeholder}
+          onChange={text => {
+            setTyped(text);
+            report(text);
+          }}
+        />
+      </Toolbar>
+      {props.notice}
+      {props.instead ?? (
+        <>
+          <Table.ScrollContainer minWidth={820}>
+            <Table verticalSpacing="xs" className="sp-register">
+              <Table.Thead>
+                <Table.Tr>
+                  {props.columns.map(column => (
+                    <Table.Th key={column}>{column}</Table.Th>
+                  ))}
+                </Table.Tr>
+              </Table.Thead>
+              <Table.Tbody>{props.isEmpty ? props.emptyRow : props.children}</Table.Tbody>
+            </Table>
+          </Table.ScrollContainer>
+          <Group component="nav" aria-label={`${title}: pages`} gap={6} justify="flex-end" px="md" py="sm">
+            <Button {...step} disabled={page <= 1} onClick={() => onPageChange(Math.max(1, page - 1))}>
+              Previous
+            </Button>
+            {buildPageList(page, totalPages).map((entry, at) =>
+              entry === '...' ? (
+                // biome-ignore lint/suspicious/noArrayIndexKey: one before and one behind the present page
+                <span key={`gap ${at}`}>...</span>
+              ) : (
+                <Button
+                  key={entry}
+                  size="compact-sm"
+                  variant={entry === page ? 'filled' : 'default'}
+                  aria-label={`Page ${entry}`}
+                  aria-current={entry === page ? 'page' : undefined}
+                  onClick={() => onPageChange(entry)}
+                >
+                  {entry}
+                </Button>
+              ),
+            )}
+            <Button
+              {...step}
+              disabled={page >= totalPages}
+              onClick={() => onPageChange(Math.min(totalPages, page + 1))}
+            >
+              Next
+            </Button>
+          </Group>
+        </>
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,225 @@
+import { Table } from '@mantine/core';
+import type { ReactNode } from 'react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageHeader } from '#ui/page/PageHeader';
+import { formatSurveillanceDate } from '../shared/surveillanceDates';
+import {
+  CauseOfDeathChart,
+  CommunicableSurveillanceChart,
+  DiseaseIncidenceTrendsChart,
+  DiseaseMixDonut,
+  OutbreakRiskScoreCard,
+  PatientDemographicsChart,
+} from './diseaseCharts';
+import { ActiveAlertsCard, EmptyTableRow, PatientsLoadingView } from './patientBlocks';
+import { NationalPatientFlowChart, PatientStatCard, PatientVolumeTrendChart } from './patientCharts';
+import { demographicsOf, diseaseWeeks, NO_CAUSES, NO_FLOW, statCards } from './patientRules';
+import { BirthsTable, DeathsTable, type OpenedPatient, SurveillancePatientsTable } from './registers';
+import { usePatients } from './usePatients';
+import './patients.css';
+
+const NO_RISK = [{ label: 'No outbreak data', programme: '', total: 0, value: 0 }];
+const NO_ACTIVITY = { series: { opd: [], ipd: [], ed: [], births: [], deaths: [] }, labels: [] };
+const NONE: never[] = [];
+
+interface PartProps {
+  from: LoadedState<unknown>;
+  what: string;
+  children: ReactNode;
+}
+
+/** A chart, or why there is none; placeholders never stand for what could not be loaded. */
+const Part = ({ from, what, children }: PartProps) =>
+  from.error && from.data === undefined ? (
+    <LoadFailed
+      error={from.error}
+      what={`${what} could not be loaded.`}
+      onRetry={from.reload}
+      busy={from.refreshing}
+    />
+  ) : (
+    <div>
+      {from.data !== undefined && <Oldness from={from} />}
+      {children}
+    </div>
+  );
+
+/** The patients of the country, or of whoever's own area: how many, how ill, and who they are. */
+export function SurveillancePatientsPage({
+  user,
+  onViewPatient,
+}: {
+  user: StoredSessionUser;
+  onViewPatient: (patient: OpenedPatient) => void;
+}) {
+  const page = usePatients(user);
+  const { summary, activity, alerts, mix, nicu, flow, incidence, risks, causes } = page;
+  const { from, to } = page.period;
+  if ([summary, activity, alerts, mix, nicu].every(part => part.loading)) return <PatientsLoadingView />;
+
+  const days = `${formatSurveillanceDate(from, 'short')} to ${formatSurveillanceDate(to, 'short')}`;
+  const cards = statCards(summary.data, days);
+
+  /** What every register is given besides its rows. */
+  const register = <Tab extends string>(
+    of: (typeof page)['patients' | 'births' | 'deaths'],
+    { columns, empty, failed }: { columns: number; empty: string; failed: string },
+  ) => ({
+    activeTab: of.tab as unknown as Tab,
+    regions: page.regions,
+    isRegionLocked: page.isRegionLocked,
+    selectedRegion: of.region,
+    onRegionChange: (region: string) => of.change({ region }),
+    selectedFacilityType: of.facilityType,
+    onFacilityTypeChange: (facilityType: string) => of.change({ facilityType }),
+    search: of.search,
+    onSearch: (search: string) => search !== of.search && of.change({ search }),
+    page: of.page,
+    totalPages: of.from.data?.totalPages ?? 1,
+    onPageChange: (number: number) => of.change({ page: number }),
+    notice: of.from.data && <Oldness from={of.from} />,
+    emptyRow: of.from.data ? (
+      <EmptyTableRow colSpan={columns} message={empty} />
+    ) : of.from.error ? (
+      <Table.Tr>
+        <Table.Td colSpan={columns}>
+          <LoadFailed
+            error={of.from.error}
+            what={failed}
+            onRetry={of.from.reload}
+            busy={of.from.refreshing}
+          />
+        </Table.Td>
+      </Table.Tr>
+    ) : (
+      <EmptyTableRow colSpan={columns} message="Loading…" />
+    ),
+  });
+
+  return (
+    <>
+      <PageHeader title="Patients" detail={days} />
+      <Part from={summary} what="The figures of the patients">
+        {cards.length > 0 ? (
+          <div className="sp-stats">
+            {cards.map(card => (
+              <PatientStatCard key={card.title} {...card} />
+            ))}
+          </div>
+        ) : (
+          <EmptyState
+            type="patients"
+            size="medium"
+            title="No Patient Summary Data"
+            description="Patient stats will appear once the API is connected."
+          />
+        )}
+      </Part>
+      <div className="sp-page">
+        <Part from={activity} what="The patient volume">
+          <PatientVolumeTrendChart {...(activity.data ?? NO_ACTIVITY)} />
+        </Part>
+        <ActiveAlertsCard
+          alerts={alerts.data ?? NONE}
+          notice={
+            alerts.error && !alerts.data ? (
+              <LoadFailed
+                error={alerts.error}
+                what="The alerts could not be loaded."
+                onRetry={alerts.reload}
+                busy={alerts.refreshing}
+              />
+            ) : undefined
+          }
+        />
+        <Part from={flow} what="The patient flow">
+          <NationalPatientFlowChart
+            flowData={flow.data?.stages.length ? flow.data.stages : NO_FLOW}
+            series={flow.data?.series ?? NONE}
+            facilityType={flow.type}
+            onFacilityChange={flow.choose}
+          />
+        </Part>
+        <Part from={risks} what="The outbreak risk">
+          <OutbreakRiskScoreCard
+            risks={risks.data?.length ? risks.data.slice(0, 8) : NO_RISK}
+            names={page.districts}
+            period={risks.period}
+            onPeriodChange={risks.choose}
+          />
+        </Part>
+        <Part from={incidence} what="The incidence of diseases">
+          <DiseaseIncidenceTrendsChart
+            data={incidence.data ?? NONE}
+            loading={incidence.loading}
+            facilityType={incidence.type}
+            onFacilityChange={incidence.choose}
+          />
+        </Part>
+        <Part from={causes} what="The causes of death">
+          <CauseOfDeathChart
+            causes={causes.data?.length ? causes.data : NO_CAUSES}
+            period={causes.period}
+            onPeriodChange={causes.choose}
+          />
+        </Part>
+        <Part from={summary} what="The ages of the patients">
+          <PatientDemographicsChart {...demographicsOf(summary.data)} />
+        </Part>
+        <Part from={mix} what="The mix of diseases">
+          <DiseaseMixDonut categories={mix.data ?? NONE} loading={mix.loading} />
+        </Part>
+        <Part from={summary} what="The communicable diseases">
+          <CommunicableSurveillanceChart weeks={NONE} data={diseaseWeeks(summary.data)} />
+        </Part>
+      </div>
+
+      <div className="sp-registers">
+        <SurveillancePatientsTable
+          {...register<typeof page.patients.tab>(page.patients, {
+            columns: 7,
+            empty: 'No patients found',
+            failed: 'The patients could not be loaded.',
+          })}
+          rows={page.patients.from.data?.rows ?? NONE}
+          onTabChange={tab => page.patients.change({ tab, search: '' })}
+          onViewPatient={onViewPatient}
+        />
+        <BirthsTable
+          {...register<typeof page.births.tab>(page.births, {
+            columns: 7,
+            empty: 'No birth records found',
+            failed: 'Unable to load birth records — server error',
+          })}
+          rows={page.births.from.data?.rows ?? NONE}
+          nicuPatients={nicu.data ?? NONE}
+          nicuNotice={
+            nicu.error && !nicu.data ? (
+              <LoadFailed
+                error={nicu.error}
+                what="The newborn units could not be loaded."
+                onRetry={nicu.reload}
+                busy={nicu.refreshing}
+              />
+            ) : undefined
+          }
+          onTabChange={tab => page.births.change({ tab, page: page.births.page })}
+          onViewPatient={onViewPatient}
+        />
+        <DeathsTable
+          {...register<typeof page.deaths.tab>(page.deaths, {
+            columns: 8,
+            empty: 'No death records found',
+            failed: 'The deaths could not be loaded.',
+          })}
+          rows={page.deaths.from.data?.rows ?? NONE}
+          onTabChange={tab => page.deaths.change({ tab })}
+          onViewPatient={onViewPatient}
+        />
+      </div>
+    </>
+  );
+}

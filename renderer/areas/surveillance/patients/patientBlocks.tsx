@@ -1,0 +1,75 @@
+import { Loader, Table } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import type { ActiveAlert } from './patientRules';
+
+export const PatientsLoadingView = () => (
+  <div className="sp-loading" role="status">
+    <Loader size="md" />
+    Loading patient data...
+  </div>
+);
+
+interface EmptyTableRowProps {
+  colSpan: number;
+  type?: string;
+  message?: string;
+}
+
+export const EmptyTableRow = ({
+  colSpan,
+  type = 'patients',
+  message = 'No records found',
+}: EmptyTableRowProps) => (
+  <Table.Tr>
+    <Table.Td colSpan={colSpan}>
+      <EmptyState type={type} size="small" title={message} />
+    </Table.Td>
+  </Table.Tr>
+);
+
+interface ActiveAlertsCardProps {
+  alerts: readonly ActiveAlert[];
+  /** In place of the alerts, where they could not be loaded. */
+  notice?: ReactNode;
+}
+
+export const ActiveAlertsCard = ({ alerts, notice }: ActiveAlertsCardProps) => (
+  <PageCard title="Active alerts" tools={!notice && <span>{alerts.length} Active</span>} flush>
+    {notice}
+    {!notice && alerts.length === 0 && <p className="sp-none">No critical patient alerts</p>}
+    {alerts.map(({ color, title, code, time, cat }) => (
+      <div key={`${title} ${code} ${time}`} className="sp-alert">
+        <i style={{ background: color }} />
+        <b>{title}</b>
+        <small>
+          {code} · {time}
+          {cat && ` · ${cat}`}
+        </small>
+      </div>
+    ))}
+  </PageCard>
+);
+
+export const PatientInfoItem = ({ label, value }: { label: string; value?: ReactNode }) => (
+  <div>
+    <dt>{label}:</dt>
+    <dd>{value || '—'}</dd>
+  </div>
+);
+
+export const PatientDetailsCard = ({ title, children }: { title: string; children: ReactNode }) => (
+  <PageCard title={title}>
+    <dl className="sp-facts">{children}</dl>
+  </PageCard>
+);
+
+export function InitialsAvatar({ firstName = '', lastName = '' }: { firstName?: string; lastName?: string }) {
+  const initials = `${firstName.charAt(0)}${lastName.charAt(0)}`.toUpperCase();
+  return (
+    <span className="sp-initials" aria-hidden="true">
+      {initials || '?'}
+    </span>
+  );
+}
