@@ -245,8 +245,11 @@ export function standing(call: Call, facilityId: string, rung: Rung | undefined)
     const setting = own?.settings?.[each.featureKey];
     const isAllowed = availability !== 'unavailable' || isExcepted;
     const usual: State = availability === 'included' || isExcepted ? 'enabled' : 'disabled';
-    const live = isAllowed ? { count: 0, label: '' } : liveRecords(call, facilityId, each.featureKey);
-    const state = isAllowed ? (setting?.state ?? usual) : live.count > 0 ? 'read_only' : 'disabled';
+    const wanted = isAllowed ? (setting?.state ?? usual) : 'disabled';
+    // Whatever is in use stays in sight, also where the facility could switch it on again.
+    const isGoing = wanted === 'disabled' && own?.features[each.featureKey] !== 'disabled';
+    const live = isGoing ? liveRecords(call, facilityId, each.featureKey) : { count: 0, label: '' };
+    const state: State = live.count > 0 ? 'read_only' : wanted;
     return { ...each, availability, isAllowed, isExcepted, setting, state, live };
   });
 }

@@ -55,7 +55,7 @@ export function DepartmentRequestsSection({ status, setError, setNotice }: Reque
         value: row => row.status,
         cell: row =>
           row.status === 'pending' ? (
-            <span className="la-buttons">
+            <span className="la-acts">
               <Button
                 size="compact-sm"
                 variant="light"

@@ -73,23 +73,6 @@ export function FacilityDepartmentsPanel(props: FacilityDepartmentsPanelProps) {
   );
 }
 
-interface OpenButtonProps {
-  entry: FacilityDepartmentEntry;
-  onOpen: (departmentId: string) => void;
-}
-
-const OpenButton = ({ entry, onOpen }: OpenButtonProps) => (
-  <Button
-    size="compact-sm"
-    variant="default"
-    title={OPEN_HINT}
-    aria-label={`Open workspace of ${entry.name}`}
-    onClick={() => onOpen(entry.departmentId)}
-  >
-    Open workspace
-  </Button>
-);
-
 interface ViewProps {
   view: FacilityDepartmentsView;
   onOpen: (departmentId: string) => void;
@@ -114,16 +97,16 @@ const stateColumn: Column<FacilityDepartmentEntry> = {
     departmentId ? <DEPARTMENT_MODULE_STATES.Badge of={state} /> : 'Not added',
 };
 
+const PLAIN = [nameColumn, stateColumn];
+
+const openWorkspace = ({ departmentId }: FacilityDepartmentEntry, onOpen: ViewProps['onOpen']) => ({
+  label: 'Open workspace',
+  hint: OPEN_HINT,
+  onClick: () => onOpen(departmentId),
+});
+
 function Unlevelled({ view, onOpen }: ViewProps) {
   const running = view.entries.filter(({ departmentId, state }) => departmentId && state !== 'disabled');
-  const columns = useMemo<Column<FacilityDepartmentEntry>[]>(
-    () => [
-      nameColumn,
-      stateColumn,
-      { id: 'open', title: '', sortable: false, cell: row => <OpenButton entry={row} onOpen={onOpen} /> },
-    ],
-    [onOpen],
-  );
   return (
     <div className="la-stack">
       <p>
@@ -131,7 +114,14 @@ function Unlevelled({ view, onOpen }: ViewProps) {
         to levelled facilities.
       </p>
       {running.length > 0 && (
-        <DataTable label="Departments" rows={running} columns={columns} rowKey={row => row.code} people />
+        <DataTable
+          label="Departments"
+          rows={running}
+          columns={PLAIN}
+          rowKey={row => row.code}
+          people
+          next={row => openWorkspace(row, onOpen)}
+        />
       )}
     </div>
   );
@@ -175,26 +165,8 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
           );
         },
       },
-      {
-        id: 'acts',
-        title: '',
-        sortable: false,
-        cell: row => (
-          <span className="la-buttons">
-            <Button
-              size="compact-sm"
-              variant="default"
-              aria-label={`Override ${row.name}`}
-              onClick={() => setOpenCode(open => (open === row.code ? undefined : row.code))}
-            >
-              Override…
-            </Button>
-            {row.departmentId && <OpenButton entry={row} onOpen={onOpen} />}
-          </span>
-        ),
-      },
     ];
-  }, [overrides, onOpen]);
+  }, [overrides]);
   const isOwn = ({ code, departmentId }: FacilityDepartmentEntry) =>
     departmentId !== '' || overrides.some(({ templateCode }) => templateCode === code);
   const shown = search.trim() ? searchRows(entries, search, textOf) : entries.filter(isOwn);
@@ -227,6 +199,11 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
         rowKey={row => row.code}
         people
         openKey={openCode}
+        next={row => ({
+          label: 'Override…',
+          onClick: () => setOpenCode(open => (open === row.code ? undefined : row.code)),
+        })}
+        actions={row => [row.departmentId !== '' && openWorkspace(row, onOpen)]}
         below={row =>
           row.code === openCode && (
             <OverrideEditor

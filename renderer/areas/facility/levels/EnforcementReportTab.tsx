@@ -111,7 +111,7 @@ export function EnforcementReportTab({ setError }: ConsoleViewProps) {
   const filter = (name: keyof typeof filters, label: string, data: { value: string; label: string }[]) => (
     <Select
       aria-label={label}
-      w={196}
+      w={212}
       data={data}
       allowDeselect={false}
       value={filters[name]}

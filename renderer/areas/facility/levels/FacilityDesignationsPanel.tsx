@@ -80,7 +80,8 @@ export function FacilityDesignationsPanel(props: FacilityDesignationsPanelProps)
                       }}
                       ask={{
                         reason: {
-                          kind: 'reason',
+                          kind: 'text',
+                          label: 'Reason',
                           min: 3,
                           missing: 'A reason is required.',
                           placeholder: 'Reason (recorded in the audit log)',

@@ -44,7 +44,7 @@ export function FeatureRequestsPanel({ status, setError, setNotice }: RequestsPr
         value: row => row.status,
         cell: row =>
           row.status === 'pending' ? (
-            <span className="la-buttons">
+            <span className="la-acts">
               <Button
                 size="compact-sm"
                 variant="light"

@@ -79,7 +79,8 @@ export function LevelEditor({
         }}
         ask={{
           reason: {
-            kind: 'reason',
+            kind: 'text',
+            label: 'Reason',
             min: 3,
             missing: 'A reason is required for a level change.',
             placeholder: 'e.g. Ministry gazette 2026/14',

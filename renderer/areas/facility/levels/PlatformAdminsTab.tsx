@@ -137,7 +137,7 @@ export function PlatformAdminsTab({ user, scope, countries, setError, setNotice 
       <InviteCard {...{ scope, countries: grantable }} {...banners} onInvited={people.reload} />
       <Loaded from={people} failed="The Platform Admins could not be loaded.">
         {({ admins, invitations }) => (
-          <>
+          <div className="la-view">
             <PageCard title="Open invitations" flush>
               <DataTable
                 label="Open invitations"
@@ -214,7 +214,7 @@ export function PlatformAdminsTab({ user, scope, countries, setError, setNotice 
                 }
               />
             </PageCard>
-          </>
+          </div>
         )}
       </Loaded>
     </>

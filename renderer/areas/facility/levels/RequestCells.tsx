@@ -36,7 +36,7 @@ export const requestedColumn: Column<Asked> = {
   cell: ({ createdAt, requestedByEmail }) => (
     <CellLines>
       {formatDay(createdAt)}
-      <small>{requestedByEmail}</small>
+      <small className="la-whole">{requestedByEmail}</small>
     </CellLines>
   ),
 };

@@ -19,7 +19,9 @@ export function RequestsTab({ setError, setNotice }: ConsoleViewProps) {
   const shared = { status, setError, setNotice };
   return (
     <>
-      <ViewTabs label="Status" value={status} onChange={setStatus} options={STATUSES} />
+      <div>
+        <ViewTabs label="Status" value={status} onChange={setStatus} options={STATUSES} />
+      </div>
       <LevelRequestsPanel {...shared} />
       <DepartmentRequestsSection {...shared} />
       <FeatureRequestsPanel {...shared} />

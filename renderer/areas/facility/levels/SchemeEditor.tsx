@@ -179,22 +179,25 @@ export function SchemeEditor(props: SchemeEditorProps) {
                 return (
                   <tr key={key} data-changed={hasMoved || undefined}>
                     <td>
-                      <NumberField
-                        aria-label={`Number of ${name}`}
-                        w={48}
-                        size="xs"
-                        min={1}
-                        max={99}
-                        decimals={0}
-                        disabled={readOnly || usage > 0}
-                        value={levelValue}
-                        onChange={value => changeLevel(key, { levelValue: value })}
-                      />
+                      {readOnly || usage > 0 ? (
+                        levelValue
+                      ) : (
+                        <NumberField
+                          aria-label={`Number of ${name}`}
+                          w={42}
+                          size="xs"
+                          min={1}
+                          max={99}
+                          decimals={0}
+                          value={levelValue}
+                          onChange={value => changeLevel(key, { levelValue: value })}
+                        />
+                      )}
                     </td>
                     <td>
                       <TextInput
                         aria-label={`Code of ${name}`}
-                        w={58}
+                        w={50}
                         size="xs"
                         disabled={readOnly}
                         value={levelCode}
@@ -236,6 +239,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
                     <td>
                       {!readOnly && (
                         <ActionIcon
+                          variant="transparent"
                           aria-label={`Remove ${name}`}
                           title={usage > 0 ? 'Facilities use this level' : 'Remove level'}
                           disabled={usage > 0 || draft.levels.length === 1}

@@ -99,7 +99,7 @@ export function FormLimitsPanel({ setError, setNotice }: Banners) {
   });
   return (
     <PageCard title="Form limits" flush>
-      <p className="fg-note" style={{ padding: '0 16px 12px' }}>
+      <p className="fg-note" style={{ padding: '12px 16px' }}>
         A facility's level decides how many forms it may have live and how many fields a form may have. Set
         other numbers for one facility here; leave a box empty to use the level's limit. Lowering a limit
         never switches a live form off: nothing new can be published until the facility is under it again.

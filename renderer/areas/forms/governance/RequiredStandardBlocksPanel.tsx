@@ -33,7 +33,7 @@ export function RequiredStandardBlocksPanel(props: RequiredStandardBlocksPanelPr
   return (
     <div className="fg-stack">
       <PageCard title="Required standard blocks" flush>
-        <div className="fg-stack" style={{ padding: '0 16px 12px' }}>
+        <div className="fg-stack" style={{ padding: '12px 16px' }}>
           <p className="fg-note">
             A facility's custom form placed at one of these points must carry the listed blocks before it can
             be published. Facilities cannot loosen this; they add the block in one click.

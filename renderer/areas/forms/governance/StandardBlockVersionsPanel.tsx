@@ -85,7 +85,7 @@ export function StandardBlockVersionsPanel({ setError, setNotice }: Banners) {
   );
   return (
     <PageCard title="Standard block versions" flush>
-      <p className="fg-note" style={{ padding: '0 16px 12px' }}>
+      <p className="fg-note" style={{ padding: '12px 16px' }}>
         When a block changes, its earlier versions are kept: forms on them see “Standard block update
         available” and can still publish. Retire an earlier version once facilities have had time to move;
         forms still on it then cannot publish until they take the update.

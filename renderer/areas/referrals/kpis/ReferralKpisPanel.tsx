@@ -107,7 +107,7 @@ export function ReferralKpisPanel({ countries, setError }: ReferralKpisPanelProp
       </div>
       <Loaded from={kpis} failed="The figures could not be loaded.">
         {found => (
-          <>
+          <div className="rf-kpis">
             <Text fw={600} my="md">
               {summaryOf(found)}
             </Text>
@@ -129,7 +129,7 @@ export function ReferralKpisPanel({ countries, setError }: ReferralKpisPanelProp
               pageSize={25}
               empty="No referrals in this period."
             />
-          </>
+          </div>
         )}
       </Loaded>
     </PageCard>
