@@ -65,14 +65,14 @@ function PatientTotals({ question }: PanelProps) {
   const stats = [
     ['Patients', patients],
     ['Active', active],
-    ['New this week', newThisWeek],
+    ['New', newThisWeek],
     ['Critical', critical],
   ] as const;
   return (
     <Panel title="Patients">
       <NotLoaded of={[totals]} what="The number of patients" />
       <Stats
-        stats={stats.map(([label, value]) => ({ label, value: value.toLocaleString('en') }))}
+        stats={stats.map(([label, value]) => ({ label, value: value?.toLocaleString('en') ?? '—' }))}
         quiet={totals.data === undefined}
       />
     </Panel>

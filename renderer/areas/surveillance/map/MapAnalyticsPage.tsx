@@ -85,7 +85,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     country: countryCode,
     layer,
     tab,
-    metric: coloured ? metric : undefined,
+    metric,
     from,
     to,
     district,
@@ -99,9 +99,10 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
   const openName = asText(open?.properties?.name) || district;
   const openVillage = villages.data?.find(({ code }) => code === village);
   const figures = useMemo(
-    () => (coloured && !district ? byFigure(areaFigures(districts, counts, reports.data)) : undefined),
-    [coloured, district, districts, counts, reports.data],
+    () => (district ? undefined : byFigure(areaFigures(districts, counts, reports.data))),
+    [district, districts, counts, reports.data],
   );
+  const isByVillage = coloured && district !== '' && Boolean(DISTRICT_METRIC_SOURCES[metric]);
   const isFacilities = layer === 'Facilities';
   const shownPoints = points.data?.points ?? NONE;
   const quiet = useMemo(
@@ -121,7 +122,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     );
   }, [shownPoints, places]);
   // On a coloured country the same cases would stand there twice.
-  const hasPoints = !coloured || district !== '';
+  const hasPoints = district === '' ? !coloured : !isByVillage;
   const overlay = useMemo(
     () =>
       analyticsOverlay({
@@ -129,13 +130,16 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
         country: countryCode,
         layer,
         districts,
-        figures,
+        figures: coloured ? figures : undefined,
         metric,
         open: district,
         points: hasPoints ? named : NONE,
-        quiet,
+        quiet: isByVillage ? NONE : quiet,
         openPlace,
-        villages: (villages.data ?? NONE).map(each => ({ ...each, value: counts?.get(each.code) })),
+        villages: (villages.data ?? NONE).map(each => ({
+          ...each,
+          value: isByVillage ? counts?.get(each.code) : undefined,
+        })),
         openVillage: village,
       }),
     [
@@ -143,6 +147,8 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
       countryCode,
       layer,
       districts,
+      coloured,
+      isByVillage,
       figures,
       metric,
       district,
@@ -225,9 +231,9 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
   };
 
   const days = rangeText({ from, to });
-  const failed = coloured && (district === '' || counted !== points) ? counted : points;
+  const failed = district === '' || isByVillage ? counted : points;
   const isFailed = Boolean(failed.error) && failed.data === undefined;
-  const what = coloured ? metric : layer === 'Diseases' ? 'Cases' : layer;
+  const what = district === '' || isByVillage ? metric : MAP_LAYER_METRICS[layer][0];
   const told = figures?.filter(({ state }) => state === 'told').length ?? 0;
   const hovered = figures?.find(({ code }) => code === hover?.feature.properties.code);
   const missing = layer === 'Patients' && points.data ? points.data.found - points.data.points.length : 0;
@@ -264,7 +270,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     ? coloured
       ? 'district'
       : 'pins'
-    : coloured && DISTRICT_METRIC_SOURCES[metric]
+    : isByVillage
       ? 'village'
       : isFacilities
         ? 'pins'
@@ -506,10 +512,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                   {isFailed ? 'not loaded' : figures && counts && `${told} of ${figures.length} reported`}
                 </small>
               </header>
-              <AreaList
-                figures={figures ?? areaFigures(districts, undefined, undefined)}
-                onOpen={openDistrict}
-              />
+              <AreaList figures={figures ?? NONE} onOpen={openDistrict} />
             </section>
           )}
           <LayerSummary question={question} place={openVillage?.name ?? openName} />

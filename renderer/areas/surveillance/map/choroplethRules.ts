@@ -121,13 +121,14 @@ interface Placed {
   lng: number;
   lat: number;
   districtCode?: string;
+  count?: number;
 }
 
-/** How many points lie in each district. */
+/** How many lie in each district: facilities, or the patients for whom each point stands. */
 export function countsOfPoints(points: readonly Placed[], districts: readonly Feature[]): AreaCounts {
   const counts = new Map<string, number>();
-  for (const { districtCode, lng, lat } of points)
-    added(counts, districtCode || districtAt(lng, lat, districts), 1);
+  for (const { districtCode, lng, lat, count } of points)
+    added(counts, districtCode || districtAt(lng, lat, districts), count || 1);
   return counts;
 }
 

@@ -44,7 +44,7 @@ test('the figures of facilities keep their width', () => {
 
 test('a summary of patients is read from the record and from what stands in it', () => {
   const answer = { data: { totalPatients: { value: 40 }, active: '12' }, weekly: { newPatients: 3 } };
-  expect(patientSummary(answer)).toEqual({ patients: 40, active: 12, newThisWeek: 3, critical: 0 });
+  expect(patientSummary(answer)).toEqual({ patients: 40, active: 12, newThisWeek: 3, critical: undefined });
 });
 
 test('bars count categories or days, and ask the trend where births or deaths are missing', () => {

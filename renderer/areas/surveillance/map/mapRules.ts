@@ -62,11 +62,12 @@ export function facilityStats(answer: unknown): PanelStat[] {
   });
 }
 
+/** What the server does not tell stays open: it is not nobody. */
 export interface MapPatientSummary {
-  patients: number;
-  active: number;
-  newThisWeek: number;
-  critical: number;
+  patients?: number;
+  active?: number;
+  newThisWeek?: number;
+  critical?: number;
 }
 
 const SUMMARY_KEYS: Record<keyof MapPatientSummary, string[]> = {
@@ -80,7 +81,7 @@ export function patientSummary(answer: unknown): MapPatientSummary {
   const holders = [inside(answer), ...Object.values(inside(answer)).filter(isRecord)];
   const read = (keys: string[]) => {
     const found = firstOf(...holders.flatMap(holder => keys.map(key => holder[key])));
-    return isRecord(found) ? numberOf(found.value, found.count, found.total) : numberOf(found);
+    return asNumber(isRecord(found) ? firstOf(found.value, found.count, found.total) : found);
   };
   return {
     patients: read(SUMMARY_KEYS.patients),

@@ -23,8 +23,8 @@ export interface MapQuestion {
   layer: MapLayer;
   /** The tab of a facility type. */
   tab: string;
-  /** By what the districts are coloured, if they are. */
-  metric?: MapMetric;
+  /** By what the districts are counted. */
+  metric: MapMetric;
   from: string;
   to: string;
   district: string;
@@ -151,7 +151,7 @@ export function useMapData(question: MapQuestion) {
     },
     every: FOLLOWING,
   });
-  const source = metric && DISTRICT_METRIC_SOURCES[metric];
+  const source = DISTRICT_METRIC_SOURCES[metric];
   const metrics = useLoaded({
     choice: [country, district, metric, from, to],
     when: Boolean(source),
@@ -185,7 +185,6 @@ export function useMapData(question: MapQuestion) {
 
   const counted = source ? metrics : metric === 'Visits' ? byType : points;
   const counts = useMemo((): AreaCounts | undefined => {
-    if (!metric) return undefined;
     if (source)
       return metrics.data === undefined
         ? undefined
