@@ -16,6 +16,7 @@ import type { Call } from '#servers/kit/routes';
 import { checkPassword, endOwnSession, ownSessions } from '#servers/kit/signIn';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { ministryUserOf } from '#servers/shared/surveillance/person';
+import { needsCode } from '#servers/shared/surveillance/policy';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 
 interface Challenge {
@@ -25,7 +26,7 @@ interface Challenge {
 /** Opens the session, or asks for a code first. */
 function admit(call: Call, account: AccountRow, isConfirmed = false) {
   const { world } = call;
-  if (account.twoStep && !isConfirmed) {
+  if (needsCode(call, account) && !isConfirmed) {
     const challengeToken = randomUUID();
     call.table<Challenge>('sign-in-challenges').add({ _id: challengeToken, accountId: account._id });
     sendCode(world, 'surveillance sign-in', account, 'Your sign-in code');

@@ -75,9 +75,11 @@ export default surveillance((serve, server) => {
       originalName: 'png-provinces-2025.zip',
       isActive: true,
       isCurrent: true,
+      sizeBytes: 1_482_240,
+      createdAt: sample.time(-140, 9, 11),
       parsedAt: sample.time(-140, 9, 12),
       parsedFeaturesJson: {
-        districts: AREAS.filter(each => each.countryCode === 'PG').length,
+        districts: AREAS.filter(each => each.countryCode === 'PG').map(each => each.name),
         featureCount: 22,
       },
     },
@@ -88,8 +90,9 @@ export default surveillance((serve, server) => {
       originalName: 'samoa-draft.zip',
       isActive: false,
       isCurrent: false,
-      parsedAt: sample.time(-20, 15, 40),
-      parsedFeaturesJson: { error: 'The archive holds no .shp file', districts: 0, featureCount: 0 },
+      sizeBytes: 22_118,
+      createdAt: sample.time(-20, 15, 40),
+      parsedFeaturesJson: { error: 'The archive holds no .shp file' },
     },
   ]);
   serve('listShapefiles', call => {

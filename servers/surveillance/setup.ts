@@ -5,19 +5,9 @@ import type { Call } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
 import { createAccount } from '#servers/kit/signIn';
 import { SAMPLE_INVITATION } from '#servers/sample/people';
+import { type Invitation, INVITATIONS as TABLE } from '#servers/shared/surveillance/invitations';
 import { surveillance } from '#servers/shared/surveillance/routes';
 
-interface Invitation {
-  email: string;
-  token: string;
-  /** The letter's code, and what proves that it was entered. */
-  code?: string;
-  codeEndsAt?: number;
-  tries?: number;
-  setupToken?: string;
-}
-
-const TABLE = 'surveillance-invitations';
 const LIFETIME_MS = 600_000;
 
 const lower = (text: unknown) =>
@@ -97,12 +87,13 @@ export default surveillance((serve, server) => {
         firstName,
         lastName: others.join(' ') || firstName,
         title: position,
-        role: 'Admin',
+        role: found.role ?? 'Admin',
+        department: found.department,
         server: 'surveillance',
         memberships: [],
-        countries: ['PG'],
-        geoLevel: 'country',
-        geoCodes: [],
+        countries: found.countries ?? ['PG'],
+        geoLevel: found.geoLevel ?? 'country',
+        geoCodes: found.geoCodes ?? [],
       });
       call.table(TABLE).remove(found._id);
       return answer({ success: true }, 201);

@@ -1,0 +1,88 @@
+import { Checkbox, Group, Switch, TextInput } from '@mantine/core';
+import { asText } from '#core/kit/answers';
+import { inWords } from '#core/kit/words';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
+import type { OnBar } from '#ui/settings/useSettingsBar';
+import { useSettingsForm } from '#ui/settings/useSettingsForm';
+import { MINISTRY_USER_ROLES } from '../services/ministryRoles';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { type SecurityPolicy, securityPolicyOf, sessionMinutes } from './settingsRules';
+
+const shownValue = (value: unknown) => (typeof value === 'boolean' ? (value ? 'Yes' : 'No') : asText(value));
+
+/** What everybody who signs in at the surveillance server has to keep to. */
+export function SecurityPolicyTab({ onBar }: { onBar: OnBar }) {
+  const loaded = useLoaded({
+    load: async signal => securityPolicyOf(await surveillanceApiClient.getSecurityPolicy({}, { signal })),
+  });
+  const form = useSettingsForm<SecurityPolicy>({
+    onBar,
+    loaded,
+    form: loaded.data?.policy,
+    failed: 'Failed to save policy',
+    save: async edited => {
+      const minutes = sessionMinutes(edited.sessionTtlMinutes);
+      await surveillanceApiClient.updateSecurityPolicy({ ...edited, sessionTtlMinutes: minutes });
+      return { ...edited, sessionTtlMinutes: String(minutes) };
+    },
+  });
+  const { edited, change, locked } = form;
+  // A role that the server has and this list lacks must not get lost with the next save.
+  const roles = [...new Set([...MINISTRY_USER_ROLES, ...(edited?.require2faRoles ?? [])])];
+  const rules = Object.entries(loaded.data?.passwordPolicy ?? {});
+  return (
+    <>
+      <PageCard title="Signing in">
+        <Group gap="xl" mb="md">
+          <Switch
+            label="OAuth 2"
+            disabled={locked}
+            checked={edited?.oauth2Enabled ?? false}
+            onChange={event => change({ oauth2Enabled: event.currentTarget.checked })}
+          />
+          <Switch
+            label="Login alerts"
+            disabled={locked}
+            checked={edited?.loginAlertEnabled ?? false}
+            onChange={event => change({ loginAlertEnabled: event.currentTarget.checked })}
+          />
+        </Group>
+        <Checkbox.Group
+          label="Two-step verification is required of"
+          value={edited?.require2faRoles ?? []}
+          onChange={require2faRoles => change({ require2faRoles })}
+        >
+          <Group gap="lg" my="xs">
+            {roles.map(role => (
+              <Checkbox key={role} value={role} label={role} disabled={locked} />
+            ))}
+          </Group>
+        </Checkbox.Group>
+        <TextInput
+          label="A session ends after"
+          description="Minutes; 30 where none are given"
+          w={260}
+          mt="md"
+          disabled={locked}
+          value={edited?.sessionTtlMinutes ?? ''}
+          onChange={event => change({ sessionTtlMinutes: event.currentTarget.value })}
+        />
+        <SettingsOutcome
+          of={form}
+          failed="The security policy could not be loaded."
+          saved="Security policy saved"
+        />
+      </PageCard>
+      {rules.length > 0 && (
+        <div className="st-next">
+          <PageCard title="Password policy">
+            <FactList facts={rules.map(([name, value]) => [inWords(name), shownValue(value)])} />
+          </PageCard>
+        </div>
+      )}
+    </>
+  );
+}

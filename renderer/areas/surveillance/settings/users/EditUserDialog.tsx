@@ -1,0 +1,59 @@
+import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import type { MinistryUser } from '../../services/ministryUser';
+import { surveillanceApiClient } from '../../services/surveillanceApiClient';
+import { AreaFields } from './AreaFields';
+import { type AreaNames, geoCodesIn, ROLE_OPTIONS, whoIs, withStored } from './ministryRules';
+
+interface EditUserDialogProps {
+  user: MinistryUser;
+  names: AreaNames;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+const formOf = ({ role, dept, geoLevel, geoCodes }: MinistryUser) => ({
+  role: role || 'Viewer',
+  // The list's word for "none" is no department.
+  dept: dept === 'N/A' ? '' : dept,
+  geoLevel: geoLevel || 'country',
+  geoCodes: geoCodes.join(', '),
+});
+
+/** What somebody of the authority may do, and how much they see. */
+export function EditUserDialog({ user, names, reload, onClose }: EditUserDialogProps) {
+  const draft = useDraft({
+    first: formOf(user),
+    save: ({ role, dept, geoLevel, geoCodes }) =>
+      surveillanceApiClient.updateMinistryUser(user.id, {
+        roles: [role],
+        department: dept,
+        geoLevel,
+        geoCodes: geoCodesIn(geoCodes),
+      }),
+    done: 'User updated successfully',
+    failed: 'Update failed',
+    reload,
+    onDone: onClose,
+  });
+  return (
+    <FormDialog title={whoIs(user)} sub={user.email} size={640} draft={draft} submit="Save" onClose={onClose}>
+      <SimpleGrid cols={2} mb="sm">
+        <Select
+          label="Role"
+          data={withStored(ROLE_OPTIONS, draft.values.role)}
+          allowDeselect={false}
+          {...draft.field('role')}
+        />
+        <TextInput label="Department" {...draft.field('dept')} />
+      </SimpleGrid>
+      <AreaFields
+        geoLevel={draft.values.geoLevel}
+        geoCodes={draft.values.geoCodes}
+        names={names}
+        onChange={draft.change}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,92 @@
+import { asNumber, asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
+import { MINISTRY_USER_ROLES } from '../../services/ministryRoles';
+import type { MinistryUser } from '../../services/ministryUser';
+
+export const MINISTRY_GEO_LEVEL_OPTIONS = [
+  { value: 'country', label: 'Country (National)' },
+  { value: 'district', label: 'District' },
+  { value: 'facility', label: 'Facility' },
+];
+
+export interface MinistryUserCounts {
+  total: number;
+  active: number;
+  pending: number;
+}
+
+export function ministryCountsOf(answer: unknown): MinistryUserCounts {
+  const root = inside(answer);
+  const found: Fields = isRecord(root.data) ? root.data : root;
+  const count = (...names: string[]) => names.map(name => asNumber(found[name])).find(Boolean) ?? 0;
+  return {
+    total: count('total', 'totalUsers'),
+    active: count('active', 'activeUsers'),
+    pending: count('pending', 'pendingUsers'),
+  };
+}
+
+/** "Super Admin" is filtered by as "super_admin". */
+export const roleFilterCode = (role: string): string => role.toLowerCase().replace(' ', '_');
+
+/** " D01, , D02 " are two codes. */
+export const geoCodesIn = (text: string): string[] =>
+  text
+    .split(',')
+    .map(code => code.trim())
+    .filter(Boolean);
+
+/** "Ana Maria Kila" is "AM"; nobody is "?". */
+export const initialsOf = (name: string): string =>
+  !name || name === 'Unknown User'
+    ? '?'
+    : name
+        .split(' ')
+        .filter(Boolean)
+        .slice(0, 2)
+        .map(word => word.charAt(0).toUpperCase())
+        .join('');
+
+export const whoIs = ({ name, email }: Pick<MinistryUser, 'name' | 'email'>): string =>
+  (name === 'Unknown User' ? '' : name) || email || 'this user';
+
+/** A value that the server has and the list lacks joins it, or another one would be shown and saved. */
+export const withStored = (options: readonly { value: string; label: string }[], stored: string) =>
+  !stored || options.some(({ value }) => value === stored)
+    ? [...options]
+    : [...options, { value: stored, label: stored.charAt(0).toUpperCase() + stored.slice(1) }];
+
+export const ROLE_OPTIONS = MINISTRY_USER_ROLES.map(role => ({
+  value: role as string,
+  label: role as string,
+}));
+
+export interface AreaNames {
+  country: string;
+  /** Districts, regions and facilities by their code. */
+  areas: ReadonlyMap<string, string>;
+}
+
+/** What somebody with this level and these codes will see, as a sentence. */
+export function seesText(geoLevel: string, codes: readonly string[], { country, areas }: AreaNames) {
+  const known = codes.filter(code => areas.has(code)).map(code => areas.get(code));
+  const unknown = codes.filter(code => !areas.has(code));
+  const wide = geoLevel === 'country' || codes.length === 0;
+  const all = `Sees all of ${country || 'the country'}`;
+  const place = wide ? all : known.length > 0 ? `Sees ${known.join(', ')} only` : 'Sees no known place';
+  return {
+    text: geoLevel !== 'country' && codes.length === 0 ? `${all}: no code narrows it` : place,
+    unknown,
+    wide,
+  };
+}
+
+/** Everywhere that somebody is signed in, as far as the server tells. */
+export const userSessionsOf = (answer: unknown) =>
+  listOf(answer, 'sessions')
+    .filter(isRecord)
+    .map(session => ({
+      id: asText(firstOf(session.sessionId, session.id, session._id)),
+      device: asText(firstOf(session.device, session.userAgent)) || 'Unknown device',
+      ipAddress: asText(firstOf(session.ipAddress, session.ip)),
+      at: asText(firstOf(session.lastActive, session.lastActiveAt, session.createdAt)),
+    }));
