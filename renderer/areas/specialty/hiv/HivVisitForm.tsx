@@ -454,7 +454,10 @@ interface PharmacyProps {
 /** The medicines of a saved visit on their way to the pharmacy. A second time is asked about: it is another course. */
 function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
   const { departmentId, enrolmentId, catalogue, patient, writes, name } = client;
-  const [ticked, setItems] = useState<readonly PharmacyItem[]>(() => usualItems(patient.summary, visit.form));
+  // What is sent once more, nobody chooses beforehand.
+  const [ticked, setItems] = useState<readonly PharmacyItem[]>(() =>
+    visit.prescriptionIds.length > 0 ? [] : usualItems(patient.summary, visit.form),
+  );
   const [isSending, setIsSending] = useState(false);
   const days = visit.form.daysDispensed ?? 0;
   const regimen = catalogue.regimens.find(({ code }) => code === visit.form.regimenCode);
@@ -535,7 +538,10 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
             )
           }
           submit={sent > 0 ? `Order another ${days} days` : `Send ${course}`}
-          {...writes.after(() => setIsSending(false))}
+          {...writes.after(() => {
+            setIsSending(false);
+            setItems([]);
+          })}
           send={async more => {
             const now = (await client.read()).visits.find(({ _id }) => _id === visit._id);
             const isSame =

@@ -6,6 +6,7 @@ import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -299,9 +300,14 @@ interface RecordRowProps {
 const GRADES = [1, 2, 3, 4, 5].map(value => ({ value, label: String(value) }));
 
 function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: RecordRowProps) {
-  const [record, setRecord] = useState<CycleRecord>(() => ({ ...EMPTY_RECORD, givenDate: today() }));
-  const [first] = useState(record);
+  const place = `chemotherapy cycle ${cycle._id}`;
+  const [first] = useState<CycleRecord>(() => ({ ...EMPTY_RECORD, givenDate: today() }));
+  const [record, setRecord] = useState(() => {
+    const kept = keptTyping<CycleRecord>(place);
+    return kept ? { ...first, ...kept } : first;
+  });
   const guard = useUnsaved(record !== first);
+  useKeptTyping(place, record === first ? undefined : record);
   const change = (changes: Partial<CycleRecord>) => setRecord({ ...record, ...changes });
   const changeEffect = (key: number, changes: Partial<Effect>) =>
     change({ effects: record.effects.map(each => (each.key === key ? { ...each, ...changes } : each)) });
