@@ -279,19 +279,21 @@ export function SurveillanceFacilitiesPage({
           <ActionError of={exporting} />
           <Loaded from={activity} failed="The activity of the facilities could not be loaded.">
             {({ rows, totalPages }) => (
-              <DataTable
-                label="Facility activity"
-                rows={rows.map(activityRow)}
-                columns={columns}
-                rowKey={row => row.id ?? row.facility}
-                pages={{
-                  page: section.page,
-                  size: PAGE_SIZE,
-                  total: totalPages > 1 ? totalPages * PAGE_SIZE : rows.length,
-                  onPage: section.setPage,
-                }}
-                empty="No facility has told anything of these days"
-              />
+              <div className="surv-fac-table">
+                <DataTable
+                  label="Facility activity"
+                  rows={rows.map(activityRow)}
+                  columns={columns}
+                  rowKey={row => row.id ?? row.facility}
+                  pages={{
+                    page: section.page,
+                    size: PAGE_SIZE,
+                    total: totalPages > 1 ? totalPages * PAGE_SIZE : rows.length,
+                    onPage: section.setPage,
+                  }}
+                  empty="No facility has told anything of these days"
+                />
+              </div>
             )}
           </Loaded>
         </PageCard>

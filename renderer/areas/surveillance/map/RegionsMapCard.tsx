@@ -1,6 +1,6 @@
 import { ActionIcon, Button, Checkbox, Group, Loader, Select, Tooltip } from '@mantine/core';
 import { IconArrowsMaximize, IconStack2 } from '@tabler/icons-react';
-import { Suspense, useMemo, useState } from 'react';
+import { Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { twoDigits } from '#core/kit/words';
 import { PageCard } from '#ui/page/PageCard';
@@ -87,6 +87,12 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
     setOwnDistrict(code);
     onDistrictChange?.(code);
   };
+  const place = useRef<HTMLDivElement>(null);
+  const isPlacing = Boolean(placingFacility);
+  useEffect(() => {
+    // Whoever is to press on the map has to see it.
+    if (isPlacing) place.current?.scrollIntoView({ block: 'center' });
+  }, [isPlacing]);
   const counts = useMemo(() => (colours ? facilitiesByDistrict(locations) : NONE), [colours, locations]);
   const most = Math.max(1, ...counts.map(({ value }) => value));
 
@@ -198,7 +204,7 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
           />
         </div>
       )}
-      <div className="rm-map">
+      <div className="rm-map" ref={place}>
         <Suspense fallback={<Loader size="sm" className="rm-loading" aria-label="The map is being drawn" />}>
           <SurveillanceMap
             markers={locations}
@@ -214,7 +220,7 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
             showHeatmap={heat}
             selectedDistrict={district}
             onDistrictClick={code => chooseDistrict(code === district ? '' : code)}
-            placementActive={Boolean(placingFacility)}
+            placementActive={isPlacing}
             onMapPlacementClick={onPlaceLocation}
           />
         </Suspense>
