@@ -174,7 +174,8 @@ export function encounters(sample: Sample): Encounter[] {
     const type = index % 4 === 0 ? 'ED' : 'OPD';
     const hour = 8 + (index % 7);
     const treatmentStartedAt = type === 'ED' ? sample.time(-1, hour, index + waitAt(hour, index)) : undefined;
-    const ended = { status: 'completed', endedAt: sample.time(-1, 16, index), treatmentStartedAt };
+    const priority = type === 'ED' ? `level_${2 + (index % 4)}` : undefined;
+    const ended = { status: 'completed', endedAt: sample.time(-1, 16, index), treatmentStartedAt, priority };
     add(patient, type, sample.time(-1, hour, index), ended);
   }
   // A busy day in the emergency department: every level of urgency, some not seen yet.

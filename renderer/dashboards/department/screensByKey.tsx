@@ -1,23 +1,11 @@
-import type { ComponentType } from 'react';
-import type { DepartmentScreenProps, DepartmentScreens } from '#areas/departments/shared/departmentScreens';
-import { notBuiltPage } from '#ui/shell/notBuilt';
+import type { DepartmentScreens } from '#areas/departments/shared/departmentScreens';
 
 const added = import.meta.glob<{ screens: DepartmentScreens }>('../../areas/*/departmentViews.tsx', {
   eager: true,
 });
 
-const notBuilt = (title: string): ComponentType<DepartmentScreenProps> => {
-  const Page = notBuiltPage(title);
-  return props => <Page {...props} />;
-};
-
-/** The screens of a department that no area has brought yet; an area takes a row over in its `departmentViews.tsx`. */
-const waiting: DepartmentScreens = {
-  reports: notBuilt('Reports'),
-};
-
+/** The screens of a department: areas bring them in their `departmentViews.tsx`. */
 export const screensByKey: DepartmentScreens = Object.assign(
   {},
-  waiting,
   ...Object.values(added).map(({ screens }) => screens),
 );

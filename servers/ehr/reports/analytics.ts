@@ -14,8 +14,9 @@ import {
   occupancyOf,
   wardDays,
 } from '#servers/shared/reports/beds';
-import { countsOf, daysAsked, eachDay, mostFirst, type ReportDays } from '#servers/shared/reports/days';
+import { countsOf, eachDay, mostFirst, type ReportDays } from '#servers/shared/reports/days';
 import { criticalTrend, imagingTurnaround, laboratoryTurnaround } from '#servers/shared/reports/diagnostics';
+import { daysOfReport } from '#servers/shared/reports/mayRead';
 import { revenueMix } from '#servers/shared/reports/money';
 import { dischargeQueue, doctorCaseload, rosterCoverage, staffingLoad } from '#servers/shared/reports/people';
 import {
@@ -148,7 +149,7 @@ export default routes(ehr => {
   ehr.sample('bed-nights', bedNights);
 
   const report = (path: string, answer: (call: Call, days: ReportDays) => unknown) =>
-    ehr.get(`/reports/${path}`, call => answer(call, daysAsked(call)));
+    ehr.get(`/reports/${path}`, call => answer(call, daysOfReport(call, path)));
 
   report('bed-occupancy/trend', bedOccupancy);
   report('ward-occupancy/period', (call, days) => ({ wards: occupancyByWard(call, days) }));

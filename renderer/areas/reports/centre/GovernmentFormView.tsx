@@ -5,6 +5,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { GovernmentFormBinding, ReportDefinition, ReportRange } from '../services/reportCatalogue';
+import { fieldTitle } from './reportPaper';
 
 interface GovernmentFormViewProps {
   report: Pick<ReportDefinition, 'governmentForm'>;
@@ -72,7 +73,7 @@ const RowsTable = ({ rows }: { rows: readonly Fields[] }) => {
       <Table.Thead>
         <Table.Tr>
           {names.map(name => (
-            <Table.Th key={name}>{name}</Table.Th>
+            <Table.Th key={name}>{fieldTitle(name)}</Table.Th>
           ))}
         </Table.Tr>
       </Table.Thead>
@@ -103,7 +104,7 @@ const FieldsTable = ({ of, headed }: { of: Fields; headed?: boolean }) => (
     <Table.Tbody>
       {Object.entries(of).map(([name, value]) => (
         <Table.Tr key={name}>
-          <Table.Td>{name}</Table.Td>
+          <Table.Td>{fieldTitle(name)}</Table.Td>
           <Table.Td>{renderReportValue(value)}</Table.Td>
         </Table.Tr>
       ))}

@@ -58,7 +58,7 @@ export function ProportionBars({ rows, colourOf, total }: ProportionBarsProps) {
           </div>
           <b>
             {countIn(row.value).toLocaleString('en')}
-            {base > 0 && ` ${shareOf(row.value, base)}`}
+            {base > 0 && <small>{` ${shareOf(row.value, base)}`}</small>}
           </b>
         </li>
       ))}

@@ -1,6 +1,7 @@
 import { type Fields, isRecord } from '#core/kit/answers';
 import { escapePrintText as escaped } from '#ui/print/printParts';
 import type { ReportColumn, ReportRange } from '../services/reportCatalogue';
+import { humanizeFieldKey } from '../shared/reportRows';
 import { displayValue, exportValue, recordCount } from './reportValues';
 
 const WIDE = 6;
@@ -78,19 +79,23 @@ export function reportPaper({ title, columns, rows, dateRange, facility }: Paper
 
 const ROWS_OF_FORM = 30;
 
+/** Headings that a form brings stand as they are, names of fields in words. */
+export const fieldTitle = (name: string): string => (/^[a-z]\S*$/.test(name) ? humanizeFieldKey(name) : name);
+
 /** What one page of a national form holds: its figures, and each of its lists under its name. */
 export function formTables(page: unknown): (PaperTable & { name?: string })[] {
   if (Array.isArray(page)) {
     if (!isRecord(page[0])) return [];
-    const headings = Object.keys(page[0]);
-    return [
-      { headings, rows: page.filter(isRecord).map(row => headings.map(name => exportValue(row[name]))) },
-    ];
+    const names = Object.keys(page[0]);
+    const rows = page.filter(isRecord).map(row => names.map(name => exportValue(row[name])));
+    return [{ headings: names.map(fieldTitle), rows }];
   }
   if (!isRecord(page)) return [];
   const fields = Object.entries(page);
   const isList = ([, value]: [string, unknown]) => Array.isArray(value) && isRecord(value[0]);
-  const figures = fields.filter(field => !isList(field)).map(([name, value]) => [name, exportValue(value)]);
+  const figures = fields
+    .filter(field => !isList(field))
+    .map(([name, value]) => [fieldTitle(name), exportValue(value)]);
   return [
     ...(figures.length > 0 ? [{ headings: ['Indicator', 'Value'], rows: figures }] : []),
     ...fields.filter(isList).flatMap(([name, value]) => formTables(value).map(each => ({ ...each, name }))),

@@ -73,7 +73,7 @@ const owed: ReportTable = (call, { to }) =>
       each => OWED.includes(each.status) && each.balanceAmount > 0 && each.invoiceDate.slice(0, 10) <= to,
     )
     .map(each => {
-      const days = daysBetween(each.dueDate, to);
+      const days = each.status === 'on_plan' ? 0 : daysBetween(each.dueDate, to);
       return {
         ...{ due: each.dueDate, invoice: each.invoiceNumber, patient: each.patientName, days },
         age: AGES.find(([, most]) => days <= most)![0],

@@ -30,16 +30,14 @@ const DAY = 86_400_000;
 export const daysBetween = (from: unknown, to: unknown): number =>
   Math.max(0, Math.round((Date.parse(String(to)) - Date.parse(String(from))) / DAY));
 
-export const kindOfDepartment = ({ templateCode, code, name }: Fields): string[] =>
-  [templateCode, code, name].map(normalizeReportDepartment);
+const kindsOf = ({ templateCode, code, name, specialtyModule }: Fields): string[] =>
+  [templateCode, code, name, specialtyModule].map(normalizeReportDepartment);
 
-/** The department that asks, else those of a kind: what a report is about. */
-export function departmentsOfKind(call: Call, kind: string | undefined): (Department & Row)[] {
+/** The departments of a kind, or the one of them that asks: whose a report is. */
+export function departmentsOfKind(call: Call, kind: string): (Department & Row)[] {
   const { departmentId } = call.query;
   const here = call.table<Department>('ehr:departments').by('facilityId', call.facilityId);
-  return here.filter(each =>
-    departmentId ? each._id === departmentId : kindOfDepartment(each).includes(kind ?? ''),
-  );
+  return here.filter(each => (!departmentId || each._id === departmentId) && kindsOf(each).includes(kind));
 }
 
 /** Whom a clinic keeps, with what its own records are found by. */

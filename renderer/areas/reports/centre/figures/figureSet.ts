@@ -131,7 +131,7 @@ export const nameIn = (row: Fields, missing = 'N/A'): string =>
   [row.firstName, row.lastName].filter(Boolean).join(' ') ||
   String(row.displayName ?? row.name ?? row.fullName ?? missing);
 
-const MOMENT = /^\d{4}-\d\d-\d\dT/;
+const MOMENT = /^\d{4}-\d\d-\d\d(T|$)/;
 /** What says nothing to a reader: how to reach somebody, and the parts of names that stand there whole. */
 const LEFT_OUT = /^(_.*|id|firstName|lastName|phone|.*[a-z]Id|colour|color)$/;
 const MOST_COLUMNS = 9;
