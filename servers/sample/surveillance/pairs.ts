@@ -153,7 +153,8 @@ const LAST = ['Numa', 'Kila', 'Waim', 'Opa', 'Temu', 'Lavu', 'Raka'];
 export function pairs(sample: Sample): PairRow[] {
   const dice = sample.dice('surveillance pairs');
   const events = sample.rows<SurveillanceEventRow>('surveillance/events');
-  const recent = (country: string) => events.filter(event => event.countryCode === country).slice(0, 400);
+  const recent = (country: string) =>
+    events.filter(event => event.countryCode === country && event.eventDate >= sample.day(-10));
   const known = { PG: recent('PG'), WS: recent('WS') };
   const pair = (
     at: number,
@@ -162,8 +163,14 @@ export function pairs(sample: Sample): PairRow[] {
     more: Partial<PairRow> = {},
   ): PairRow => {
     const list = known[country];
-    const event = list[(at * 17) % Math.max(list.length, 1)];
-    const other = list.find(each => each.indicatorCode === event?.indicatorCode && each._id !== event._id);
+    const event = list[(at * 97) % Math.max(list.length, 1)];
+    const isElsewhere = !matchedFields.includes('facility');
+    const other = list.find(
+      each =>
+        each.indicatorCode === event?.indicatorCode &&
+        each._id !== event._id &&
+        (each.facilityId !== event.facilityId) === isElsewhere,
+    );
     const flaggedAt = sample.time(-1 - (at % 12), 3, at % 60);
     return {
       _id: sampleId('surveillance pair', `${country} ${at}`),
@@ -171,10 +178,7 @@ export function pairs(sample: Sample): PairRow[] {
       regionCode: event?.regionCode ?? '',
       districtCode: event?.districtCode ?? '',
       patientA: side(a, event?.facilityName ?? 'Lae General Hospital'),
-      patientB: side(
-        b,
-        (matchedFields.includes('facility') ? event : other)?.facilityName ?? 'Bulolo Clinic',
-      ),
+      patientB: side(b, (isElsewhere ? other : event)?.facilityName ?? 'Bulolo Clinic'),
       matchScore,
       matchedFields,
       matchClass: matchScore >= 85 ? 'probable' : 'possible',

@@ -134,8 +134,9 @@ export function eventLine(event: EventSummary | undefined, id: string): string {
   return id ? `${id.slice(0, 8)}…` : '—';
 }
 
-/** How a decided pair reads in the audit; everything else still waits. */
+/** How a pair reads in the audit; what nobody has decided for good still waits. */
 export function pairDecision({ status }: PatientIdentityPair): string {
+  if (status === 'auto_matched') return 'Auto-Matched';
   return ['accepted', 'rejected', 'resolved'].includes(status) ? capitalised(status) : 'Pending';
 }
 

@@ -2,7 +2,7 @@ import { Button, Select, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconUserPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { expectPage } from '#core/kit/answers';
+import { asText, expectPage, type Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionUser';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -43,6 +43,13 @@ const accountStatus = vocabulary({
 });
 const LIMIT = 50;
 
+/** Somebody of the list, with the country that they work for. */
+type Person = MinistryUser & { country: string };
+const personOf = (user: Fields): Person => ({
+  ...normalizeMinistryUser(user),
+  country: asText(user.country),
+});
+
 type Step = 'suspend' | 'reactivate' | 'resend' | 'delete';
 
 const SEND: Record<Step, (id: string) => Promise<unknown>> = {
@@ -59,13 +66,18 @@ const DONE: Record<Step, string> = {
 };
 
 /** What a row shows while a step of it is under way. */
-function during(users: MinistryUser[], step?: Step, id?: string): MinistryUser[] {
+function during(users: Person[], step?: Step, id?: string): Person[] {
   if (step === 'delete') return users.filter(user => user.id !== id);
   const status = step === 'suspend' ? 'Suspended' : step === 'reactivate' ? 'Active' : undefined;
   return status ? users.map(user => (user.id === id ? { ...user, status } : user)) : users;
 }
 
-const columnsWith = (names: AreaNames): Column<MinistryUser>[] => [
+const areasOf = (names: AreaNames, { country }: Person): AreaNames => ({
+  ...names,
+  country: country || names.country,
+});
+
+const columnsWith = (names: AreaNames): Column<Person>[] => [
   {
     id: 'name',
     title: 'Name',
@@ -85,7 +97,7 @@ const columnsWith = (names: AreaNames): Column<MinistryUser>[] => [
   {
     id: 'area',
     title: 'Area',
-    value: user => seesText(user.geoLevel, user.geoCodes, names).text.replace(/^Sees /, ''),
+    value: user => seesText(user.geoLevel, user.geoCodes, areasOf(names, user)).text.replace(/^Sees /, ''),
   },
   { id: 'tfa', title: 'Two-step', value: user => (user.tfa ? 'On' : 'Off') },
   { id: 'lastLogin', title: 'Last sign-in', value: user => user.lastLogin },
@@ -127,9 +139,7 @@ export function MinistryUsersTab() {
   const names = useAreaNames();
   const [filters, setFilters] = useState({ status: 'All', role: '', search: '' });
   const [search] = useDebouncedValue(filters.search.trim(), 300);
-  const [dialog, setDialog] = useState<
-    { kind: 'invite' } | { kind: 'edit' | 'sessions'; user: MinistryUser }
-  >();
+  const [dialog, setDialog] = useState<{ kind: 'invite' } | { kind: 'edit' | 'sessions'; user: Person }>();
   const close = () => setDialog(undefined);
 
   const users = useLoaded({
@@ -143,7 +153,7 @@ export function MinistryUsersTab() {
         role: filters.role ? roleFilterCode(filters.role) : undefined,
       };
       const page = expectPage(await surveillanceApiClient.listMinistryUsers(query, { signal }), 'users');
-      return { rows: page.rows.map(normalizeMinistryUser), total: page.total ?? page.rows.length };
+      return { rows: page.rows.map(personOf), total: page.total ?? page.rows.length };
     },
   });
   const counts = useLoaded({
@@ -264,7 +274,7 @@ export function MinistryUsersTab() {
         <EditUserDialog
           key={dialog.user.id}
           user={dialog.user}
-          names={names}
+          names={areasOf(names, dialog.user)}
           reload={users}
           onClose={close}
         />

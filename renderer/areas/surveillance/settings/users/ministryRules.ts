@@ -66,9 +66,13 @@ export interface AreaNames {
   areas: ReadonlyMap<string, string>;
 }
 
+const isFacility = (code: string) => code.includes('-') || code.length > 10;
+
 /** What somebody with this level and these codes will see, as a sentence. */
 export function seesText(geoLevel: string, codes: readonly string[], { country, areas }: AreaNames) {
-  const known = codes.filter(code => areas.has(code)).map(code => areas.get(code));
+  // Of one facility the code of its district only says where it lies.
+  const places = geoLevel === 'facility' && codes.some(isFacility) ? codes.filter(isFacility) : codes;
+  const known = places.filter(code => areas.has(code)).map(code => areas.get(code));
   const unknown = codes.filter(code => !areas.has(code));
   const wide = geoLevel === 'country' || codes.length === 0;
   const all = `Sees all of ${country || 'the country'}`;
