@@ -2,7 +2,7 @@ import { listed } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, maySee } from '#servers/shared/surveillance/scope';
+import { countryOf, maySeeDistrict } from '#servers/shared/surveillance/scope';
 
 const GRAVITY = ['critical', 'warning', 'watch'];
 
@@ -19,7 +19,7 @@ export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
     .filter(
       alert =>
         alert.countryCode === country &&
-        maySee(call, { regionCode: alert.regionCode, districtCode: alert.geographyCode, _id: '' }) &&
+        maySeeDistrict(call, alert.regionCode, alert.geographyCode) &&
         fits(status, alert.status) &&
         fits(severity, alert.severity) &&
         fits(programCode, alert.programCode) &&

@@ -5,7 +5,7 @@ import type { SurveillancePatient } from '#servers/sample/surveillance/people';
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import { addressOf } from '#servers/shared/storage';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, facilitiesOf, maySee } from '#servers/shared/surveillance/scope';
+import { countryOf, facilitiesOf, maySeeDistrict } from '#servers/shared/surveillance/scope';
 
 interface Read {
   ids: string[];
@@ -19,9 +19,7 @@ export default surveillance(serve => {
       .table<AlertRow>('alerts')
       .all()
       .filter(
-        alert =>
-          alert.countryCode === country &&
-          maySee(call, { regionCode: alert.regionCode, districtCode: alert.geographyCode, _id: '' }),
+        alert => alert.countryCode === country && maySeeDistrict(call, alert.regionCode, alert.geographyCode),
       );
   };
   serve('getNotifications', call => {

@@ -31,6 +31,14 @@ export function maySee(
   return !field || geoCodes.includes(place[field]);
 }
 
+/** The same for what concerns a district as a whole: those who report for one of its facilities read it too. */
+export function maySeeDistrict(call: Call, regionCode: string, districtCode: string): boolean {
+  const { geoLevel, geoCodes = [] } = call.user as Seeing;
+  return geoLevel === 'facility'
+    ? geoCodes.includes(districtCode)
+    : maySee(call, { regionCode, districtCode, _id: '' });
+}
+
 /** The facilities that a request is about: what its author may see, and of that what the parameters ask for. */
 export function facilitiesOf(
   call: Call,

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { PageCard } from '#ui/page/PageCard';
 import '../facilities/facilities.css';
@@ -26,7 +27,7 @@ export function FacilityCoverageStrip({ coverage }: { coverage: Coverage }) {
     <section className="so-coverage" aria-label="Facility Coverage">
       <div>
         <h2>Facility Coverage</h2>
-        <p>{coverage.total} facilities</p>
+        <p>{counted(coverage.total, 'facility')}</p>
       </div>
       <div className="so-bar">
         {states.map(({ key, label, count, share, color }) => (

@@ -145,7 +145,7 @@ export function SurveillancePatientsPage({
         </Part>
         <Part from={risks} what="The outbreak risk">
           <OutbreakRiskScoreCard
-            risks={risks.data?.length ? risks.data.slice(0, 8) : NO_RISK}
+            risks={risks.data?.length ? risks.data : NO_RISK}
             names={page.districts}
             period={risks.period}
             onPeriodChange={risks.choose}

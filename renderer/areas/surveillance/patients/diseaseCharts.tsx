@@ -1,4 +1,4 @@
-import { Select } from '@mantine/core';
+import { Select, Tooltip } from '@mantine/core';
 import { type CSSProperties, useState } from 'react';
 import { parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -50,7 +50,7 @@ const PeriodSelect = ({ of, period, onPeriodChange }: PeriodSelectProps) => (
   />
 );
 
-const INCIDENCE: ChartBox = { width: 1000, height: 230, left: 44, right: 988, top: 20, bottom: 200 };
+const INCIDENCE: ChartBox = { width: 660, height: 250, left: 40, right: 650, top: 16, bottom: 226 };
 
 interface DiseaseIncidenceTrendsChartProps {
   legend?: typeof INCIDENCE_LEGEND;
@@ -439,43 +439,45 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
           const { label, programme, total, value, trend, baselineMean } = risk;
           const band = bandOf(value);
           const [sign, signColor, arrow] = TRENDS[trend ?? ''] ?? ['—', '#64748B', '→'];
-          return (
-            <div key={`${label} ${programme}`}>
-              <p>
-                <b>{names?.get(label) ?? label}</b>
-                {programme && <Tag>{spaced(programme)}</Tag>}
-                {trend && (
-                  <span style={{ color: signColor }} title={`Trend: ${trend}`}>
-                    {sign}
-                  </span>
-                )}
-                <em style={{ color: band.color, background: band.background }}>{band.label}</em>
-                <strong style={{ color: band.color }}>{value}%</strong>
-              </p>
-              <div>
-                <i style={{ width: `${Math.min(100, value)}%`, background: band.bar }} />
-              </div>
-              {total > 0 && (
-                <small>
-                  {grouped(total)} cases{baselineMean !== undefined && ` (avg ${baselineMean}/day)`}
-                </small>
-              )}
-              <div className="sp-over">
-                {programme && <b>{spaced(programme)}</b>}
+          const more = (
+            <>
+              {programme && <b>{spaced(programme)}</b>}
+              <div>{risk.riskLevel ? risk.riskLevel.replace('_', ' ').toUpperCase() : `${value}%`} Risk</div>
+              {total > 0 && <div>{grouped(total)} cases this period</div>}
+              {baselineMean !== undefined && <div>Baseline avg: {baselineMean}/day</div>}
+              {risk.zScore !== undefined && <div>Z-score: {risk.zScore}</div>}
+              {trend && (
                 <div>
-                  {risk.riskLevel ? risk.riskLevel.replace('_', ' ').toUpperCase() : `${value}%`} Risk
+                  Trend: {arrow} {trend}
                 </div>
-                {total > 0 && <div>{grouped(total)} cases this period</div>}
-                {baselineMean !== undefined && <div>Baseline avg: {baselineMean}/day</div>}
-                {risk.zScore !== undefined && <div>Z-score: {risk.zScore}</div>}
-                {trend && (
-                  <div>
-                    Trend: {arrow} {trend}
-                  </div>
+              )}
+              {risk.alertMethod && <div>Detection: {spaced(risk.alertMethod)}</div>}
+            </>
+          );
+          return (
+            <Tooltip key={`${label} ${programme}`} label={more} position="top-end" multiline>
+              <div>
+                <p>
+                  <b>{names?.get(label) ?? label}</b>
+                  {programme && <Tag>{spaced(programme)}</Tag>}
+                  {trend && (
+                    <span style={{ color: signColor }} title={`Trend: ${trend}`}>
+                      {sign}
+                    </span>
+                  )}
+                  <em style={{ color: band.color, background: band.background }}>{band.label}</em>
+                  <strong style={{ color: band.color }}>{value}%</strong>
+                </p>
+                <div>
+                  <i style={{ width: `${Math.min(100, value)}%`, background: band.bar }} />
+                </div>
+                {total > 0 && (
+                  <small>
+                    {grouped(total)} cases{baselineMean !== undefined && ` (avg ${baselineMean}/day)`}
+                  </small>
                 )}
-                {risk.alertMethod && <div>Detection: {spaced(risk.alertMethod)}</div>}
               </div>
-            </div>
+            </Tooltip>
           );
         })}
       </div>

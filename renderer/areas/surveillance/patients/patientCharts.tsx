@@ -38,8 +38,10 @@ const CARD_ICONS = {
   deaths: IconCross,
 };
 
-const trendColor = (trend: string) => {
+const trendColor = (trend: string, icon: StatCard['icon']) => {
   if (trend === 'Critical' || trend === 'Elevated') return '#EF4444';
+  // More deaths are no good news.
+  if (icon === 'deaths' && /^[+-]/.test(trend)) return trend.startsWith('+') ? '#EF4444' : '#10B981';
   return trend.startsWith('+') ? '#10B981' : trend.startsWith('-') ? '#EF4444' : '#F59E0B';
 };
 const labelColor = (label: string) =>
@@ -53,7 +55,7 @@ export function PatientStatCard({ title, value, trend, trendLabel, icon, color }
         <Icon size={20} aria-hidden />
       </i>
       {trend && (
-        <small className="sp-trend" style={toned(trendColor(trend))}>
+        <small className="sp-trend" style={toned(trendColor(trend, icon))}>
           {trend}
         </small>
       )}
@@ -70,7 +72,8 @@ const VOLUME: ChartBox = { width: 520, height: 220, left: 40, right: 504, top: 1
 const volumeLabels = (count: number) => {
   const step = Math.max(1, Math.ceil(count / 8));
   const places = Array.from({ length: count }, (_, at) => at);
-  return places.filter(at => at % step === 0 || at === count - 1);
+  // One right before the last would stand under it.
+  return places.filter(at => (at % step === 0 && count - 1 - at >= step / 2) || at === count - 1);
 };
 
 export function PatientVolumeTrendChart({ series, labels }: ActivitySeries) {
@@ -167,7 +170,7 @@ const STAGE_ICONS: Record<StagePicture, typeof IconUsers> = {
   discharged: IconSquareCheck,
 };
 
-const FLOW: ChartBox = { width: 1000, height: 170, left: 44, right: 988, top: 15, bottom: 140 };
+const FLOW: ChartBox = { width: 660, height: 150, left: 40, right: 650, top: 12, bottom: 126 };
 
 interface NationalPatientFlowChartProps {
   flowData: readonly FlowStageCard[];

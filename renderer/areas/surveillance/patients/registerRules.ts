@@ -1,3 +1,4 @@
+import { ageText } from '#core/display/ages';
 import { asNumber, asText, expectList, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { ageOf, parseMoment } from '#core/kit/dates';
 
@@ -27,7 +28,7 @@ export function patientRow(patient: Fields): PatientTableRow {
     id: shown(patient.patientId, patient.id, patient._id),
     mrn: shown(patient.mrn, patient.patientId, patient.id),
     name: shown(patient.patientName, joined(patient.firstName, patient.lastName)),
-    age: age === undefined ? '—' : years(age),
+    age: age === undefined ? '—' : age === 0 ? ageText(born) : years(age),
     type: told(patient.type, patient.admissionType) || 'OPD',
     doctor: shown(patient.doctorName, patient.assignedDoctor),
     status: shown(patient.status, patient.condition),
