@@ -1,13 +1,11 @@
 import { canSeeFacilityRequests } from '#core/access/facilityRequests';
 import { initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import type { AccessOptions } from './access/StaffAccessEditor';
-import type { AuditOptions } from './audit/auditRules';
 import { facilityScreens } from './screens';
 
 declare module '#ui/shell/views' {
   interface Views {
     'access-control': AccessOptions;
-    audit: AuditOptions;
   }
 }
 
@@ -24,9 +22,5 @@ export const views: ViewTable = {
     fresh: visits('access-control'),
     afresh: given => Boolean(given),
   }),
-  audit: view(facilityScreens.audit, {
-    props: initialOptions('audit'),
-    fresh: visits('audit'),
-    afresh: given => Boolean(given),
-  }),
+  audit: view(facilityScreens.audit),
 };

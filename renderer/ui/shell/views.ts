@@ -20,6 +20,7 @@ export interface Views {
 /** Views that are called by their name alone, or whose area has not said yet what may be asked of them. */
 type PlainView =
   | 'approvals'
+  | 'audit'
   | 'billing'
   | 'calendar'
   | 'clinical-library'

@@ -53,7 +53,7 @@ export function ChangesPanel({ name, access }: ChangesPanelProps) {
     );
   };
   return (
-    <PageCard title="Not saved yet" count={changes.length}>
+    <PageCard title="Not saved yet" count={changes.length || undefined}>
       <div className="ac-changes">
         <ActionError of={save} />
         {list(true)}

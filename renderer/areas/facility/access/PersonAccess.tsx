@@ -14,11 +14,12 @@ import { type AccessPerson, usePersonAccess } from './usePersonAccess';
 /** What one person may do. Nothing is saved before the list at the right has said it in words. */
 export function PersonAccess({ person }: { person: AccessPerson }) {
   const access = usePersonAccess(person);
-  const { rows, catalogue, ofPermissions, ofOperations, save } = access;
+  const { rows, catalogue, screens, ofPermissions, ofOperations, save } = access;
   const [isResetting, setResetting] = useState(false);
   const who = person.name || person.email || 'this staff member';
   const failed = [
     { from: catalogue, what: 'The list of permissions could not be loaded.' },
+    { from: screens, what: 'The single operations of the screens could not be loaded.' },
     { from: ofPermissions, what: `${who}’s permissions could not be loaded, so they cannot be changed now.` },
     {
       from: ofOperations,
@@ -56,7 +57,7 @@ export function PersonAccess({ person }: { person: AccessPerson }) {
             busy={from.refreshing}
           />
         ))}
-        {access.loading && !catalogue.data ? (
+        {access.loading ? (
           <SkeletonRows />
         ) : rows.length === 0 ? (
           <EmptyState

@@ -107,7 +107,7 @@ function OperationLine({
         </span>
         <Source
           decided={decided}
-          usual={needs ? 'From permissions' : 'From screen access'}
+          usual={!ofPermissions.data ? 'Not known' : needs ? 'From permissions' : 'From screen access'}
           hint={
             needs
               ? 'Follows the permissions below — no per-operation override recorded.'
@@ -167,7 +167,10 @@ function TaskLine({ task, access }: { task: EditorTask; access: PersonAccessStat
       <div>
         <span className="ac-name">{task.label}</span>
         {perm ? (
-          <Source decided={edited.permissions.decided[perm]} usual="From role" />
+          <Source
+            decided={edited.permissions.decided[perm]}
+            usual={ofPermissions.data ? 'From role' : 'Not known'}
+          />
         ) : (
           <Tag color="warning" title={hint}>
             {UNAVAILABLE}
@@ -242,7 +245,10 @@ export function ScreenRow({ row, access }: RowProps) {
           {roles.length > 0 && <small>via {roles.map(inWords).join(', ')}</small>}
         </UnstyledButton>
         {viewPerm ? (
-          <Source decided={edited.permissions.decided[viewPerm]} usual="From role" />
+          <Source
+            decided={edited.permissions.decided[viewPerm]}
+            usual={ofPermissions.data ? 'From role' : 'Not known'}
+          />
         ) : (
           <Tag color="warning" title={`${NOT_PROVISIONED} Missing: ${viewKey}`}>
             {UNAVAILABLE}

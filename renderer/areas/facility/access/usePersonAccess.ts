@@ -1,6 +1,11 @@
 import { useMemo, useState } from 'react';
 import { refreshMyOperations, refreshPermissions } from '#core/access/accessControl';
-import { accessControlService, getCachedScreenCatalog } from '#core/access/accessService';
+import {
+  accessControlService,
+  getCachedScreenCatalog,
+  type ScreenCatalogEntry,
+} from '#core/access/accessService';
+import { expectList } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useAnswered } from '#ui/data/useAnswered';
@@ -74,12 +79,18 @@ async function settleRights(
 
 const followRights = () => Promise.allSettled([refreshPermissions(), refreshMyOperations()]);
 
+/** What is kept of the catalogue is nothing after a failure, too: then the server is asked plainly. */
+async function loadScreens(): Promise<ScreenCatalogEntry[]> {
+  const kept = await getCachedScreenCatalog();
+  return kept.length > 0 ? kept : expectList(await accessControlService.getScreenCatalog(), 'screens');
+}
+
 /** One person's rights while somebody changes them. Give the component that uses it the account as its `key`. */
 export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
   const catalogue = useLoaded({
     load: async () => catalogueOf(await accessControlService.getAllPermissions()),
   });
-  const screens = useLoaded({ load: getCachedScreenCatalog });
+  const screens = useLoaded({ load: loadScreens });
   const ofPermissions = useLoaded({
     choice: [userId],
     load: async () => permissionsOfPerson(await accessControlService.getUserPermissions(userId)),
@@ -196,6 +207,7 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
     reset,
     loading: [catalogue, ofPermissions, ofOperations, screens].some(each => each.loading),
     catalogue,
+    screens,
     /** The switches of a list that was never read stay locked: a save would replace what nobody has seen. */
     ofPermissions,
     ofOperations,

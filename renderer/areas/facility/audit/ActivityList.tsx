@@ -1,5 +1,5 @@
 import { Button, Select } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
@@ -18,7 +18,6 @@ import {
   ACTION_COLORS,
   AUDIT_PERIODS,
   type AuditFilter,
-  type AuditOptions,
   auditAction,
   auditActorName,
   auditSubject,
@@ -48,7 +47,7 @@ const columns: Column<AuditEvent>[] = [
         <small>{formatDay(timeOf(event))}</small>
       </CellLines>
     ),
-    width: 104,
+    width: 92,
   },
   {
     id: 'who',
@@ -74,6 +73,7 @@ const columns: Column<AuditEvent>[] = [
         </span>
       );
     },
+    width: 112,
   },
   {
     id: 'what',
@@ -120,7 +120,7 @@ interface Filters extends AuditFilter {
 const FIRST: Filters = { ...FIRST_FILTER, staffName: '', patientName: '' };
 
 /** The list's state, which the page's header needs as well: it exports and prints what is shown. */
-export function useActivity(asked?: AuditOptions) {
+export function useActivity() {
   const register = useRegister<AuditEvent, Filters>({
     name: 'audit',
     size: 50,
@@ -134,15 +134,6 @@ export function useActivity(asked?: AuditOptions) {
       ),
     changes: ['activity-log'],
   });
-  const { set } = register;
-  const [begin] = useState(asked);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what a link has asked for counts once
-  useEffect(() => {
-    const { staff, patient } = begin ?? {};
-    if (!staff && !patient) return;
-    const named = { userId: staff?.id ?? '', staffName: staff?.name ?? '' };
-    set({ ...FIRST, ...named, patientId: patient?.id ?? '', patientName: patient?.name ?? '' });
-  }, [begin]);
   const filters = () => buildAuditFilters(register.filters, { search: register.search });
   return { register, filters };
 }
@@ -158,7 +149,7 @@ interface PersonFilterProps {
 const PersonFilter = ({ chosen, ...props }: PersonFilterProps) => (
   <RecordSearch
     {...props}
-    w={160}
+    w={140}
     itemKey={each => each.id}
     itemName={each => each.name}
     drawItem={each => <PersonCell name={each.name} detail={each.detail} />}
@@ -248,8 +239,8 @@ export function ActivityList({ of: { register } }: { of: ReturnType<typeof useAc
             />
           </>
         ) : (
-          <Button variant="subtle" onClick={() => setMore(true)}>
-            More filters
+          <Button variant="subtle" px="xs" aria-label="More filters" onClick={() => setMore(true)}>
+            More…
           </Button>
         )}
       </Register>

@@ -17,7 +17,6 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { activityLogService } from '../services/activityLogService';
 import { ActivityList, useActivity } from './ActivityList';
 import { exportAuditCsv, printAuditReport } from './auditFiles';
-import type { AuditOptions } from './auditRules';
 import { SyncConflictLog } from './SyncConflictLog';
 import './audit.css';
 
@@ -53,9 +52,9 @@ const countIn = (answer: unknown): number | undefined => {
   return asNumber(count) ?? asNumber(flagged) ?? asNumber(total) ?? asNumber(inside(answer).data);
 };
 
-function AuditLogs({ asked }: { asked?: AuditOptions }) {
-  const [list, setList] = useKept<'activity' | 'conflicts'>('audit.list', 'activity', asked?.list);
-  const activity = useActivity(asked);
+function AuditLogs() {
+  const [list, setList] = useKept<'activity' | 'conflicts'>('audit.list', 'activity');
+  const activity = useActivity();
   const { filters } = activity;
   const pending = useLoaded({ load: countPending, every: 45_000 });
   const flagged = useLoaded({
@@ -150,15 +149,11 @@ function AuditLogs({ asked }: { asked?: AuditOptions }) {
   );
 }
 
-interface AuditLogPageProps extends ScreenProps {
-  initialOptions?: AuditOptions | null;
-}
-
 /** Who did what, and the offline edits that somebody has to settle. */
-export const AuditLogPage = ({ initialOptions, ...frame }: AuditLogPageProps) => (
+export const AuditLogPage = (frame: ScreenProps) => (
   <AdminDashboardShell {...frame} activePage="audit" breadcrumbItems={['Audit Logs/Conflicts']}>
     <AuditBoundary>
-      <AuditLogs asked={initialOptions ?? undefined} />
+      <AuditLogs />
     </AuditBoundary>
   </AdminDashboardShell>
 );

@@ -95,7 +95,7 @@ function OfflineDelete({ conflict, mayAct, busy, settle }: ChoiceProps) {
       )}
       {mayAct && isAsked && (
         <Alert color="critical" mb="md" role="alert">
-          <p>This deletes the {kind}. It can't be undone from here.</p>
+          <Text size="sm">This deletes the {kind}. It can't be undone from here.</Text>
           <Group gap="sm" mt="sm">
             <Button variant="default" disabled={busy} onClick={() => setAsked(false)}>
               Cancel

@@ -31,13 +31,6 @@ export const FIRST_FILTER: AuditFilter = {
   patientId: '',
 };
 
-export interface AuditOptions {
-  /** Opens with the events of one member of staff, or of one patient. */
-  staff?: { id: string; name: string };
-  patient?: { id: string; name: string };
-  list?: 'activity' | 'conflicts';
-}
-
 interface Days {
   from?: string;
   to?: string;

@@ -10,7 +10,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { useEdits } from '#ui/settings/useEdits';
 import { type FacilitySettings, facilitySettingsService } from '../services/facilitySettingsService';
-import { Setting, SettingList, useSettingSave } from './Setting';
+import { NotLoaded, Setting, SettingList, useSettingSave } from './Setting';
 import { percentOf } from './settingsRules';
 
 const CURRENCIES = CURRENCY_LIST.map(({ code, symbol }) => ({ value: code, label: `${code} · ${symbol}` }));
@@ -183,21 +183,16 @@ function OutsideInvoices({ facilityId }: { facilityId: string }) {
     { failed: 'Failed to save external invoice settings.' },
   );
   const known = form.saved;
-  const failed = { error: 'The rules for outside invoices could not be loaded.', done: '' };
   return SIDES.map(({ side, name }, at) => (
     <Setting
       key={side}
       name={name}
-      save={at === SIDES.length - 1 ? (known || loaded.loading ? save : failed) : undefined}
+      save={at === SIDES.length - 1 ? save : undefined}
       below={
         at === SIDES.length - 1 &&
         !known &&
         !loaded.loading && (
-          <div>
-            <Button variant="subtle" size="compact-xs" loading={loaded.refreshing} onClick={loaded.reload}>
-              Try again
-            </Button>
-          </div>
+          <NotLoaded of={loaded}>The rules for outside invoices could not be loaded.</NotLoaded>
         )
       }
     >

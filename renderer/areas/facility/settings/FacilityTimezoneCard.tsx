@@ -6,7 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { useEdits } from '#ui/settings/useEdits';
-import { Setting, useSettingSave } from './Setting';
+import { NotLoaded, Setting, useSettingSave } from './Setting';
 import { COMMON_TIMEZONES, formatZoneNow, otherTimezones, TIMEZONE_SOURCES } from './settingsRules';
 
 export const ConfiguredTag = ({ configured }: { configured: boolean }) => (
@@ -66,12 +66,7 @@ export function FacilityTimezoneCard({ facilityId }: { facilityId: string }) {
       below={
         <>
           {!data && error !== null && !loaded.loading && (
-            <p role="alert" className="fs-outcome" data-failed>
-              Could not load the facility timezone.{' '}
-              <Button variant="subtle" size="compact-xs" loading={loaded.refreshing} onClick={loaded.reload}>
-                Try again
-              </Button>
-            </p>
+            <NotLoaded of={loaded}>Could not load the facility timezone.</NotLoaded>
           )}
           {inForce && (
             <p className="fs-note">

@@ -1,9 +1,9 @@
-import { Button, Switch } from '@mantine/core';
+import { Switch } from '@mantine/core';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useEdits } from '#ui/settings/useEdits';
 import { ConfiguredTag } from './FacilityTimezoneCard';
-import { Setting, useSettingSave } from './Setting';
+import { NotLoaded, Setting, useSettingSave } from './Setting';
 import { AUTO_ASSIGN_SOURCES } from './settingsRules';
 
 /** Whether a new roster fills itself, or waits for somebody to fill it. */
@@ -52,12 +52,7 @@ export function RosterAutoAssignCard({ facilityId }: { facilityId: string }) {
       below={
         <>
           {!known && !loaded.loading && (
-            <p role="alert" className="fs-outcome" data-failed>
-              Could not load the auto-assign setting.{' '}
-              <Button variant="subtle" size="compact-xs" loading={loaded.refreshing} onClick={loaded.reload}>
-                Try again
-              </Button>
-            </p>
+            <NotLoaded of={loaded}>Could not load the auto-assign setting.</NotLoaded>
           )}
           {known && <p className="fs-note">{AUTO_ASSIGN_SOURCES[known.source]}</p>}
           <p className="fs-note">

@@ -1,8 +1,9 @@
-import { ActionIcon } from '@mantine/core';
+import { ActionIcon, Button } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
 import { type ReactNode, useCallback, useState } from 'react';
 import { useAction } from '#ui/data/useAction';
 import { useInSight } from '#ui/data/useInSight';
+import type { LoadedState } from '#ui/data/useLoaded';
 import './facility-settings.css';
 
 interface SaveOptions {
@@ -57,6 +58,22 @@ export function SettingOutcome({ of: { error, done } }: { of: SettingSave }) {
     </p>
   );
 }
+
+interface NotLoadedProps {
+  of: Pick<LoadedState<unknown>, 'reload' | 'refreshing'>;
+  /** What could not be loaded, as a sentence. */
+  children: ReactNode;
+}
+
+/** Stands under a setting that nobody knows at the moment. */
+export const NotLoaded = ({ of, children }: NotLoadedProps) => (
+  <p role="alert" className="fs-outcome" data-failed>
+    {children}{' '}
+    <Button variant="subtle" size="compact-xs" loading={of.refreshing} onClick={of.reload}>
+      Try again
+    </Button>
+  </p>
+);
 
 interface SettingProps {
   name: ReactNode;
