@@ -1,3 +1,4 @@
+import { loadCountryAreas } from '#areas/surveillance/services/geo/countries';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { sampleId } from '#servers/kit/sample';
 import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
@@ -50,14 +51,17 @@ export default surveillance((serve, server) => {
       districtCode,
     }));
   });
-  serve('setFacilityLocation', call => {
+  serve('setFacilityLocation', async call => {
     const table = call.table<ReportingFacility>('facilities');
     const facility = table.need(call.params.id);
     if (!maySee(call, facility)) refuse(403, 'This facility is outside your area');
     const latitude = Number(call.body.latitude);
     const longitude = Number(call.body.longitude);
     if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is no position');
-    const area = AREAS.find(each => each.code === call.body.districtCode);
+    // Whoever only corrects a position doesn't name the district: it is the one in which the place lies.
+    const country = await loadCountryAreas(facility.countryCode);
+    const code = call.body.districtCode || country?.assignDistrictCode(latitude, longitude);
+    const area = AREAS.find(each => each.code === code);
     const moved = area && {
       districtCode: area.code,
       districtName: area.name,

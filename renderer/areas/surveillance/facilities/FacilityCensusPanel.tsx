@@ -47,6 +47,15 @@ export function censusStats(answer: unknown): { label: string; value: string; co
   ];
 }
 
+/** How many beds there are, and how many of a hundred are taken. */
+export function bedsOf(answer: unknown): { value: string; progress: string } {
+  const stats = new Map(censusStats(answer).map(({ label, value }) => [label, value]));
+  return {
+    value: stats.get('Total Beds') ?? '0',
+    progress: (stats.get('Occupancy') ?? '0').replace('%', ''),
+  };
+}
+
 export const FacilityCensusPanel = ({ data }: { data: unknown }) => (
   <PageCard title="Daily Census — Patient Flow">
     <dl className="surv-fac-census">

@@ -44,8 +44,8 @@ import {
   positionOf,
   readActivity,
 } from './activityRules';
-import { FacilityActivityCard, GeoFilterBar } from './FacilityCards';
-import { FacilityCensusPanel } from './FacilityCensusPanel';
+import { FacilityActivityCard, FacilityStatCard, GeoFilterBar } from './FacilityCards';
+import { bedsOf, FacilityCensusPanel } from './FacilityCensusPanel';
 import { FacilityFreshnessPanel } from './FacilityFreshnessPanel';
 import { type EditedFacility, SetCoordinatesModal } from './SetCoordinatesModal';
 import { useFacilities } from './useFacilities';
@@ -278,7 +278,7 @@ export function SurveillanceFacilitiesPage({
         >
           <ActionError of={exporting} />
           <Loaded from={activity} failed="The activity of the facilities could not be loaded.">
-            {({ rows, totalPages }) => (
+            {({ rows, total }) => (
               <div className="surv-fac-table">
                 <DataTable
                   label="Facility activity"
@@ -288,7 +288,7 @@ export function SurveillanceFacilitiesPage({
                   pages={{
                     page: section.page,
                     size: PAGE_SIZE,
-                    total: totalPages > 1 ? totalPages * PAGE_SIZE : rows.length,
+                    total,
                     onPage: section.setPage,
                   }}
                   empty="No facility has told anything of these days"
@@ -341,7 +341,17 @@ export function SurveillanceFacilitiesPage({
         />
         <div>
           <NotLoaded of={[census]} what="The census" />
-          <FacilityCensusPanel data={census.data} />
+          <div className="surv-fac-flow">
+            <FacilityCensusPanel data={census.data} />
+            <FacilityStatCard
+              label="Beds"
+              subLabel={`of all facilities, ${rangeText(period)}`}
+              typeLabel="Total Beds"
+              {...bedsOf(census.data)}
+              icon={<IconBed size={18} />}
+              color="#3B82F6"
+            />
+          </div>
         </div>
         <div>
           <NotLoaded of={[forecast]} what="The forecasts" />

@@ -1,11 +1,12 @@
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { withoutFormula } from '#ui/files/csv';
-import { facilityTypeOf } from '../map/mapVocabulary';
+import { facilityTypeOf, MAP_FACILITY_TYPES } from '../map/mapVocabulary';
 
-export const FACILITY_CATEGORIES = ['Hospitals', 'Clinics', 'Labs', 'Pharmacies'] as const;
+export const FACILITY_CATEGORIES = Object.keys(MAP_FACILITY_TYPES);
 
-/** The type that the server is asked for; a category that it does not know counts as hospitals. */
+/** The types that the server is asked for; a category without one counts as hospitals. */
+export const FACILITY_CATEGORY_TYPES = MAP_FACILITY_TYPES;
 export const facilityCategoryType = (category: string): string => facilityTypeOf(category) ?? 'hospital';
 
 /** "Total Visits", "total_visits" and "totalVisits" are one name. */
@@ -59,6 +60,8 @@ export interface ActivityAnswer {
   rows: Fields[];
   averages: Map<string, string | undefined>;
   totalPages: number;
+  /** Rows in all, where the server says so. */
+  total: number;
 }
 
 export const PAGE_SIZE = 20;
@@ -80,6 +83,7 @@ export function readActivity(answer: unknown): ActivityAnswer {
     summary: inside(fields.summary),
     rows,
     averages: averagesIn(firstOf(fields.dailyAverages, fields.averages)),
+    total,
     totalPages: Math.max(1, asNumber(paging.totalPages) ?? Math.ceil(total / PAGE_SIZE)),
   };
 }

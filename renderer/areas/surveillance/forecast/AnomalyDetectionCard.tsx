@@ -118,7 +118,7 @@ const Callout = ({ x, y, day, z }: { x: number; y: number; day: string; z: numbe
       fill="#fff"
       stroke="#E2E8F0"
     />
-    <text x={clamp(x - 26, 44, 524)} y={Math.max(24, y - 12)}>
+    <text x={clamp(x - 26, 44, 524)} y={Math.max(22, y - 12)}>
       {day} <tspan fill={ANOMALY}>z={z.toFixed(1)}</tspan>
     </text>
   </g>

@@ -187,7 +187,11 @@ function ScenarioReport({ onGenerate }: { onGenerate: (request: ReportRequest) =
       setStatus({ kind: 'queued', text: 'Report queued successfully' });
       setIsOpen(false);
     } catch (error) {
-      setStatus({ kind: 'failed', text: apiErrorMessage(error, 'Failed to generate report') });
+      const { message } = inside(inside(error).data);
+      const text = Array.isArray(message)
+        ? message.join('; ')
+        : apiErrorMessage(error, 'Failed to generate report');
+      setStatus({ kind: 'failed', text });
     }
   };
   return (

@@ -35,7 +35,10 @@ test('the strongest day is named, the earlier of equals', () => {
 });
 
 test.each([
-  [14, 'Capacity ceiling: 120 beds. Days to ceiling: 14. Current utilization: 70%. Recommend overflow planning.'],
+  [
+    14,
+    'Capacity ceiling: 120 beds. Days to ceiling: 14. Current utilization: 70%. Recommend overflow planning.',
+  ],
   [15, 'Capacity ceiling: 120 beds. Days to ceiling: 15. Current utilization: 70%. Capacity stable.'],
   [undefined, 'Utilization: 70%.'],
 ])('beds that are full in %s days', (daysToCeiling, text) => {
@@ -58,7 +61,11 @@ test('staff by role, from the periods or from the scenario', () => {
     },
   };
   expect(staffChart({}, scenario).columns).toHaveLength(12);
-  expect(staffChart({}, scenario).columns[0]).toMatchObject({ label: '14', heading: '03-14', counts: [0, 4, 0] });
+  expect(staffChart({}, scenario).columns[0]).toMatchObject({
+    label: '14',
+    heading: '03-14',
+    counts: [0, 4, 0],
+  });
   expect(staffChart({ periods: [{ doctors: { aiforecast: 3 } }] }, scenario)).toMatchObject({
     title: 'Staffing demand vs capacity forecast — 1 periods',
     columns: [{ label: 'P1', counts: [3, 0, 0] }],
@@ -81,7 +88,5 @@ test('forty days of chronic diseases, ten of them expected', () => {
   );
   const { from, actuals, top, sentence } = ncdChart({ series, horizonDays: 10 }, {});
   expect([from, actuals.length, actuals[4], top]).toEqual([30, 30, null, 9]);
-  expect(sentence).toBe(
-    '30 days of data. Latest signal: normal. Anomalies: 0. Forecast horizon: 10 days.',
-  );
+  expect(sentence).toBe('30 days of data. Latest signal: normal. Anomalies: 0. Forecast horizon: 10 days.');
 });

@@ -19,7 +19,11 @@ test('the server tells the cards, four at most', () => {
 
 test('without them, a forecast gives two cards with its change against the usual', () => {
   const forecasts = Array.from({ length: 30 }, () => ({ projectedCount: 10 }));
-  const forecast = { forecasts, baseline: { mean: 9 }, outbreakRisk: { level: 'high', signal: 'escalating' } };
+  const forecast = {
+    forecasts,
+    baseline: { mean: 9 },
+    outbreakRisk: { level: 'high', signal: 'escalating' },
+  };
   const cards = summaryCards({ ...nothing, forecast });
   expect(cards.map(({ value, trend }) => [value, trend])).toEqual([
     ['300', '+11% vs current week'],
@@ -41,11 +45,13 @@ test.each([
 
 test('advice is given for the first three districts, by their score', () => {
   const scores = [70, 35, 15, 90].map((score, at) => ({ score, districtCode: `D${at}`, disease: 'Dengue' }));
-  expect(recommendations(undefined, { districts: scores }).map(({ level, title }) => [level, title])).toEqual([
-    ['red', 'Dengue Risk — D0'],
-    ['orange', 'Dengue Risk — D1'],
-    ['blue', 'Dengue Risk — D2'],
-  ]);
+  expect(recommendations(undefined, { districts: scores }).map(({ level, title }) => [level, title])).toEqual(
+    [
+      ['red', 'Dengue Risk — D0'],
+      ['orange', 'Dengue Risk — D1'],
+      ['blue', 'Dengue Risk — D2'],
+    ],
+  );
   const own = Array.from({ length: 5 }, () => ({ severity: 'watch', category: 'stock' }));
   const advice = recommendations(own, { districts: scores });
   expect(advice).toHaveLength(5);
@@ -54,7 +60,9 @@ test('advice is given for the first three districts, by their score', () => {
 });
 
 test('risks are called by disease and district', () => {
-  const answer = { districts: [{ leadingProgramme: 'DENGUE', districtCode: 'MPL', riskScorePercent: 85.6 }, {}] };
+  const answer = {
+    districts: [{ leadingProgramme: 'DENGUE', districtCode: 'MPL', riskScorePercent: 85.6 }, {}],
+  };
   expect(outbreakRisks(answer, code => (code === 'MPL' ? 'Morobe' : code))).toEqual([
     { label: 'DENGUE — Morobe', value: 86 },
     { label: 'Risk 2', value: 0 },
@@ -64,11 +72,15 @@ test('risks are called by disease and district', () => {
 test('anomalies come from the trend where they have no answer of their own', () => {
   const trend = { data: { points: [{ date: '2026-01-01', count: 3, isAnomaly: true }, { count: 4 }] } };
   expect(anomalyPoints(undefined, trend).map(({ count }) => count)).toEqual([3]);
-  expect(anomalyPoints({ points: [{ count: null }] }, trend)).toMatchObject([{ count: null, isFlagged: false }]);
+  expect(anomalyPoints({ points: [{ count: null }] }, trend)).toMatchObject([
+    { count: null, isFlagged: false },
+  ]);
 });
 
 test('beds and staff are read in every form', () => {
-  expect(bedRecord({ data: { beds: { points: [{ occupied: 1 }], totalBeds: 9, occupancyRate: 70 } } })).toMatchObject({
+  expect(
+    bedRecord({ data: { beds: { points: [{ occupied: 1 }], totalBeds: 9, occupancyRate: 70 } } }),
+  ).toMatchObject({
     points: [{ occupied: 1 }],
     capacityCeiling: 9,
     utilizationPercent: 70,

@@ -11,6 +11,7 @@ import {
   facilityStats,
   patientFlow,
   patientSummary,
+  rangeText,
   sharesOf,
 } from './mapRules';
 import { facilityTypeOf } from './mapVocabulary';
@@ -138,7 +139,7 @@ function PatientPanels({ question }: PanelProps) {
   const bars = birthDeathBars(activity?.answer, trend?.answer);
   return (
     <div className="ma-more">
-      <Panel title="Births & deaths" detail="and visits, last 7 days">
+      <Panel title="Births & deaths" detail={`and visits, ${rangeText(question)}`}>
         <NotLoaded of={[part(activity?.error ?? trend?.error)]} what="Births, deaths and visits" />
         <div className="ma-bars">
           {bars.map(({ label, value, count, color }) => (

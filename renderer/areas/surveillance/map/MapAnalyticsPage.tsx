@@ -14,7 +14,14 @@ import { useGeoScope } from '../shared/useGeoScope';
 import { AreaDrawing } from './AreaDrawing';
 import { analyticsOverlay, PRESSABLE, type QuietPlace } from './analyticsOverlay';
 import { type BaseStyle, baseStyles, PLAIN } from './baseStyles';
-import { areaFigures, byFigure, colourOf, DISTRICT_METRIC_SOURCES, highest } from './choroplethRules';
+import {
+  type AreaState,
+  areaFigures,
+  byFigure,
+  colourOf,
+  DISTRICT_METRIC_SOURCES,
+  highest,
+} from './choroplethRules';
 import { LayerPanels, LayerSummary } from './LayerPanels';
 import { AreaList, AreaSummaryCard, MapLegend, PlaceList } from './MapPanels';
 import type { MapHover, MapPopup } from './MapView';
@@ -200,7 +207,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     setPopup(undefined);
     if (point?.geometry.type === 'Point') {
       const [lng = 0, lat = 0] = point.geometry.coordinates;
-      const { key, name, count, kind } = point.properties;
+      const { key, name, told: count, kind } = point.properties;
       const word = kind === 'disease' ? 'Cases' : 'Patients';
       if (key) setOpenPlace(asText(key));
       setPopup({
@@ -234,7 +241,8 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
   const failed = district === '' || isByVillage ? counted : points;
   const isFailed = Boolean(failed.error) && failed.data === undefined;
   const what = district === '' || isByVillage ? metric : MAP_LAYER_METRICS[layer][0];
-  const told = figures?.filter(({ state }) => state === 'told').length ?? 0;
+  const countOf = (...states: AreaState[]) =>
+    figures?.filter(({ state }) => states.includes(state)).length ?? 0;
   const hovered = figures?.find(({ code }) => code === hover?.feature.properties.code);
   const missing = layer === 'Patients' && points.data ? points.data.found - points.data.points.length : 0;
   const nothing =
@@ -509,9 +517,19 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
               <header className="ma-head">
                 <h2>{what} by district</h2>
                 <small>
-                  {isFailed ? 'not loaded' : figures && counts && `${told} of ${figures.length} reported`}
+                  {isFailed
+                    ? 'not loaded'
+                    : figures && counts && `${countOf('told')} of ${countOf('told', 'silent')} reported`}
                 </small>
               </header>
+              {Boolean(reports.error) && !reports.data && !isFailed && (
+                <p className="ma-quiet" role="alert">
+                  Who has reported could not be loaded: "—" may be none.{' '}
+                  <Button size="compact-xs" variant="subtle" onClick={reports.reload}>
+                    Try again
+                  </Button>
+                </p>
+              )}
               <AreaList figures={figures ?? NONE} onOpen={openDistrict} />
             </section>
           )}

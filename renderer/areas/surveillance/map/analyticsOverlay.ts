@@ -146,6 +146,7 @@ export function analyticsOverlay(drawing: AnalyticsDrawing): Overlay {
                   {
                     name,
                     count: count || 1,
+                    told: count,
                     kind: layer === 'Patients' ? 'patient' : 'disease',
                     key: facilityId,
                     text: count.toLocaleString('en'),

@@ -9,7 +9,7 @@ import {
   countsOfPoints,
   countsOfVisits,
   radiusOf,
-  silentDistricts,
+  reportingDistricts,
 } from './choroplethRules';
 
 const square = (code: string, west: number) => ({
@@ -100,18 +100,19 @@ test('visits count for the district in which their facility lies', () => {
 });
 
 test('nothing reported, nobody ill and nothing loaded are three things', () => {
-  const silent = silentDistricts([
+  const reporting = reportingDistricts([
     { districtCode: 'AAA', facilities: { reporting: 0, total: 4 } },
     { districtCode: 'BBB', facilities: { reporting: 0, total: 2 } },
     { districtCode: 'CCC', facilities: { reporting: 3, total: 4 } },
   ]);
-  const figures = areaFigures(country, new Map([['BBB', 2]]), silent);
+  const figures = areaFigures(country, new Map([['BBB', 2]]), reporting);
   expect(byFigure(figures).map(({ code, state }) => [code, state])).toEqual([
     ['BBB', 'told'],
     ['CCC', 'told'],
     ['AAA', 'silent'],
   ]);
-  expect(areaFigures(country, undefined, silent).every(({ state }) => state === 'unknown')).toBe(true);
-  const unsure = areaFigures(country, new Map([['BBB', 2]]), undefined);
+  expect(areaFigures(country, undefined, reporting).every(({ state }) => state === 'unknown')).toBe(true);
+  // An officer of one district sees nothing of the others.
+  const unsure = areaFigures(country, new Map([['BBB', 2]]), new Map([['BBB', true]]));
   expect(unsure.map(({ state }) => state)).toEqual(['unknown', 'told', 'unknown']);
 });

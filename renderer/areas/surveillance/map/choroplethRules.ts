@@ -159,14 +159,19 @@ export function countsOfVisits(
   return counts;
 }
 
-/** Districts of which no facility has reported: nothing is known of them, which is not zero. */
-export function silentDistricts(comparison: readonly Fields[]): Set<string> {
-  const silent = comparison.filter(row => {
-    const { reporting, active, total } = inside(row.facilities);
-    return asNumber(firstOf(reporting, active)) === 0 && (asNumber(total) ?? 1) > 0;
-  });
-  return new Set(
-    silent.map(row => asText(firstOf(row.districtCode, row.code, row.regionCode, idOf(row)))).filter(Boolean),
+/**
+ * Whether each district has reported. Nothing is known of one that is silent, which is not zero; and of one that is not
+ * listed, as the person does not see it.
+ */
+export type Reporting = ReadonlyMap<string, boolean>;
+
+export function reportingDistricts(comparison: readonly Fields[]): Map<string, boolean> {
+  return new Map(
+    comparison.map(row => {
+      const { reporting, active, total } = inside(row.facilities);
+      const isSilent = asNumber(firstOf(reporting, active)) === 0 && (asNumber(total) ?? 1) > 0;
+      return [asText(firstOf(row.districtCode, row.code, row.regionCode, idOf(row))), !isSilent];
+    }),
   );
 }
 
@@ -181,18 +186,20 @@ export interface AreaFigure {
 }
 
 /**
- * Every district with its figure. A count that is there is shown, whoever was silent besides. While nobody knows who was
- * silent, a zero may be one or none.
+ * Every district with its figure. A count that is there is shown, whoever was silent besides. Where nobody knows whether
+ * somebody reported, a zero may be one or none.
  */
 export function areaFigures(
   districts: FeatureCollection,
   counts: AreaCounts | undefined,
-  silent: ReadonlySet<string> | undefined,
+  reporting: Reporting | undefined,
 ): AreaFigure[] {
   return districts.features.map(({ properties }) => {
     const code = asText(properties?.code);
     const value = counts?.get(code) ?? 0;
-    const state = value > 0 ? 'told' : !counts || !silent ? 'unknown' : silent.has(code) ? 'silent' : 'told';
+    const hasReported = reporting?.get(code);
+    const state =
+      value > 0 ? 'told' : !counts || hasReported === undefined ? 'unknown' : hasReported ? 'told' : 'silent';
     return { code, name: asText(properties?.name) || code, state, value };
   });
 }
@@ -201,7 +208,7 @@ export function areaFigures(
 export const byFigure = (figures: readonly AreaFigure[]): AreaFigure[] =>
   figures.toSorted(
     (a, b) =>
-      Number(a.state === 'silent') - Number(b.state === 'silent') ||
+      Number(a.state !== 'told') - Number(b.state !== 'told') ||
       b.value - a.value ||
       a.name.localeCompare(b.name),
   );

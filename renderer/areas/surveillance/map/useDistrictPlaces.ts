@@ -61,7 +61,8 @@ export function useDistrictPlaces(
     load: async signal => {
       const answer = await surveillanceApiClient.getFacilitiesGeo({ districtCode: district }, { signal });
       if (!isRecord(answer) && !Array.isArray(answer)) expectList(answer, 'facilities');
-      return findPointList(answer).map(row => {
+      const own = findPointList(answer).filter(row => !row.districtCode || row.districtCode === district);
+      return own.map(row => {
         const [place] = facilityPoints([row]);
         return {
           key: asText(firstOf(row.id, row._id, row.facilityId)),

@@ -1,7 +1,8 @@
-import type { FeatureCollection } from 'geojson';
+import type { Feature, FeatureCollection } from 'geojson';
 import { useEffect, useMemo } from 'react';
 import { asText, expectList, type Fields, firstOf, inside, listOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { pointInFeature } from '../services/geo/shapes';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
 import {
@@ -12,7 +13,7 @@ import {
   countsOfVisits,
   DISTRICT_METRIC_SOURCES,
   type FacilitiesByType,
-  silentDistricts,
+  reportingDistricts,
 } from './choroplethRules';
 import { type StaffByType, type StaffTotals, staffOf } from './mapRules';
 import { FACILITY_TYPE_CODES, facilityTypeOf, type MapLayer, type MapMetric } from './mapVocabulary';
@@ -41,7 +42,18 @@ export const scopeOf = ({ district, village }: Pick<MapQuestion, 'district' | 'v
 });
 
 /** Answers stay in sight of whoever looks for why points are missing, and go with the page that asked. */
-const slots = globalThis as { __VELTO_GEO_RESPONSE__?: unknown; __VELTO_PATIENT_GEO_RESPONSE__?: unknown };
+const slots = globalThis as {
+  __VELTO_GEO_DIAG_LOGGED__?: boolean;
+  __VELTO_GEO_RESPONSE__?: unknown;
+  __VELTO_PATIENT_GEO_RESPONSE__?: unknown;
+};
+
+/** Servers narrow by district; one that doesn't must not fill it with the facilities of others. */
+export const isIn = (district: Feature | undefined, code: string, point: MapPoint): boolean =>
+  !code ||
+  (point.districtCode
+    ? point.districtCode === code
+    : !district || pointInFeature(point.lng, point.lat, district));
 
 interface PointsAnswer {
   points: MapPoint[];
@@ -61,8 +73,13 @@ async function loadPoints(question: MapQuestion, signal: AbortSignal): Promise<P
     );
     const rows = findPointList(answer);
     const points = facilityPoints(await geocodeFacilities(rows), type);
-    if (rows.length > 0 && points.length === 0) slots.__VELTO_GEO_RESPONSE__ ??= answer;
-    return { points: spreadOverlappingMarkers(points), found: rows.length, answer };
+    if (rows.length > 0 && points.length === 0 && !slots.__VELTO_GEO_DIAG_LOGGED__) {
+      slots.__VELTO_GEO_DIAG_LOGGED__ = true;
+      slots.__VELTO_GEO_RESPONSE__ = answer;
+    }
+    const area = question.districts.features.find(({ properties }) => properties?.code === question.district);
+    const own = points.filter(point => isIn(area, question.district, point));
+    return { points: spreadOverlappingMarkers(own), found: rows.length, answer };
   }
   if (layer === 'Patients') {
     const answer = await surveillanceApiClient.getPatientGeo({ ...scope, from, to }, { signal });
@@ -123,8 +140,8 @@ async function loadVillages(district: string, signal: AbortSignal): Promise<Vill
 
 const COMPARISONS = ['districts', 'regions', 'facilities', 'comparison', 'groups', 'result'];
 
-const loadSilent = async (date: string, signal: AbortSignal): Promise<Set<string>> =>
-  silentDistricts(
+const loadReporting = async (date: string, signal: AbortSignal) =>
+  reportingDistricts(
     expectList(
       await surveillanceApiClient.getRegionalComparison({ date, groupBy: 'district' }, { signal }),
       ...COMPARISONS,
@@ -145,9 +162,9 @@ export function useMapData(question: MapQuestion) {
     // Silent is who told nothing of the first day and nothing of the last: early in the morning nobody has told of today.
     load: async signal => {
       const [first, last = first] = await Promise.all(
-        [...new Set([from, to])].map(date => loadSilent(date, signal)),
+        [...new Set([from, to])].map(date => loadReporting(date, signal)),
       );
-      return new Set([...first!].filter(code => last!.has(code)));
+      return new Map([...first!].map(([code, told]) => [code, told || last!.get(code) === true]));
     },
     every: FOLLOWING,
   });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { type Fields, listOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { loadCountryAreas } from '../services/geo/countries';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { useGeoScope } from './useGeoScope';
 
@@ -32,7 +33,15 @@ export function useAreaChoice() {
       setRegion(code);
       setDistrict(ownDistrict);
     },
-    setDistrict,
+    /** Somebody may press a district on the map before a region was chosen. */
+    setDistrict: (code: string) => {
+      setDistrict(code);
+      if (!code || region) return;
+      void loadCountryAreas(countryCode).then(country => {
+        const own = country?.districtToRegionCode(code);
+        if (own) setRegion(own);
+      });
+    },
     isRegionLocked: isDistrictScoped || ownRegion !== null,
     isDistrictLocked: isDistrictScoped,
     isChosen: region !== (ownRegion ?? '') || district !== ownDistrict,
