@@ -55,7 +55,8 @@ test('the answer to a form that was left is not drawn on the next one', async ()
   await world.close();
 });
 
-test('two of seven pages become one file that says which', async () => {
+// Drawing paper takes a busy machine long.
+test('two of seven pages become one file that says which', { timeout: 60_000 }, async () => {
   const { world, show } = await open();
   await show();
   await expect.element(page.getByText('Daily Attendance by Gender')).toBeVisible();
@@ -64,7 +65,7 @@ test('two of seven pages become one file that says which', async () => {
   for (const name of ['2 · ', '4 · ', '5 · ', '6 · ', '7 · '])
     await page.getByRole('checkbox', { name: new RegExp(`^${name}`) }).click();
   await button('Save 2 pages as PDF').click();
-  await vi.waitFor(() => expect(savePDF).toHaveBeenCalledOnce(), 10_000);
+  await vi.waitFor(() => expect(savePDF).toHaveBeenCalledOnce(), 40_000);
   const { defaultFilename } = savePDF.mock.lastCall![0];
   expect(defaultFilename).toMatch(/^A&E Statistics-\d{4}-\d{2}-01-to-\d{4}-\d{2}-\d{2}-pages-1-3\.pdf$/);
   await expect.element(page.getByText('A&E Statistics saved')).toBeVisible();

@@ -80,25 +80,27 @@ export function drawTable(answer: Fields, table: FormTable): DrawnTable {
   };
 }
 
-/** The figures and lists of a form that an answer leaves out: their zeros are nobody's count. */
+/** The figures and lists of a form that an answer leaves out, also those on paper alone: their zeros are nobody's count. */
 export function unreported(
   form: GovernmentFormDefinition,
   answer: Fields,
 ): { missing: string[]; isAll: boolean } {
-  const tables = form.cards.flat();
-  const parts = [
-    ...form.tiles.map(({ label, of, as }) => ({ label, of, isOptional: as === 'rate' })),
-    ...tables.flatMap(({ title, list, figures }) => [
-      ...(list ? [{ label: title, of: list, isOptional: false }] : []),
-      ...(figures ?? []).map(({ label, of }) => ({ label, of, isOptional: false })),
-    ]),
-  ].filter(({ of }) => !of.startsWith('sums.'));
-  const absent = parts.filter(({ of }) => {
-    const value = valueAt(answer, of);
-    return value === undefined || value === null;
-  });
+  const cards = form.cards.flat();
+  const sections = form.pages.flatMap(page => page.sections);
+  const figures = [
+    ...form.tiles,
+    ...[...cards, ...sections].flatMap(table => table.figures ?? []),
+    ...form.pages.flatMap(page => page.figures ?? []),
+  ];
+  const parts = new Map<string, { label: string; isOptional?: boolean }>();
+  for (const { title, list } of cards) if (list) parts.set(list, { label: title });
+  for (const { label, of, as } of figures) {
+    // What the form adds up itself is no part of the answer; a rate without a value says so in its own place.
+    if (!of.startsWith('sums.') && !parts.has(of)) parts.set(of, { label, isOptional: as === 'rate' });
+  }
+  const absent = [...parts].filter(([place]) => (valueAt(answer, place) ?? null) === null);
   return {
-    missing: absent.filter(({ isOptional }) => !isOptional).map(({ label }) => label),
-    isAll: absent.length === parts.length,
+    missing: absent.flatMap(([, { label, isOptional }]) => (isOptional ? [] : [label])),
+    isAll: absent.length === parts.size,
   };
 }

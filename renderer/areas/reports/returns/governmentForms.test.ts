@@ -107,6 +107,9 @@ test('what the server left out is named, and an answer without any of it is none
     isAll: false,
   });
   expect(unreported(malaria, { status: 'ok' }).isAll).toBe(true);
+  // Only the paper counts new cases.
+  const leprosy = { totals, byType: [], byClassification: [], byAgeGender: [] };
+  expect(unreported(governmentFormOf('leprosy-monthly')!, leprosy).missing).toEqual(['New Cases']);
 });
 
 test('a file says its form, its days and its pages', () => {
