@@ -33,16 +33,22 @@ export const daysBetween = (from: unknown, to: unknown): number =>
 const kindsOf = ({ templateCode, code, name, specialtyModule }: Fields): string[] =>
   [templateCode, code, name, specialtyModule].map(normalizeReportDepartment);
 
-/** The departments of a kind, or the one of them that asks: whose a report is. */
-export function departmentsOfKind(call: Call, kind: string): (Department & Row)[] {
-  const { departmentId } = call.query;
-  const here = call.table<Department>('ehr:departments').by('facilityId', call.facilityId);
-  return here.filter(each => (!departmentId || each._id === departmentId) && kindsOf(each).includes(kind));
-}
+/** The facility's departments of a kind. */
+export const departmentsOfKind = (call: Call, kind: string): (Department & Row)[] =>
+  call
+    .table<Department>('ehr:departments')
+    .by('facilityId', call.facilityId)
+    .filter(each => kindsOf(each).includes(kind));
+
+/** The one of them that asks, else all. */
+const departmentsAsked = (call: Call, kind: string) =>
+  departmentsOfKind(call, kind).filter(
+    ({ _id }) => !call.query.departmentId || _id === call.query.departmentId,
+  );
 
 /** Whom a clinic keeps, with what its own records are found by. */
 export function clinicPatientsOf(call: Call, kind: string): Enrolment[] {
-  const ids = departmentsOfKind(call, kind).map(({ _id }) => _id);
+  const ids = departmentsAsked(call, kind).map(({ _id }) => _id);
   return ids.flatMap(id => enrolmentsOf(call).by('departmentId', id));
 }
 

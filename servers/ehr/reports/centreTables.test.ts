@@ -1,0 +1,67 @@
+import { beforeAll, expect, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setAuthToken } from '#core/http/request';
+import { addDays, today } from '#core/kit/dates';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+interface Department {
+  _id: string;
+  code: string;
+  facilityId: string;
+}
+
+let world: TestWorld;
+let ids: Record<string, string>;
+beforeAll(async () => {
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { facilityId } = await world.signIn('admin');
+  const here = (await world.records<Department>('ehr', 'departments')).filter(
+    each => each.facilityId === facilityId,
+  );
+  ids = Object.fromEntries(here.map(({ code, _id }) => [code, _id]));
+});
+
+const year = { startDate: addDays(today(), -364), endDate: today() };
+
+async function read(role: string, report: string, department?: string): Promise<number> {
+  setAuthToken((await world.signIn(role)).token);
+  const query = { ...year, departmentId: department && ids[department] };
+  const answer = apiClient.get(`/government-reports/${report}/rows`, query, { confidential: true });
+  return answer.then(
+    () => 200,
+    (error: { status: number }) => error.status,
+  );
+}
+
+test.each([
+  ['whoever runs a department reads its reports', 'department', 'dental-register', 'DENT', 200],
+  ['not those of the hospital in its name', 'department', 'revenue-collections', 'DENT', 403],
+  ['nor another department’s', 'department', 'radiology-register', 'DENT', 403],
+  ['a confidential register is read where its patients are seen', 'department', 'hiv-art', 'ART', 200],
+  ['and by no administrator', 'admin', 'hiv-art', undefined, 403],
+  ['also not by way of another department', 'admin', 'sti-report', 'DENT', 403],
+  ['who reads no reports gets no money', 'nurse', 'payer-mix', undefined, 403],
+])('%s', async (_, role, report, department, status) => {
+  expect(await read(role, report, department)).toBe(status);
+});
+
+test('the registers agree: whoever went home stands in the census and in the register of discharges', async () => {
+  setAuthToken((await world.signIn('admin')).token);
+  const rows = async (id: string) =>
+    (
+      (await apiClient.get(`/government-reports/${id}/rows`, year, { confidential: true })) as {
+        data: object[];
+      }
+    ).data;
+  const sum = (list: object[], name: string) =>
+    list.reduce((all, row) => all + Number((row as Record<string, unknown>)[name]), 0);
+  const census = await rows('daily-census');
+  expect(sum(census, 'discharges')).toBe((await rows('discharge-register')).length);
+  expect(sum(census, 'discharges')).toBe(sum(await rows('patient-flow'), 'discharges'));
+  expect(sum(await rows('revenue-daily'), 'revenue')).toBeCloseTo(
+    sum(await rows('revenue-collections'), 'amount'),
+    1,
+  );
+});
