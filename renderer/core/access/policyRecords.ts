@@ -169,6 +169,8 @@ export const levelRequest = recordReader(
     currentScheme: text('currentScheme'),
     currentLevel: text('currentLevel'),
     currentLabel: text('currentLabel'),
+    /** The answer tells of its level now, be it that it has none. */
+    tellsCurrent: (record: Fields) => 'currentScheme' in record || 'currentLevel' in record,
   },
   'levelRequests',
 );
@@ -270,6 +272,8 @@ export const levelImportResult = recordReader('result', {
   scheduled: number('scheduled'),
   effectiveFrom: text('effectiveFrom'),
 });
+
+export type LevelImportResult = RecordBy<typeof levelImportResult>;
 
 export const levelImport = recordReader('import', {
   createdAt: text('createdAt'),
@@ -487,7 +491,7 @@ const catalogueEntry = recordReader('entry', {
   futureAppointments: number('liveData.futureAppointments'),
   openAdmissions: number('liveData.openAdmissions'),
 });
-export type FacilityDepartmentEntry = RecordBy<typeof catalogueEntry>;
+export type DepartmentCatalogueEntry = RecordBy<typeof catalogueEntry>;
 
 const departmentOverride = recordReader('override', {
   templateCode: text('templateCode'),

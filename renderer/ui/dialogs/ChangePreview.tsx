@@ -21,7 +21,7 @@ interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends Act
   /** Asked before it is applied; a reason when left out. */
   ask?: Ask;
   /** Why it can't be applied as it stands. */
-  blocked?: (preview: Preview) => string | undefined;
+  blocked?: (preview: Preview) => ReactNode;
   /** Looks by itself while the change is being entered, once `ready`. */
   auto?: boolean;
   /** Enough is entered to look at. */
@@ -63,6 +63,7 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
   const [asked, setAsked] = useState<string>();
   const [settled] = useDebouncedValue(change, 400);
   const preview = useBannerLoad(banners?.setError, {
+    describe: options.describe,
     choice: [change],
     when: ready && (auto ? settled : asked) === change,
     every: 0,

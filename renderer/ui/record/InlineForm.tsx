@@ -7,13 +7,15 @@ interface InlineFormProps {
   /** From `useDraft`. */
   draft: Draft;
   submit: string;
+  /** False while it can't be sent as it stands. */
+  ready?: boolean;
   /** Without it the form always stands there. */
   onClose?: () => void;
   children: ReactNode;
 }
 
 /** A form in the middle of a page, as `FormDialog` is one above it. */
-export function InlineForm({ draft, submit, onClose, children }: InlineFormProps) {
+export function InlineForm({ draft, submit, ready = true, onClose, children }: InlineFormProps) {
   return (
     <form onSubmit={draft.submit} noValidate>
       <ActionError of={draft} />
@@ -24,7 +26,7 @@ export function InlineForm({ draft, submit, onClose, children }: InlineFormProps
             Cancel
           </Button>
         )}
-        <Button type="submit" loading={draft.busy}>
+        <Button type="submit" loading={draft.busy} disabled={!ready}>
           {submit}
         </Button>
       </Group>

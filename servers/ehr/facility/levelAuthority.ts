@@ -192,9 +192,9 @@ export default routes(ehr => {
       askedOf('level-requests')(call).map(each => {
         const { levelScheme, serviceLevel, levelLabel } = featuresOf(call).get(each.facilityId) ?? {};
         const current = {
-          currentScheme: levelScheme,
-          currentLevel: serviceLevel,
-          currentLabel: levelLabel || undefined,
+          currentScheme: levelScheme ?? null,
+          currentLevel: serviceLevel ?? null,
+          currentLabel: levelLabel || null,
         };
         return { ...each, id: each._id, ...current };
       }),

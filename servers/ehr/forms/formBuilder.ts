@@ -89,7 +89,7 @@ const departmentScope: Scope = {
 function whyNotEdited(call: Call, { countries = [] }: LibraryForm): string | undefined {
   const { global, countries: own } = scopeOf(call);
   if (global || (countries.length > 0 && countries.every(code => own.includes(code)))) return undefined;
-  return 'This template is offered beyond your countries: only a global Platform Admin can change it.';
+  return 'Shared with countries that you do not govern.';
 }
 
 const libraryScope: Scope = {
@@ -102,7 +102,10 @@ const libraryScope: Scope = {
     return undefined;
   },
   at: call => atFacility(call, LIBRARY),
-  first: call => ({ countries: scopeOf(call).countries, tiers: 'IIIIIII', departmentCodes: [] }),
+  first: call => {
+    const { tiers = 'IIIIIII', departmentCodes = [] } = libraryForms(call).get(call.body.fromFormId) ?? {};
+    return { countries: scopeOf(call).countries, tiers, departmentCodes };
+  },
   more: (call, form) => {
     const { tiers, departmentCodes = [], countries = [] } = form as LibraryForm;
     const editRefusal = whyNotEdited(call, form);

@@ -2,6 +2,7 @@ import { addDays } from '#core/kit/dates';
 import { dateTest, wallTime } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { governs } from '#servers/shared/levels';
 import { casesOf, type StoredReferral } from '#servers/shared/referrals/cases';
 import { placesOf } from '#servers/shared/referrals/directory';
 import { overseasFigures, referralKpis } from '#servers/shared/referrals/kpis';
@@ -80,26 +81,30 @@ function recordsRequests(call: Call): Fields {
   };
 }
 
+function figuresOf(call: Call, sides: ReturnType<typeof everySide>): Fields {
+  const { closedLoop, triage, counterReferral, bypass, external } = referralKpis(call, sides);
+  return {
+    sent: sides.sent.length,
+    closedLoopRate: closedLoop.rate,
+    acceptanceRate: triage.acceptanceRate,
+    counterReferralRate: counterReferral.receivedBackRate,
+    bypassRate: bypass.rate,
+    emergencyTriageMedianHours: triage.hoursToTriage.emergency?.median,
+    externalOverdue: external.overdue,
+  };
+}
+
 function byFacility(call: Call, rows: readonly StoredReferral[]): Fields[] {
   return placesOf(call)
     .all()
     .map(place => ({ place, sides: sidesAt(rows, place._id) }))
     .filter(({ sides }) => sides.sent.length > 0)
-    .map(({ place, sides }) => {
-      const { closedLoop, triage, counterReferral, bypass, external } = referralKpis(call, sides);
-      return {
-        facilityId: place._id,
-        facilityName: place.name,
-        countryCode: place.countryCode,
-        sent: sides.sent.length,
-        closedLoopRate: closedLoop.rate,
-        acceptanceRate: triage.acceptanceRate,
-        counterReferralRate: counterReferral.receivedBackRate,
-        bypassRate: bypass.rate,
-        emergencyTriageMedianHours: triage.hoursToTriage.emergency?.median,
-        externalOverdue: external.overdue,
-      };
-    });
+    .map(({ place, sides }) => ({
+      facilityId: place._id,
+      facilityName: place.name,
+      countryCode: place.countryCode,
+      ...figuresOf(call, sides),
+    }));
 }
 
 export default routes(ehr => {
@@ -121,20 +126,20 @@ export default routes(ehr => {
     '/level-authority/referral-kpis',
     call => {
       const { countryCode } = call.query;
-      const rows = sentIn(call);
-      const facilities = byFacility(call, rows).filter(
-        each => !countryCode || each.countryCode === countryCode,
+      const countryOf = ({ referredFromFacility }: StoredReferral) =>
+        placesOf(call).get(referredFromFacility)?.countryCode ?? 'unknown';
+      const rows = sentIn(call).filter(
+        row =>
+          !isInside(row) && governs(call, countryOf(row)) && (!countryCode || countryOf(row) === countryCode),
       );
-      const countries = [...new Set(facilities.map(each => each.countryCode))];
       return {
         kpis: referralKpis(call, everySide(rows)),
         truncated: false,
-        byCountry: countries.map(code => {
-          const own = facilities.filter(each => each.countryCode === code);
-          const sent = own.reduce((sum, each) => sum + Number(each.sent), 0);
-          return { ...own[0], facilityId: undefined, facilityName: undefined, countryCode: code, sent };
+        byCountry: [...new Set(rows.map(countryOf))].sort().map(code => {
+          const own = rows.filter(row => countryOf(row) === code);
+          return { countryCode: code, ...figuresOf(call, everySide(own)) };
         }),
-        byFacility: facilities,
+        byFacility: byFacility(call, rows),
       };
     },
     { roles: ['platform admin'] },

@@ -28,10 +28,10 @@ interface DepartmentSupportViewProps {
 /** Another facility's department, to be read and not changed; the facility sees who looked. */
 export const DepartmentSupportView = (props: DepartmentSupportViewProps) => (
   <Dialog
-    title="Support view"
+    title="Department workspace support view"
     sub={
       <>
-        <Tag color="violet">{props.facilityName}</Tag> · read-only
+        Support view · <Tag color="violet">{props.facilityName}</Tag> · read-only
       </>
     }
     size="90vw"

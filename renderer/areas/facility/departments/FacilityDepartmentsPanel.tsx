@@ -2,7 +2,7 @@ import { Button, Select, Textarea } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { DEPARTMENT_MODULE_STATES } from '#areas/departments/vocabulary';
 import {
-  type FacilityDepartmentEntry,
+  type DepartmentCatalogueEntry,
   type FacilityDepartmentsView,
   facilityDepartmentsOf,
   type LevelledFacility,
@@ -78,7 +78,7 @@ interface ViewProps {
   onOpen: (departmentId: string) => void;
 }
 
-const nameColumn: Column<FacilityDepartmentEntry> = {
+const nameColumn: Column<DepartmentCatalogueEntry> = {
   id: 'name',
   title: 'Department',
   value: row => row.name,
@@ -89,7 +89,7 @@ const nameColumn: Column<FacilityDepartmentEntry> = {
     </CellLines>
   ),
 };
-const stateColumn: Column<FacilityDepartmentEntry> = {
+const stateColumn: Column<DepartmentCatalogueEntry> = {
   id: 'state',
   title: 'State',
   value: row => row.state,
@@ -99,7 +99,7 @@ const stateColumn: Column<FacilityDepartmentEntry> = {
 
 const PLAIN = [nameColumn, stateColumn];
 
-const openWorkspace = ({ departmentId }: FacilityDepartmentEntry, onOpen: ViewProps['onOpen']) => ({
+const openWorkspace = ({ departmentId }: DepartmentCatalogueEntry, onOpen: ViewProps['onOpen']) => ({
   label: 'Open workspace',
   hint: OPEN_HINT,
   onClick: () => onOpen(departmentId),
@@ -131,15 +131,15 @@ interface LevelledProps extends FacilityDepartmentsPanelProps, ViewProps {
   onSaved: (answer: unknown) => Promise<void>;
 }
 
-const textOf = ({ name, code }: FacilityDepartmentEntry) => `${name}\n${code}`;
+const textOf = ({ name, code }: DepartmentCatalogueEntry) => `${name}\n${code}`;
 
 function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: LevelledProps) {
   const [search, setSearch] = useState('');
   const [openCode, setOpenCode] = useState<string>();
   const [isLimiting, setLimiting] = useState(false);
   const { entries, overrides } = view;
-  const columns = useMemo<Column<FacilityDepartmentEntry>[]>(() => {
-    const overrideOf = ({ code }: FacilityDepartmentEntry) =>
+  const columns = useMemo<Column<DepartmentCatalogueEntry>[]>(() => {
+    const overrideOf = ({ code }: DepartmentCatalogueEntry) =>
       overrides.find(({ templateCode }) => templateCode === code);
     return [
       nameColumn,
@@ -167,7 +167,7 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
       },
     ];
   }, [overrides]);
-  const isOwn = ({ code, departmentId }: FacilityDepartmentEntry) =>
+  const isOwn = ({ code, departmentId }: DepartmentCatalogueEntry) =>
     departmentId !== '' || overrides.some(({ templateCode }) => templateCode === code);
   const shown = search.trim() ? searchRows(entries, search, textOf) : entries.filter(isOwn);
   return (
@@ -273,7 +273,7 @@ function LimitEditor({ facility, view, onSaved, onClose, setError, setNotice }: 
   );
 }
 
-function OverrideEditor(props: EditorProps & { entry: FacilityDepartmentEntry }) {
+function OverrideEditor(props: EditorProps & { entry: DepartmentCatalogueEntry }) {
   const { facility, entry, view, onSaved, onClose, setError, setNotice } = props;
   const now = view.overrides.find(({ templateCode }) => templateCode === entry.code);
   const [chosen, setChosen] = useState(now?.override ?? '');

@@ -112,6 +112,10 @@ const importColumns: Column<LevelImportRecord>[] = [
   { id: 'by', title: 'By', value: row => row.createdByEmail },
 ];
 
+/** Why the import is made and from when it holds: said once, whichever file it comes to. */
+const NOTHING_SAID = { reason: '', day: '' };
+type About = typeof NOTHING_SAID;
+
 interface Chosen {
   name: string;
   csv: string;
@@ -124,6 +128,8 @@ export function BulkLevelImportTab({ schemes, setError, setNotice }: ConsoleView
   const [looked, setLooked] = useState<{ file: Chosen; preview: LevelImportPreview }>();
   // An answer about another file than the chosen one would be applied to this one.
   const preview = looked?.file === file ? looked?.preview : undefined;
+  const [about, setAbout] = useState(NOTHING_SAID);
+  useUnsaved(about.reason !== '');
   const past = useLoaded({ load: levelAuthorityService.listImports });
   const choose = useBannerAction(banners, async (picked: File) => {
     setFile({ name: picked.name, csv: importText(await picked.text()) });
@@ -180,9 +186,12 @@ export function BulkLevelImportTab({ schemes, setError, setNotice }: ConsoleView
         <ImportPreview
           key={file.csv}
           file={file}
+          about={about}
+          onAbout={changes => setAbout(before => ({ ...before, ...changes }))}
           preview={preview}
           onApplied={() => {
             setFile(undefined);
+            setAbout(NOTHING_SAID);
             void past.reload();
           }}
           {...banners}
@@ -209,19 +218,20 @@ export function BulkLevelImportTab({ schemes, setError, setNotice }: ConsoleView
 interface ImportPreviewProps extends Pick<ConsoleViewProps, 'setError' | 'setNotice'> {
   file: Chosen;
   preview: LevelImportPreview;
+  about: About;
+  onAbout: (changes: Partial<About>) => void;
   onApplied: () => void;
 }
 
-function ImportPreview({ file, preview, onApplied, setError, setNotice }: ImportPreviewProps) {
+function ImportPreview(props: ImportPreviewProps) {
+  const { file, preview, about, onAbout, onApplied, setError, setNotice } = props;
+  const { reason, day } = about;
   const { change, confirm, unchanged, error, keptReadOnly, checksum, rows } = preview;
   const [isNarrow, setNarrow] = useState(false);
-  const [reason, setReason] = useState('');
   // Agreed to for these very rows.
   const [skipFor, setSkipFor] = useState('');
   const skipErrors = skipFor === checksum;
-  const [day, setDay] = useState('');
   const prompt = usePrompt();
-  const guard = useUnsaved(reason !== '');
   const count = change + confirm;
   const apply = useBannerAction(
     { setError, setNotice },
@@ -239,12 +249,7 @@ function ImportPreview({ file, preview, onApplied, setError, setNotice }: Import
         ? `Import applied: ${scheduled} change(s) scheduled for ${formatDay(effectiveFrom)}, ${confirmed} confirmed now, ${skipped} skipped.`
         : `Import applied: ${changed} changed, ${confirmed} confirmed, ${skipped} skipped.`;
     },
-    {
-      onDone: () => {
-        guard.saved();
-        onApplied();
-      },
-    },
+    { onDone: onApplied },
   );
   const ask = async () => {
     if (reason.trim().length < 3)
@@ -301,7 +306,7 @@ function ImportPreview({ file, preview, onApplied, setError, setNotice }: Import
             autosize
             minRows={2}
             value={reason}
-            onChange={event => setReason(event.currentTarget.value)}
+            onChange={event => onAbout({ reason: event.currentTarget.value })}
           />
           {error > 0 && (
             <Checkbox
@@ -310,7 +315,7 @@ function ImportPreview({ file, preview, onApplied, setError, setNotice }: Import
               onChange={event => setSkipFor(event.currentTarget.checked ? checksum : '')}
             />
           )}
-          <EffectiveDatePicker value={day} onChange={setDay} />
+          <EffectiveDatePicker value={day} onChange={chosen => onAbout({ day: chosen })} />
           <div className="la-buttons">
             <Button
               disabled={count === 0 || (error > 0 && !skipErrors)}

@@ -22,8 +22,8 @@ const toName = ({ toScheme, toLevel, toLabel }: LevelRequest) =>
 const currentName = ({ currentScheme, currentLevel, currentLabel }: LevelRequest) =>
   levelName({ levelScheme: currentScheme, serviceLevel: currentLevel, levelLabel: currentLabel });
 
-const hasMoved = ({ currentScheme, currentLevel, fromScheme, fromLevel }: LevelRequest) =>
-  currentScheme !== fromScheme || currentLevel !== fromLevel;
+const hasMoved = ({ tellsCurrent, currentScheme, currentLevel, fromScheme, fromLevel }: LevelRequest) =>
+  tellsCurrent && (currentScheme !== fromScheme || currentLevel !== fromLevel);
 
 /** Facilities that ask for another level. */
 export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProps) {

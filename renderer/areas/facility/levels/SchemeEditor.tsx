@@ -94,7 +94,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
   };
 
   return (
-    <div className="la-editor">
+    <div className="la-editor" data-single={readOnly || undefined}>
       <PageCard
         title={isNew ? 'New scheme' : scheme.name}
         tools={
@@ -126,8 +126,8 @@ export function SchemeEditor(props: SchemeEditorProps) {
           <div className="la-row">
             <CountrySelect
               label="Country"
-              countries={governedCountries(countries, scope)}
-              empty={scope.global ? 'Generic — any country' : undefined}
+              countries={readOnly ? countries : governedCountries(countries, scope)}
+              empty={scope.global || readOnly ? 'Generic — any country' : undefined}
               disabled={readOnly || used > 0}
               value={draft.countryCode}
               onChange={countryCode => change({ countryCode })}
@@ -300,7 +300,9 @@ export function SchemeEditor(props: SchemeEditorProps) {
                 count > 0 ? `: ${count} ${plural(count, 'facility changes', 'facilities change')}` : '';
               return (isNew ? 'Create scheme' : 'Save scheme') + effect;
             }}
-            blocked={({ blocked }) => blocked.join(' ') || undefined}
+            blocked={({ blocked }) =>
+              blocked.length > 0 && blocked.map(problem => <p key={problem}>{problem}</p>)
+            }
             ask={{
               reason: {
                 kind: 'reason',

@@ -144,6 +144,12 @@ export function FormLimitsPanel({ setError, setNotice }: Banners) {
   );
 }
 
+interface LimitForm {
+  forms: string;
+  fields: string;
+  reason: string;
+}
+
 interface LimitEditorProps extends Banners {
   row: FormLimitsRow;
   onClose: () => void;
@@ -151,15 +157,16 @@ interface LimitEditorProps extends Banners {
 }
 
 function LimitEditor({ row, onClose, onSaved, setError, setNotice }: LimitEditorProps) {
-  const draft = useBannerDraft(
+  const check = ({ forms, fields, reason }: LimitForm) => ({
+    ...(!isLimit(forms, FORMS_RANGE) && { forms: 'A whole number from 1 to 500' }),
+    ...(!isLimit(fields, FIELDS_RANGE) && { fields: 'A whole number from 5 to 500' }),
+    ...(reason.trim().length < 5 && { reason: 'At least 5 characters' }),
+  });
+  const draft = useBannerDraft<LimitForm>(
     { setError, setNotice },
     {
       first: { forms: String(row.ownForms ?? ''), fields: String(row.ownFields ?? ''), reason: '' },
-      check: ({ forms, fields, reason }) => ({
-        ...(!isLimit(forms, FORMS_RANGE) && { forms: 'A whole number from 1 to 500' }),
-        ...(!isLimit(fields, FIELDS_RANGE) && { fields: 'A whole number from 5 to 500' }),
-        ...(reason.trim().length < 5 && { reason: 'At least 5 characters' }),
-      }),
+      check,
       save: async ({ forms, fields, reason }) => {
         const saved = await customFormsService.setFormLimits(row.facilityId, {
           maxActiveForms: limitOf(forms),
@@ -176,7 +183,12 @@ function LimitEditor({ row, onClose, onSaved, setError, setNotice }: LimitEditor
     },
   );
   return (
-    <InlineForm draft={draft} submit="Save" onClose={onClose}>
+    <InlineForm
+      draft={draft}
+      submit="Save"
+      ready={Object.keys(check(draft.values)).length === 0}
+      onClose={onClose}
+    >
       <div className="fg-row" style={{ marginBottom: 12 }}>
         <TextInput
           label="Live forms (1–500)"

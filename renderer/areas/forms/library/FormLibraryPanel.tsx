@@ -31,11 +31,13 @@ const columns: Column<LibraryRow>[] = [
     title: 'Template',
     value: row => row.name,
     cell: row => (
-      <CellLines>
-        <b>{row.name}</b>
-        <small>{templateLine(row)}</small>
-        {!row.canEdit && <small>{row.editRefusal}</small>}
-      </CellLines>
+      <div className="fg-template">
+        <CellLines>
+          <b>{row.name}</b>
+          <small>{templateLine(row)}</small>
+          {!row.canEdit && <small>{row.editRefusal}</small>}
+        </CellLines>
+      </div>
     ),
   },
   {
@@ -47,7 +49,12 @@ const columns: Column<LibraryRow>[] = [
       return status === 'draft' ? <Tag color="neutral">Draft</Tag> : <Tag color="neutral">Retired</Tag>;
     },
   },
-  { id: 'offered', title: 'Offered', value: row => row.tiersLabel, whole: true },
+  {
+    id: 'offered',
+    title: 'Offered',
+    value: row => row.tiersLabel,
+    cell: row => <CellLines>{row.tiersLabel || '—'}</CellLines>,
+  },
   { id: 'departments', title: 'Departments', value: row => row.departmentCodes.join(', ') || 'Any' },
   { id: 'countries', title: 'Countries', value: row => row.countriesLabel || 'All countries' },
   { id: 'copies', title: 'Copies', value: row => row.copies ?? 0 },

@@ -89,7 +89,7 @@ export function ReferralKpisPanel({ countries, setError }: ReferralKpisPanelProp
         <DateInput
           label="To"
           min={from}
-          max={utcDay(0)}
+          max=""
           value={to}
           onChange={event => event.target.value && setTo(event.target.value)}
         />

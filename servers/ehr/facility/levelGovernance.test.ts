@@ -1,0 +1,119 @@
+import { expect, onTestFinished, test } from 'vitest';
+import type { Fields } from '#servers/kit/table';
+import { openWorld } from '#servers/kit/testWorld';
+import { governedFacilities } from '#servers/sample/authority';
+import { clinic, harbour, hilltop } from '#servers/sample/facilities';
+
+async function authority() {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => void (await world.close()));
+  const person = async (as: string) => {
+    const { token, user } = await world.signIn(as);
+    const ask = async (method: string, path: string, body?: object) => {
+      const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+      const answer = await fetch(world.settings.apiBaseUrl + path, {
+        method,
+        headers,
+        body: JSON.stringify(body),
+      });
+      const { status } = answer;
+      return { status, ...((await answer.json()) as { data: Fields; code?: string; message?: string }) };
+    };
+    return { ask, id: user.id };
+  };
+  return { world, global: await person('platform'), local: await person('platform2') };
+}
+
+const idOf = (name: string) => governedFacilities.find(each => each.name === name)?._id;
+
+test('whoever governs two countries sees and changes nothing of a third', async () => {
+  const { global, local } = await authority();
+  const countries = async (who: typeof local) => {
+    const { data } = await who.ask('GET', '/level-authority/facilities?limit=500');
+    return [...new Set((data as unknown as { countryCode: string }[]).map(each => each.countryCode))].sort();
+  };
+  expect(await countries(local)).toEqual(['PG', 'WS']);
+  expect(await countries(global)).toContain('FJ');
+  const suva = `/level-authority/facilities/${idOf('Suva Bay Hospital')}`;
+  const level = { levelScheme: 'UNIVERSAL', serviceLevel: 3, reason: 'Why not' };
+  expect(await local.ask('PATCH', `${suva}/level`, level)).toMatchObject({ status: 403 });
+  expect(
+    await local.ask('PUT', '/level-authority/policy/tiers/3/beds', { availability: 'included' }),
+  ).toMatchObject({
+    status: 403,
+  });
+  // A facility stays within its country, whoever asks.
+  const samoan = { levelScheme: 'WS_MOH', serviceLevel: 1, reason: 'By mistake' };
+  const hill = `/level-authority/facilities/${hilltop._id}/level`;
+  expect(await global.ask('PATCH', hill, samoan)).toMatchObject({ status: 422 });
+});
+
+test('nobody gives away more than they govern, and somebody always governs all', async () => {
+  const { global, local } = await authority();
+  const invited = { email: 'new@health.example', firstName: 'New', lastName: 'One', global: false };
+  const invite = (countries: string[]) =>
+    local.ask('POST', '/platform-admins/invitations', { ...invited, countries });
+  expect((await invite(['PG', 'FJ'])).status).toBe(403);
+  expect((await invite(['PG'])).status).toBe(201);
+  const scope = { global: false, countries: ['PG'] };
+  expect((await global.ask('PUT', `/platform-admins/${global.id}/scope`, scope)).status).toBe(422);
+  expect((await global.ask('POST', `/platform-admins/${global.id}/remove`, {})).status).toBe(422);
+  expect((await local.ask('PUT', `/platform-admins/${local.id}/scope`, { global: true })).status).toBe(403);
+});
+
+test('a policy switches nothing off on which patients depend', async () => {
+  const { global } = await authority();
+  const beds = await global.ask('PUT', '/level-authority/policy/tiers/6/beds', {
+    availability: 'unavailable',
+  });
+  expect(beds).toMatchObject({ status: 422, code: 'FEATURE_HAS_LIVE_DATA' });
+  expect(beds.message).toContain(harbour.name);
+  const cell = {
+    templateCode: 'MED',
+    canonicalTier: 6,
+    organizationType: 'hospital',
+    availability: 'unavailable',
+  };
+  expect(
+    await global.ask('PUT', '/department-catalog/policy', { cells: [cell], reason: 'Test' }),
+  ).toMatchObject({
+    status: 422,
+    code: 'POLICY_CHANGE_HAS_LIVE_DATA',
+    facilities: [{ facilityName: harbour.name, departments: ['Internal Medicine'] }],
+  });
+  // Nothing stays of a refused change.
+  const { data } = await global.ask('GET', '/department-catalog/policy?organizationType=hospital');
+  expect(data.tierPolicy).toContainEqual({ templateCode: 'MED', canonicalTier: 6, availability: 'included' });
+});
+
+test('an exception ends with its day, and what was allowed by it ends too', async () => {
+  const { global, world } = await authority();
+  const paediatrics = `/level-authority/facilities/${clinic._id}/departments/PAED`;
+  const override = { override: 'force_enable', reason: 'A visiting doctor' };
+  const { data } = await global.ask('PUT', paediatrics, { ...override, expiresAt: new Date().toISOString() });
+  const { entries } = data.catalogue as { entries: { code: string; department?: { state: string } }[] };
+  expect(entries.find(({ code }) => code === 'PAED')?.department?.state).toBe('disabled');
+  expect(await world.records('ehr', 'department-overrides')).toEqual([]);
+});
+
+test('a file of a thousand facilities is applied only as it was looked at', async () => {
+  const { global, world } = await authority();
+  const many = Array.from({ length: 1000 }, (_, index) => ({
+    _id: `post-${index}`,
+    name: `Post ${index}`,
+    organizationType: 'clinic',
+    countryCode: 'PG',
+  }));
+  await world.put('ehr', 'facilities', many);
+  const csv = [
+    'facilityName,levelScheme,serviceLevel',
+    ...many.map(({ name }) => `${name},PNG_NHSS,L2`),
+  ].join('\n');
+  const { data } = await global.ask('POST', '/level-authority/imports/preview', { csv });
+  expect(data.summary).toMatchObject({ change: 1000, error: 0 });
+  // Somebody changes one of them meanwhile.
+  const level = { levelScheme: 'PNG_NHSS', serviceLevel: 2, reason: 'By hand' };
+  await global.ask('PATCH', '/level-authority/facilities/post-7/level', level);
+  const apply = { csv, reason: 'Gazette', checksum: data.checksum, skipErrors: false };
+  expect(await global.ask('POST', '/level-authority/imports', apply)).toMatchObject({ code: 'OLD_PREVIEW' });
+});
