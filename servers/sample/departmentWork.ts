@@ -130,7 +130,7 @@ export function followUps(sample: Sample): object[] {
     });
     // Nobody was forgotten: who missed a visit is expected again.
     const past = () => (dice.chance(0.5) || due === null ? 'done' : 'missed');
-    const before = dice.chance(0.4) ? [add('before', -dice.int(50, 200), past())] : [];
+    const before = dice.chance(0.4) ? [add('before', -dice.int(3, 200), past())] : [];
     return due === null ? before : [...before, add('next', due, 'due')];
   });
   return withArtAppointments(sample, planned);

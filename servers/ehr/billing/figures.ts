@@ -124,7 +124,8 @@ function aging(call: Call) {
   const sums = new Sums();
   for (const { status, dueDate, balanceAmount } of ofHere(call)) {
     if (!OWED.includes(status) || balanceAmount <= 0) continue;
-    const days = Math.floor((now - Date.parse(dueDate)) / DAY);
+    // What is paid in instalments is late by the days of its plan, not by this one.
+    const days = status === 'on_plan' ? 0 : Math.floor((now - Date.parse(dueDate)) / DAY);
     sums.put(AGES.find(([, most]) => days <= most)![0], balanceAmount);
   }
   return {

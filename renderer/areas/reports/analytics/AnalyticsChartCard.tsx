@@ -40,7 +40,7 @@ export function AnalyticsChartCard<T, Row>(props: AnalyticsChartCardProps<T, Row
       />
     );
   return (
-    <div className={`rp-card ${className ?? ''}`}>
+    <div className={`rp-card ra-chart ${className ?? ''}`}>
       <Oldness from={section.of} />
       <ChartFrame
         title={title}

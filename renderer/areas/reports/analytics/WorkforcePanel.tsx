@@ -142,7 +142,7 @@ export function WorkforcePanel() {
           <StatTiles most={4} tiles={tilesOf(data ?? {}, loading)} />
         </PageCard>
       </div>
-      <PageCard title="Why shifts went unfilled">
+      <PageCard title="Why shifts went unfilled" flush>
         <Reasons of={coverage} loading={loading} />
       </PageCard>
       <PageCard title="Who is carrying the callouts" flush>
@@ -172,7 +172,7 @@ function Reasons({ of, loading }: { of: WorkforceFigures['coverage']; loading: b
   if (reasons.length === 0) return <Said>No unfilled shifts in this period.</Said>;
   const most = Math.max(1, ...reasons.map(({ count }) => count));
   return (
-    <ul className="ra-units" style={{ '--ra-colour': CHART_THEME.primary } as CSSProperties}>
+    <ul className="ra-units ra-padded" style={{ '--ra-colour': CHART_THEME.primary } as CSSProperties}>
       {reasons.map(({ reason, count }) => (
         <li key={reason}>
           <span>{UNCOVERED_SHIFT_REASONS.label(reason)}</span>

@@ -61,7 +61,7 @@ export const MARGIN = 12;
 
 const STYLE = `
 body { margin: 0; }
-.eb { max-width: 980px; background: #fff; color: #0f172a; font: 13px/1.45 Inter, Arial, sans-serif; }
+.eb { max-width: 980px; padding: 0 1px; background: #fff; color: #0f172a; font: 13px/1.45 Inter, Arial, sans-serif; }
 .eb header, .eb footer { display: flex; justify-content: space-between; gap: 24px; }
 .eb header { padding-bottom: 12px; border-bottom: 2px solid #2563eb; }
 .eb footer { margin-top: 28px; padding-top: 8px; border-top: 1px solid #cbd5e1; color: #475569; font-size: 11px; }

@@ -73,7 +73,7 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
     <div
       className={`rp-card ${className ?? ''}`}
       style={style}
-      data-plain={!flush || Boolean(subtitle) || undefined}
+      data-plain={!flush || Boolean(subtitle) || (section && section.data === undefined) || undefined}
     >
       <PageCard title={title} tools={tools} flush>
         {subtitle && (

@@ -223,38 +223,38 @@ export function DepartmentsReportTab({ period }: ReportTabProps) {
           )}
         </AnalyticsCard>
       </div>
-      <div className="ra-whole">
-        <AnalyticsChartCard
-          title={shown ? `${asText(shown.name)}: active patients` : 'Active patients over time'}
-          subtitle="From the nightly snapshot. Click a department above to see its trend."
-          // Why nothing came stands in the card above.
-          section={
-            section.data ? section : { ...section, error: undefined, data: section.loading ? undefined : {} }
-          }
-          rows={() => trendOf(shown)}
-          columns={[
-            { id: 'day', title: 'Day', value: row => dayOf(row) },
-            { id: 'value', title: 'Active patients', value: row => numberOf(row, 'value') },
-          ]}
-          height={200}
-          emptyText="No snapshots in this period yet."
-          emptyHint="The snapshot runs every morning; the trend fills in from the first run."
-        >
-          {rows => (
-            <LineChart
-              h={200}
-              data={rows.map(row => ({ day: dayOf(row), value: numberOf(row, 'value') }))}
-              dataKey="day"
-              series={[{ name: 'value', label: 'Active patients', color: CHART_THEME.primary }]}
-              withDots={false}
-              tickLine="none"
-              yAxisProps={{ allowDecimals: false, width: 40 }}
-              lineProps={{ isAnimationActive: false }}
-              tooltipProps={CHART_TOOLTIP_STYLE}
-            />
-          )}
-        </AnalyticsChartCard>
-      </div>
+      {/* Why nothing came stands in the card above: "no snapshots" would be a guess. */}
+      {(section.data || section.loading) && (
+        <div className="ra-whole">
+          <AnalyticsChartCard
+            title={shown ? `${asText(shown.name)}: active patients` : 'Active patients over time'}
+            subtitle="From the nightly snapshot. Click a department above to see its trend."
+            section={section}
+            rows={() => trendOf(shown)}
+            columns={[
+              { id: 'day', title: 'Day', value: row => dayOf(row) },
+              { id: 'value', title: 'Active patients', value: row => numberOf(row, 'value') },
+            ]}
+            height={200}
+            emptyText="No snapshots in this period yet."
+            emptyHint="The snapshot runs every morning; the trend fills in from the first run."
+          >
+            {rows => (
+              <LineChart
+                h={200}
+                data={rows.map(row => ({ day: dayOf(row), value: numberOf(row, 'value') }))}
+                dataKey="day"
+                series={[{ name: 'value', label: 'Active patients', color: CHART_THEME.primary }]}
+                withDots={false}
+                tickLine="none"
+                yAxisProps={{ allowDecimals: false, width: 40 }}
+                lineProps={{ isAnimationActive: false }}
+                tooltipProps={CHART_TOOLTIP_STYLE}
+              />
+            )}
+          </AnalyticsChartCard>
+        </div>
+      )}
       <div className="ra-whole">
         <HctSummaryCard period={period} />
       </div>

@@ -128,7 +128,7 @@ export function FacilityFormsReportTab({ period }: ReportTabProps) {
           }
           flush
         >
-          <Group px="md" pb="sm" gap="sm">
+          <Group px="md" py="sm" gap="sm">
             <Select
               label="Department"
               value={departmentId}

@@ -78,42 +78,44 @@ export function ReferralsReportTab({ period: { from, to } }: ReportTabProps) {
           <Overseas of={data.overseas} />
         </div>
       )}
-      <div className="ra-whole">
-        <AnalyticsChartCard
-          title="Trend (rolling 30 days)"
-          subtitle="From the nightly snapshot of the last 30 days."
-          section={data ? section : { ...section, error: undefined, data: section.loading ? undefined : {} }}
-          rows={answer => referralTrendRows(answer.trend)}
-          columns={[
-            { id: 'day', title: 'Day', value: row => formatDayMonth(row.day) },
-            { id: 'closed', title: 'Closed loop %', value: row => row.closedLoop },
-            { id: 'acceptance', title: 'Acceptance %', value: row => row.acceptance },
-            { id: 'written', title: 'Counter-referrals written %', value: row => row.written },
-          ]}
-          emptyText="No snapshots yet."
-          emptyHint="The snapshot runs every night; the trend fills in from the first run."
-        >
-          {rows => (
-            <LineChart
-              h={220}
-              data={rows.map(row => ({ ...row, day: formatDayMonth(row.day) }))}
-              dataKey="day"
-              unit="%"
-              series={[
-                { name: 'closedLoop', label: 'Closed loop', color: CHART_THEME.primary },
-                { name: 'acceptance', label: 'Acceptance', color: CHART_THEME.positive },
-                { name: 'written', label: 'Counter-referrals written', color: CHART_THEME.purple },
-              ]}
-              withLegend
-              withDots={false}
-              tickLine="none"
-              yAxisProps={{ domain: [0, 100], width: 44 }}
-              lineProps={{ isAnimationActive: false }}
-              tooltipProps={CHART_TOOLTIP_STYLE}
-            />
-          )}
-        </AnalyticsChartCard>
-      </div>
+      {(data || section.loading) && (
+        <div className="ra-whole">
+          <AnalyticsChartCard
+            title="Trend (rolling 30 days)"
+            subtitle="From the nightly snapshot of the last 30 days."
+            section={section}
+            rows={answer => referralTrendRows(answer.trend)}
+            columns={[
+              { id: 'day', title: 'Day', value: row => formatDayMonth(row.day) },
+              { id: 'closed', title: 'Closed loop %', value: row => row.closedLoop },
+              { id: 'acceptance', title: 'Acceptance %', value: row => row.acceptance },
+              { id: 'written', title: 'Counter-referrals written %', value: row => row.written },
+            ]}
+            emptyText="No snapshots yet."
+            emptyHint="The snapshot runs every night; the trend fills in from the first run."
+          >
+            {rows => (
+              <LineChart
+                h={220}
+                data={rows.map(row => ({ ...row, day: formatDayMonth(row.day) }))}
+                dataKey="day"
+                unit="%"
+                series={[
+                  { name: 'closedLoop', label: 'Closed loop', color: CHART_THEME.primary },
+                  { name: 'acceptance', label: 'Acceptance', color: CHART_THEME.positive },
+                  { name: 'written', label: 'Counter-referrals written', color: CHART_THEME.purple },
+                ]}
+                withLegend
+                withDots={false}
+                tickLine="none"
+                yAxisProps={{ domain: [0, 100], width: 44 }}
+                lineProps={{ isAnimationActive: false }}
+                tooltipProps={CHART_TOOLTIP_STYLE}
+              />
+            )}
+          </AnalyticsChartCard>
+        </div>
+      )}
     </div>
   );
 }
