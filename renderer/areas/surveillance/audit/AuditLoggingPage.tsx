@@ -11,6 +11,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
+import type { BreachDeclaration } from '../services/breachDeclaration';
 import type { PatientIdentityPair } from '../services/patientIdentityPair';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { type SurveillanceAuditLog, surveillanceAuditLogOf } from '../services/surveillanceAuditLog';
@@ -21,6 +22,7 @@ import { AuditLogDetailModal } from './AuditLogDetailModal';
 import { auditLogColumns, breachColumns, conflictColumns } from './auditColumns';
 import { AUDIT_MODULE_FILTERS, auditCsv } from './auditRules';
 import { BreachDeclarationWizard } from './BreachDeclarationWizard';
+import { BreachDialog } from './BreachFacts';
 import { BREACH_SEVERITIES } from './breachRules';
 import { ConflictLogDetailModal } from './ConflictLogDetailModal';
 import { LateSync } from './LateSync';
@@ -45,6 +47,7 @@ export function AuditLoggingPage() {
   const { tab, filters, set } = lists;
   const [entry, setEntry] = useState<SurveillanceAuditLog>();
   const [pair, setPair] = useState<PatientIdentityPair>();
+  const [breach, setBreach] = useState<BreachDeclaration>();
   const [declares, setDeclares] = useState(false);
   const mayDecide = maySurveillance('decide');
 
@@ -179,6 +182,7 @@ export function AuditLoggingPage() {
                 label="Data breaches"
                 rows={rows}
                 columns={breachColumns}
+                onOpen={setBreach}
                 empty="No data breach was declared"
                 {...empty}
               />
@@ -194,6 +198,7 @@ export function AuditLoggingPage() {
       ) : (
         <PmiDuplicateReviewModal item={pair} onClose={() => setPair(undefined)} onResolve={lists.reload} />
       )}
+      {breach && <BreachDialog breach={breach} onClose={() => setBreach(undefined)} />}
       {declares && (
         <BreachDeclarationWizard
           onClose={() => setDeclares(false)}

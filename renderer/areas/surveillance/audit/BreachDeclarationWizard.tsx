@@ -1,15 +1,14 @@
 import { Button, Checkbox, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
-import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
-import { FactList } from '#ui/page/FactList';
 import { Steps } from '#ui/page/Steps';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { BreachFacts } from './BreachFacts';
 import {
   BREACH_CHOICES,
   BREACH_DATA_CATEGORIES,
@@ -115,32 +114,6 @@ const Containment = (fields: FieldsProps) => (
   </>
 );
 
-const labelIn = (options: readonly { value: string; label: string }[], value: string) =>
-  options.find(option => option.value === value)?.label ?? value;
-
-const Summary = ({ form }: { form: BreachForm }) => (
-  <FactList
-    facts={[
-      ['Type of breach', form.breachType],
-      ['Severity', labelIn(BREACH_SEVERITIES, form.severity)],
-      ['Discovered', formatDay(form.discoveredAt)],
-      ['Facility', form.facility],
-      [
-        'Data concerned',
-        form.dataCategories.map(value => labelIn(BREACH_DATA_CATEGORIES, value)).join(', '),
-        true,
-      ],
-      ['Records affected', `${form.affectedRecords} (${form.recordsType})`],
-      ['Sensitivity', form.dataSensitivityLevel],
-      ['Whose data, and how far it got', form.scopeDescription, true],
-      ['What happened', form.incidentDescription, true],
-      ['Containment', form.containmentStatus],
-      ['First action taken on', formatDay(form.actionInitiatedDate)],
-      ['Actions taken', form.actionsTaken, true],
-    ]}
-  />
-);
-
 interface BreachDeclarationWizardProps {
   onClose: () => void;
   onDeclared: () => void;
@@ -177,7 +150,7 @@ export function BreachDeclarationWizard({ onClose, onDeclared }: BreachDeclarati
     <Happened key="happened" {...fields} />,
     <Scope key="scope" {...fields} />,
     <Containment key="containment" {...fields} />,
-    <Summary key="summary" form={form} />,
+    <BreachFacts key="summary" breach={{ ...form, affectedRecords: form.affectedRecords || 0 }} />,
   ];
   const isLast = step === STEPS.length - 1;
   return (

@@ -1,4 +1,5 @@
 import { Button, Table } from '@mantine/core';
+import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -36,7 +37,7 @@ function VersionCard({ version, title, item, saving, disabled, onChoose }: Versi
         </div>
         <div>
           <small>Time Stamp</small>
-          <b>{version.timeStamp || NONE}</b>
+          <b>{formatDateTime(version.timeStamp, 'short', NONE)}</b>
         </div>
         <Button disabled={disabled} onClick={onChoose}>
           {saving ? 'Saving…' : 'Choose'}
