@@ -42,5 +42,7 @@ export async function toXlsx<Row>(
   widths.forEach((width, at) => {
     page.getColumn(at + 1).width = Math.min(40, Math.max(10, width + 2));
   });
-  return new Uint8Array(await book.xlsx.writeBuffer()) as Uint8Array<ArrayBuffer>;
+  // People wait for it: the hardest compression costs a fifth more time, and saves little.
+  const zip = { compression: 'DEFLATE', compressionOptions: { level: 1 } } as const;
+  return new Uint8Array(await book.xlsx.writeBuffer({ zip })) as Uint8Array<ArrayBuffer>;
 }
