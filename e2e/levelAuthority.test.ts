@@ -108,3 +108,46 @@ test('a ministry plans its classification, refuses a wish, and allows a departme
   await panel.getByText('Applied without a day, it has no end any more.').waitFor();
   expect(problems).toEqual([]);
 });
+
+test('a level that a colleague has given meanwhile is not overruled unseen, and a tier in use is not lowered', async () => {
+  const { page, world, problems } = await begin({ page: 'admin-auth', as: 'platform2' });
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const choose = async (field: string, option: string | RegExp) => {
+    await page.getByRole('combobox', { name: field }).click();
+    await page.getByRole('option', { name: option }).click();
+  };
+  const rigo = governedFacilities.find(({ name }) => name === 'Rigo District Hospital');
+  await page.getByPlaceholder('Search facilities').fill('rigo');
+  await page.getByText('1 to 1 of 1').waitFor();
+  await page.getByText('Rigo District Hospital').click();
+  await choose('New level', 'L3 — Health centre');
+  await page.getByText('Loses (3)').waitFor();
+  await page.getByLabel('Reason').fill('Gazette 12');
+
+  const { token } = await world.signIn('platform');
+  await fetch(`${world.settings.apiBaseUrl}/level-authority/facilities/${rigo?._id}/level`, {
+    method: 'PATCH',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ levelScheme: 'PNG_NHSS', serviceLevel: 5, reason: 'New theatre' }),
+  });
+  await button('Change level to L3').click();
+  await page.getByRole('alert').getByText('it has Provincial hospital').waitFor();
+  const levels = await world.records<{ _id: string; serviceLevel: number }>('ehr', 'facility-features');
+  expect(levels.find(({ _id }) => _id === rigo?._id)).toMatchObject({ serviceLevel: 5 });
+
+  await page
+    .getByRole('navigation', { name: 'Level Authority' })
+    .getByRole('button', { name: 'Schemes' })
+    .click();
+  await button('Edit Papua New Guinea service levels').click();
+  await choose('Canonical tier of Regional hospital', /^4 — /);
+  await button('Preview').click();
+  await page.getByText(/Has live records: \d+ booked operations/).waitFor();
+  expect(await button(/^Save scheme/).count()).toBe(0);
+  // Another edit makes what was looked at void.
+  await choose('Canonical tier of Regional hospital', /^6 — /);
+  await button('Preview').click();
+  await page.getByText('Name / status only — no level changes.').waitFor();
+  await button('Save scheme').waitFor();
+  expect(problems).toEqual([]);
+});

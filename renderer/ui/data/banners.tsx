@@ -2,6 +2,7 @@ import { Alert } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { describePolicyError } from '#core/access/policyErrors';
+import type { Meanwhile } from '../dialogs/meanwhileRules';
 import { type Problems, useDraft } from '../dialogs/useDraft';
 import { type ActionOptions, useAction } from './useAction';
 import { type LoadedState, type LoadRequest, useLoaded } from './useLoaded';
@@ -111,6 +112,8 @@ interface BannerDraftOptions<Form> extends ActionOptions<unknown>, Telling {
   check?: (form: Form) => Problems<Form>;
   /** Answers what the banner says once it is saved. */
   save: (form: Form) => Promise<unknown>;
+  /** As `useDraft` takes it. */
+  meanwhile?: Meanwhile<Form>;
 }
 
 /** `useDraft` that tells in the banners what is wrong and what is done; without any it tells it in its place. */

@@ -145,6 +145,13 @@ function TemplateEditor({ template, setError, setNotice, onClose, onSaved }: Edi
         await departmentCatalogService.createTemplate({ code, ...body, tiers }, reason);
         return `Template ${code} created.`;
       },
+      meanwhile: template && {
+        read: async () => {
+          const all = await departmentCatalogService.listTemplates();
+          const now = all.find(({ code }) => code === template.code);
+          return now && templateForm(now);
+        },
+      },
       onDone: onSaved,
     },
   );

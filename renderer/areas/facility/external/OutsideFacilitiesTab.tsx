@@ -172,6 +172,13 @@ function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDia
         ? externalFacilitiesService.update(entry._id, body)
         : externalFacilitiesService.create(body);
     },
+    meanwhile: entry && {
+      read: async () => {
+        const { rows } = await externalFacilitiesService.list({ search: entry.name, limit: 100 });
+        const now = rows.find(({ _id }) => _id === entry._id);
+        return now && outsideForm(now);
+      },
+    },
     done: false,
     onDone: () => {
       onSaved(draft.values.name.trim());

@@ -1,11 +1,13 @@
 import { ActionIcon, Button, Checkbox, Select, TextInput } from '@mantine/core';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { LevelScheme } from '#core/access/policyRecords';
 import { describePolicyError, levelAuthorityService } from '#core/access/policyServices';
 import { asText, inside, isRecord } from '#core/kit/answers';
 import { useBannerAction } from '#ui/data/banners';
 import { ChangePreview } from '#ui/dialogs/ChangePreview';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
+import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -17,6 +19,7 @@ import {
   type DraftLevel,
   emptyScheme,
   governedCountries,
+  levelsText,
   nextSchemeLevel,
   plural,
   type SchemeDraft,
@@ -49,12 +52,18 @@ const TIER_NUMBERS = CANONICAL_TIERS.codes.map(String);
 export function SchemeEditor(props: SchemeEditorProps) {
   const { scheme, others, scope, countries, setError, setNotice, onClose, onSaved } = props;
   const [first] = useState<SchemeDraft>(() => (scheme ? schemeDraft(scheme) : emptyScheme(scope)));
-  const [draft, setDraft] = useState(first);
+  const kept = `scheme ${scheme?.schemeCode ?? ''}`;
+  const [draft, setDraft] = useState<SchemeDraft>(() => {
+    const before = keptTyping<SchemeDraft>(kept);
+    return before ? { ...first, ...before } : first;
+  });
+  const known = useRef(first);
   const [reason, setReason] = useState('');
   const prompt = usePrompt();
   const isNew = !scheme;
   const readOnly = scheme !== undefined && !scheme.editable;
   const guard = useUnsaved(draft !== first);
+  useKeptTyping(kept, draft !== first ? draft : undefined);
   const change = (changes: Partial<SchemeDraft>) => setDraft(before => ({ ...before, ...changes }));
   const changeLevel = (key: string, changes: Partial<DraftLevel>) =>
     change({ levels: draft.levels.map(level => (level.key === key ? { ...level, ...changes } : level)) });
@@ -71,6 +80,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
       return `${draft.schemeCode} deleted.`;
     },
     {
+      describe: problemsText,
       onDone: () => {
         guard.saved();
         onSaved();
@@ -87,6 +97,23 @@ export function SchemeEditor(props: SchemeEditorProps) {
       danger: true,
     });
     if (agreed) await remove.run();
+  };
+  /** A scheme is saved as a whole: what a colleague has changed since it was opened is asked about. */
+  const settle = async () => {
+    if (!scheme) return;
+    const { chosen, before } = await settleMeanwhile(known.current, draft, {
+      read: async () => {
+        const now = (await levelAuthorityService.listAdminSchemes()).find(
+          ({ schemeCode }) => schemeCode === scheme.schemeCode,
+        );
+        return now && schemeDraft(now);
+      },
+      parts: [{ label: 'Levels', fields: ['levels'], text: levelsText }],
+    });
+    known.current = before;
+    if (JSON.stringify(chosen) === JSON.stringify(draft)) return;
+    setDraft(chosen);
+    throw new Error('Your colleague’s changes are in the form now. Preview it again before you save it.');
   };
   const copy = (code: string | null) => {
     const source = others.find(({ schemeCode }) => schemeCode === code);
@@ -290,6 +317,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
                 : levelAuthorityService.previewScheme(draft.schemeCode, body)
             }
             apply={async (body, answers, { facilities }) => {
+              await settle();
               if (isNew) await levelAuthorityService.createScheme(body, answers.reason);
               else await levelAuthorityService.saveScheme(draft.schemeCode, body, answers.reason);
               return savedSchemeText(draft, isNew, facilities.length);

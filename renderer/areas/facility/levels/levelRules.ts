@@ -92,7 +92,8 @@ export interface SchemeDraft {
 
 let made = 0;
 export const newSchemeLevel = (levelValue: number, canonicalTier = 1): DraftLevel => ({
-  key: `new ${++made}`,
+  // A draft may outlive this page: no key of it is given twice.
+  key: `new ${Date.now()} ${++made}`,
   levelValue,
   levelCode: '',
   label: '',
@@ -101,6 +102,7 @@ export const newSchemeLevel = (levelValue: number, canonicalTier = 1): DraftLeve
 
 const draftLevel = ({ levelValue, levelCode, label, canonicalTier }: SchemeLevel): DraftLevel => ({
   ...newSchemeLevel(levelValue ?? 0, canonicalTier ?? 1),
+  key: `level ${levelValue}`,
   levelCode,
   label,
 });
@@ -130,6 +132,12 @@ export function nextSchemeLevel(levels: readonly DraftLevel[]): DraftLevel {
   const last = levels.at(-1);
   return newSchemeLevel(highest + 1, last ? Math.min(7, last.canonicalTier + 1) : 1);
 }
+
+/** The levels of a draft as two people compare them. */
+export const levelsText = ({ levels }: SchemeDraft): string =>
+  levels
+    .map(({ levelValue, label, canonicalTier }) => `${levelValue} ${label} (tier ${canonicalTier})`)
+    .join(', ');
 
 /** What is sent of a scheme; its code stands in the address, or beside it for a new one. */
 export const schemeBody = ({ name, countryCode, isActive, levels }: SchemeDraft) => ({
