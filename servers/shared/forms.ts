@@ -135,12 +135,17 @@ interface PrintedForm {
   /** Notes or rows, where the sheet is made of them. */
   lines?: readonly string[];
   signature?: string;
+  /** What the facility prints at the foot of this form. */
+  foot?: string;
 }
 
 /** The filed sheet as a document; without answers one to fill in by hand. */
-export async function printedForm({ definition, context, answers, lines, signature }: PrintedForm) {
+export async function printedForm(form: PrintedForm) {
+  const { definition, context, answers, lines, signature, foot } = form;
   const { patient, admission, letterhead } = context;
+  const issuedBy = [letterhead?.subtitle, letterhead?.address, letterhead?.localFormNumber];
   const head = [
+    ...(letterhead?.subtitle || letterhead?.localFormNumber ? [issuedBy.filter(Boolean).join(' · ')] : []),
     `Patient's name: ${patient?.fullName}`,
     `Hospital number: ${patient?.hospitalNumber} · ${patient?.gender}, ${patient?.ageDisplay}`,
     `Ward: ${admission?.wardName ?? '—'} · Bed: ${admission?.bedNumber ?? '—'}`,
@@ -163,6 +168,7 @@ export async function printedForm({ definition, context, answers, lines, signatu
     ['Patient Identification Reference', head],
     ...(lines ? [['Entries', lines] as const] : sections),
     ...(signature ? [['Signature', [signature]] as const] : []),
+    ...(foot ? [['Note', [foot]] as const] : []),
   ]);
   return fileAnswer(bytes, 'application/pdf', `${definition.formCode.toLowerCase()}.pdf`);
 }

@@ -8,10 +8,11 @@ export interface OperationOverrides {
   operations: { screenId: string; opId: string; granted: boolean }[];
 }
 
+/** Most are only left out on the screens; whoever gives rights reads which ones the server refuses, too. */
 const operation = (opId: string, label: string, more: object = {}) => ({
   opId,
   label,
-  enforcement: 'server',
+  enforcement: 'ui-only',
   enforcedRoutes: [],
   sensitive: false,
   permissions: [] as Grant[],
@@ -32,16 +33,19 @@ export const OPERATIONS: Record<string, ReturnType<typeof operation>[]> = {
   patients: [operation('patients.counts.view', 'See patient counts')],
   beds: [
     operation('beds.roster.publish', 'Publish rosters', {
+      enforcement: 'partial',
       sensitive: true,
       permissions: [permission('roster', 'approve')],
     }),
   ],
   operatingTheatres: [
-    operation('operatingTheatres.booking.request', 'Ask for a theatre'),
+    operation('operatingTheatres.booking.request', 'Ask for a theatre', { enforcement: 'server' }),
     operation('operatingTheatres.booking.create', 'Book a theatre', {
+      enforcement: 'server',
       permissions: [permission('procedure', 'create')],
     }),
     operation('operatingTheatres.booking.approve', 'Approve bookings', {
+      enforcement: 'server',
       sensitive: true,
       permissions: [permission('procedure', 'update')],
     }),

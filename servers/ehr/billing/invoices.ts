@@ -11,6 +11,7 @@ import {
   amountIn,
   bookPayment,
   changeInvoice,
+  checkDiscount,
   currencyOf,
   type HeldInvoice,
   type Invoice,
@@ -43,9 +44,22 @@ const TABS: Record<string, Test> = {
   refund_due: ({ balanceAmount }) => balanceAmount < 0,
 };
 
+interface OutsidePolicy {
+  lab?: { enabled?: boolean };
+  pharmacy?: { enabled?: boolean };
+}
+
+/** Bills of the laboratory and the pharmacy stand among the hospital's as its settings have it. */
+function isShownHere(call: Call): (invoice: Invoice) => boolean {
+  const { lab, pharmacy } = call.table<OutsidePolicy>('external-invoice-policy').get(call.facilityId) ?? {};
+  const hidden = [lab?.enabled === false && 'lis', pharmacy?.enabled === false && 'pharmacy'];
+  return ({ sourceSystem }) => !hidden.includes(sourceSystem as 'lis');
+}
+
 function list(call: Call, isWanted: (invoice: Invoice) => boolean) {
   const { source, tab: _tab, facilityId: _own, status, search, ...query } = call.query;
   const isFound = lookedFor(call, search, SEARCHED);
+  const isHere = isShownHere(call);
   const filters = { ...query, ...(source && source !== 'all' && { sourceSystem: source }) };
   const states = status && status !== 'all' ? status.split(',') : undefined;
   const rows = select(
@@ -55,6 +69,7 @@ function list(call: Call, isWanted: (invoice: Invoice) => boolean) {
     invoice =>
       invoice.facilityId === call.facilityId &&
       isWanted(invoice) &&
+      isHere(invoice) &&
       isFound(invoice) &&
       (!states || states.includes(invoice.status)),
   );
@@ -92,6 +107,7 @@ function change(call: Call<'id'>) {
   const fields = fieldsIn(call);
   const lines = call.body.lineItems === undefined ? invoice.lineItems : linesIn(call.body);
   const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
+  checkDiscount(call, discount, invoice.discountPercentage);
   const tax = Number(fields.taxPercentage ?? invoice.taxPercentage ?? 0);
   const changes = { ...fields, ...reckon(lines, discount, tax, currencyOf(call)), lineItems: lines };
   const changed = changeInvoice(call, invoice, changes);

@@ -91,3 +91,36 @@ test('modules are changed by the super admin alone', async () => {
     expect.objectContaining({ featureKey: 'research', state: 'disabled' }),
   );
 });
+
+test('what the settings say is obeyed: the limit of discounts, outside bills, letterheads', async () => {
+  const [admin, cashier] = [await person('admin'), await person('billing')];
+  const [patient] = await world.records('ehr', 'patients');
+  const facility = `/facilities/${admin.facilityId}`;
+  await admin.ask('PATCH', `${facility}/discount-approval-threshold`, { discountApprovalThreshold: 15 });
+  const bill = (discountPercentage: number) => ({
+    ...{ patientId: patient!._id, discountPercentage },
+    lineItems: [{ description: 'Consultation', quantity: 1, unitPrice: 100, category: 'consultation' }],
+  });
+  expect((await cashier.ask('POST', '/invoicing/invoices', bill(15))).status).toBe(201);
+  expect(await cashier.ask('POST', '/invoicing/invoices', bill(16))).toMatchObject({
+    ...{ status: 403, code: 'DISCOUNT_NEEDS_APPROVAL' },
+  });
+  expect((await admin.ask('POST', '/invoicing/invoices', bill(16))).status).toBe(201);
+
+  const fromLaboratory = async () =>
+    (await cashier.ask('GET', '/invoicing/invoices?source=lis&limit=5')).total as number;
+  expect(await fromLaboratory()).toBeGreaterThan(0);
+  const policy = { lab: { enabled: false, mode: 'view' }, pharmacy: { enabled: true, mode: 'view' } };
+  await admin.ask('PUT', '/invoicing/external-invoice-policy', policy);
+  expect(await fromLaboratory()).toBe(0);
+
+  const [form] = (await admin.ask('GET', '/clinical-forms')).data;
+  await admin.ask('PUT', `/clinical-forms/settings/${form.formCode}`, {
+    letterheadName: 'Harbour Maternity',
+  });
+  const context = await admin.ask(
+    'GET',
+    `/clinical-forms/${form.formCode}/context?patientId=${patient!._id}`,
+  );
+  expect(context.data.letterhead.name).toBe('Harbour Maternity');
+});

@@ -1,3 +1,4 @@
+import type { ClinicalFormContext } from '#areas/forms/services/formDefinition';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
@@ -44,6 +45,21 @@ function formOf(call: Call<'code'>): BuiltInForm {
   const form = BUILT_IN_FORMS.find(({ formCode }) => formCode === call.params.code.toUpperCase());
   if (!form || !isOn(call, form)) refuse(404, `Unknown clinical form: ${call.params.code}`);
   return form;
+}
+
+/** Under which names the facility prints a form, where it has chosen others than its own. */
+function withLetterhead(call: Call, code: string, context: ClinicalFormContext): ClinicalFormContext {
+  const own = settingOf(call, code) ?? ({} as Partial<Setting>);
+  const text = (value: unknown) => (value ? String(value) : undefined);
+  return {
+    ...context,
+    letterhead: {
+      name: text(own.letterheadName) ?? context.letterhead?.name,
+      subtitle: text(own.letterheadSubtitle),
+      address: text(own.addressOverride) ?? context.letterhead?.address,
+      localFormNumber: text(own.localFormNumber),
+    },
+  };
 }
 
 /** What was written without a connection comes later than it was written. */
@@ -164,9 +180,9 @@ export default routes(ehr => {
 
   ehr.get('/clinical-forms/:code', formOf);
   ehr.get('/clinical-forms/:code/context', call => {
-    formOf(call);
+    const { formCode } = formOf(call);
     const { context } = formFacts(call, String(call.query.patientId), call.query.admissionId);
-    return { ...context, prefill: {} };
+    return { ...withLetterhead(call, formCode, context), prefill: {} };
   });
   ehr.get('/clinical-forms/:code/instances', call => {
     const { formCode } = formOf(call);
@@ -237,7 +253,9 @@ export default routes(ehr => {
   ehr.get('/clinical-forms/:code/print', call => {
     const definition = formOf(call);
     const patientId = String(call.query.patientId);
-    const { context } = formFacts(call, patientId, call.query.admissionId);
+    const facts = formFacts(call, patientId, call.query.admissionId);
+    const context = withLetterhead(call, definition.formCode, facts.context);
+    const foot = String(settingOf(call, definition.formCode)?.footerNote ?? '');
     const rows =
       definition.formCode === RESULTS
         ? results(call, patientId).map(
@@ -248,7 +266,7 @@ export default routes(ehr => {
               `${timeThere(call, dateOf(row))} ${row.content ?? ''} — ${row.authorName}. ${signatureOf(call, row)}`,
           );
     if (definition.formCode === CONTINUATION || definition.formCode === RESULTS)
-      return printedForm({ definition, context, lines: rows });
+      return printedForm({ definition, context, lines: rows, foot });
     const [entry] = entriesOf(call, definition.formCode, patientId);
     const groups = Object.values(entry ?? {}).filter(each => typeof each === 'object' && each !== null);
     const columns: Fields = Object.assign({}, entry, ...groups);
@@ -256,7 +274,7 @@ export default routes(ehr => {
       definition.fields.map(({ code, binding }) => [code, columns[binding?.column ?? code]]),
     );
     return printedForm({
-      ...{ definition, context, answers: entry && answers },
+      ...{ definition, context, answers: entry && answers, foot },
       signature: entry && signatureOf(call, entry),
     });
   });

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
@@ -183,6 +184,14 @@ const inDays = (day: string, days: number) => {
   return date.toISOString();
 };
 
+/** A discount above the hospital's limit is given by its administrators; one that was given may stay. */
+export function checkDiscount(call: Call, wanted: unknown, before: unknown = 0): void {
+  const limit = call.table('facilities').get(call.facilityId)?.discountApprovalThreshold;
+  if (typeof limit !== 'number' || Number(wanted) <= Math.max(limit, Number(before)) || isAdmin(call.user))
+    return;
+  refuse(403, `Discounts above ${limit}% need an administrator`, { code: 'DISCOUNT_NEEDS_APPROVAL' });
+}
+
 /** Writes an invoice; the server numbers it and reckons its sums, whatever the client thinks they are. */
 export function writeInvoice(
   call: Call,
@@ -192,6 +201,7 @@ export function writeInvoice(
   const patient = call.table<Patient>('patients').need(fields.patientId);
   const day = todayOf(call);
   const { discountPercentage, taxPercentage } = fields;
+  checkDiscount(call, discountPercentage ?? 0);
   return invoicesOf(call).add(
     withBalance({
       status: 'pending',

@@ -175,7 +175,8 @@ function OutsideInvoices({ facilityId }: { facilityId: string }) {
       // One save writes both sides: a colleague may have changed the other one.
       const now = await invoicingService.getExternalInvoicePolicy(facilityId);
       const { enabled, mode } = { ...now[side], ...changes };
-      const next = { ...now, [side]: { enabled, mode: mode || 'view' } };
+      // Payments for bills that nobody sees here are taken where these were written.
+      const next = { ...now, [side]: { enabled, mode: (enabled && mode) || 'view' } };
       await invoicingService.setExternalInvoicePolicy(next);
       form.keep(next);
       return 'External invoice settings saved.';
@@ -187,6 +188,7 @@ function OutsideInvoices({ facilityId }: { facilityId: string }) {
     <Setting
       key={side}
       name={name}
+      hint="Among the hospital’s invoices"
       save={at === SIDES.length - 1 ? save : undefined}
       below={
         at === SIDES.length - 1 &&
