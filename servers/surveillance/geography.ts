@@ -103,9 +103,10 @@ export default surveillance((serve, server) => {
     const { countries = ['PG'] } = call.user as { countries?: string[] };
     return listed(
       call
-        .table<{ countryCode: string }>('shapefiles')
+        .table<{ countryCode: string; createdAt: string }>('shapefiles')
         .all()
-        .filter(each => countries.includes(each.countryCode)),
+        .filter(each => countries.includes(each.countryCode))
+        .sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
     );
   });
   serve('getShapefile', call => {

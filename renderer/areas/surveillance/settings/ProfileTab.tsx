@@ -52,8 +52,15 @@ export function ProfileTab({ onBar, profile, user, onUserUpdate }: ProfileTabPro
     failed: 'Failed to update profile',
     save: async edited => {
       await surveillanceApiClient.updateMinistryProfile(profileChanges(edited));
-      // Only a photo that the server has: one whose upload failed is nobody's picture.
-      onUserUpdate({ name: edited.username, email: edited.email, ...(picture && { avatar: picture }) });
+      onUserUpdate({
+        name: edited.username,
+        email: edited.email,
+        // The parts of the former name would go before the new one.
+        firstName: undefined,
+        lastName: undefined,
+        // Only a photo that the server has: one whose upload failed is nobody's picture.
+        ...(picture && { avatar: picture }),
+      });
       return edited;
     },
   });

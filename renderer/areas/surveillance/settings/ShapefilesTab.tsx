@@ -119,7 +119,8 @@ export function ShapefilesTab() {
   };
   const askDelete = async (shape: ShapefileRecord) => {
     const agreed = await prompt.confirm({
-      title: `Delete "${shape.originalName}"? This cannot be undone.`,
+      title: 'Delete this shapefile?',
+      message: `Delete "${shape.originalName}"? This cannot be undone.`,
       confirmLabel: 'Delete',
       danger: true,
     });

@@ -178,7 +178,8 @@ export function MinistryUsersTab() {
     const agreed =
       !question ||
       (await prompt.confirm({
-        title: question,
+        title: step === 'delete' ? 'Delete this person?' : 'Suspend this person?',
+        message: question,
         confirmLabel: step === 'delete' ? 'Delete' : 'Revoke access',
         danger: true,
       }));
