@@ -25,16 +25,18 @@ export function periodText({ startDate, endDate }: ReportRange): string {
   return `${displayValue(startDate, 'date')} – ${endDate ? displayValue(endDate, 'date') : 'now'}`;
 }
 
-const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
-  `<tr>${texts.map(text => `<${tag}>${escaped(text)}</${tag}>`).join('')}</tr>`;
-
 interface PaperTable {
   headings: readonly string[];
   rows: readonly (readonly string[])[];
+  /** Which columns hold numbers, and stand right. */
+  numeric?: readonly boolean[];
 }
 
-const table = ({ headings, rows }: PaperTable) =>
-  `<table><thead>${cells('th', headings)}</thead><tbody>${rows.map(row => cells('td', row)).join('')}</tbody></table>`;
+function table({ headings, rows, numeric = [] }: PaperTable): string {
+  const line = (tag: 'th' | 'td') => (texts: readonly string[]) =>
+    `<tr>${texts.map((text, at) => `<${tag}${numeric[at] ? ' class="n"' : ''}>${escaped(text)}</${tag}>`).join('')}</tr>`;
+  return `<table><thead>${line('th')(headings)}</thead><tbody>${rows.map(line('td')).join('')}</tbody></table>`;
+}
 
 const STYLE = `
   body { margin: 0; color: #0f172a; font: 10px/1.35 Inter, 'Segoe UI', sans-serif; }
@@ -42,7 +44,7 @@ const STYLE = `
   h1 { margin: 0; font-size: 16px; } h2 { margin: 2px 0; font-size: 13px; } h3 { margin: 8px 0 4px; font-size: 11px; } p { margin: 2px 0 8px; color: #475569; }
   table { width: 100%; border-collapse: collapse; } thead { display: table-header-group; }
   th, td { padding: 3px 6px; border-bottom: 1px solid #e2e8f0; text-align: left; vertical-align: top; overflow-wrap: anywhere; }
-  th { background: #f1f5f9; font-weight: 600; } tr { break-inside: avoid; }
+  th { background: #f1f5f9; font-weight: 600; } th.n, td.n { text-align: right; } tr { break-inside: avoid; }
   footer { margin-top: 6px; color: #475569; text-align: right; }`;
 
 /** A whole document: the host draws it with its text as text. */
@@ -66,18 +68,21 @@ export function reportPaper({ title, columns, rows, dateRange, facility }: Paper
   const pages = pagesOfRows(rows, wide);
   const period = periodText(dateRange);
   const headings = columns.map(({ label }) => label);
+  const numeric = columns.map(({ type }) => type === 'number' || type === 'currency');
   const head = `<h1>${escaped(facility)}</h1><h2>${escaped(title)}</h2>${
     period ? `<p>Period: ${escaped(period)} · ${recordCount(rows.length)}</p>` : ''
   }`;
   const blocks = pages.map((own, at) => {
     const later = `<p><b>${escaped(facility)}</b> — ${escaped(title)}${period ? ` · ${escaped(period)}` : ''} · Page ${at + 1}/${pages.length}</p>`;
     const lines = own.map(row => columns.map(({ key, type }) => exportValue(row[key], type)));
-    return `${at === 0 ? head : later}${table({ headings, rows: lines })}<footer>Page ${at + 1} of ${pages.length}</footer>`;
+    return `${at === 0 ? head : later}${table({ headings, rows: lines, numeric })}<footer>Page ${at + 1} of ${pages.length}</footer>`;
   });
   return documentOf(title, blocks, wide);
 }
 
 const ROWS_OF_FORM = 30;
+/** What a further list on a sheet takes besides its rows. */
+const HEADING_ROWS = 3;
 
 /** Headings that a form brings stand as they are, names of fields in words. */
 export const fieldTitle = (name: string): string => (/^[a-z]\S*$/.test(name) ? humanizeFieldKey(name) : name);
@@ -120,8 +125,19 @@ export function governmentFormPaper({ title, pageLabels, pages, dateRange, facil
         rows: rows.slice(part * ROWS_OF_FORM, (part + 1) * ROWS_OF_FORM),
       })),
     );
-    const bodies = parts.map(
-      ({ name, ...part }) => `${name ? `<h3>${escaped(name)}</h3>` : ''}${table(part)}`,
+    // Short lists share a sheet.
+    const sheets: (typeof parts)[] = [];
+    let room = 0;
+    for (const part of parts) {
+      if (part.rows.length > room) {
+        sheets.push([]);
+        room = ROWS_OF_FORM;
+      }
+      sheets.at(-1)?.push(part);
+      room -= part.rows.length + HEADING_ROWS;
+    }
+    const bodies = sheets.map(own =>
+      own.map(({ name, ...part }) => `${name ? `<h3>${escaped(name)}</h3>` : ''}${table(part)}`).join(''),
     );
     return (bodies.length > 0 ? bodies : ['<p>No data for this page</p>']).map((body, part) => {
       const head = `<h1>${escaped(facility)} — ${escaped(title)}</h1><h2>${escaped(label)}${part > 0 ? ' (continued)' : ''}</h2>`;
