@@ -27,6 +27,6 @@ export function revenueMix(call: Call, { isIn }: Pick<ReportDays, 'isIn'>) {
   const buckets = [...lines]
     .filter(([, amount]) => amount !== 0)
     .sort(([, a], [, b]) => b - a)
-    .map(([category, amount]) => ({ category, serviceLine: inWords(category), amount: money(amount) }));
+    .map(([category, amount]) => ({ serviceLine: inWords(category), amount: money(amount) }));
   return { total: money(total), buckets, items: buckets };
 }

@@ -108,7 +108,7 @@ export function revenueLines(answer: unknown, most = 5): { lines: RevenueLine[];
   const lines = pickArray(answer, 'buckets', 'items', 'byServiceLine', 'categories')
     .filter(isRecord)
     .map(line => ({
-      label: firstText(line.label, line.serviceLine, line.category, line.name) ?? 'Other',
+      label: firstText(line.label, line.category, line.serviceLine, line.name) ?? 'Other',
       value: firstNumber(line.total, line.amount, line.revenue, line.value) ?? 0,
     }))
     .sort((a, b) => b.value - a.value)

@@ -21,6 +21,8 @@ interface BriefingHead {
   to?: string;
   now?: Date;
   landscape?: boolean;
+  /** The server was out of reach, and the device gave what it had. */
+  isCopy?: boolean;
 }
 
 const NAMES: Record<keyof BriefingAnswers, string> = {
@@ -83,7 +85,7 @@ body { margin: 0; }
 /** The executive briefing as a whole page, ready for paper. */
 export function briefingHtml(
   answers: BriefingAnswers,
-  { facility, from, to, now = new Date(), landscape }: BriefingHead,
+  { facility, from, to, now = new Date(), landscape, isCopy }: BriefingHead,
 ): string {
   const { summary = {}, census = {}, revenue = {}, caseload = {} } = answers;
   const failed = (Object.keys(NAMES) as (keyof BriefingAnswers)[]).filter(name => !answers[name]);
@@ -99,6 +101,7 @@ export function briefingHtml(
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>Executive briefing</title><style>${page}${STYLE}</style></head><body><div class="eb">
 <header><div><h1>${escaped(name)} — Executive Briefing Report</h1>Reporting Period: <b>${escaped(period)}</b>&nbsp;|&nbsp;Generated: ${escaped(stamp)}</div><div><b>VELTO EHR</b><br>Digital Health Platform</div></header>
 ${failed.length > 0 ? `<p class="missing">Could not be loaded, so the figures below say nothing of it: ${escaped(failed.map(each => NAMES[each]).join(', '))}.</p>` : ''}
+${isCopy ? '<p class="missing">Without a connection: these are the copies on this device and may be out of date.</p>' : ''}
 <h2>1. Patient Census</h2>${cells([
     ['Total Active', formatCount(first(summary.activePatients, figure(census.total)))],
     ['IPD', formatCount(first(figure(census.ipd ?? census.ipdPatients), summary.ipdCount))],

@@ -2,12 +2,7 @@ import '@mantine/charts/styles.css';
 import { AreaChart, BarChart, CompositeChart } from '@mantine/charts';
 import { asText } from '#core/kit/answers';
 import { CHART_THEME, CHART_TOOLTIP_STYLE } from '../shared/chartTheme';
-import {
-  formatCompactDollars,
-  formatDayMonth,
-  formatWholeDollars,
-  toFiniteNumber,
-} from '../shared/reportFormats';
+import { formatDayMonth, formatWholeDollars, toFiniteNumber } from '../shared/reportFormats';
 import { agingColour, hourLabel } from './analyticsRules';
 
 /** What all charts of the reports have in common: quiet lines, small labels, nothing that moves. */
@@ -221,11 +216,7 @@ export function RevenueTrendChart({ data }: { data: readonly { x: string; revenu
 
 /** Thousands without decimals: "K2k". */
 const moneyTick = (value: number): string =>
-  value >= 1_000 && value < 1_000_000
-    ? `${formatWholeDollars(value / 1_000)}k`
-    : value < 1_000
-      ? formatWholeDollars(value)
-      : formatCompactDollars(value);
+  value >= 1_000 ? `${formatWholeDollars(value / 1_000)}k` : formatWholeDollars(value);
 
 /** What is owed by the time since it was due, each age in its colour. */
 export const ArAgingChart = ({ data }: { data: readonly { bucket: string; amount: number }[] }) => (

@@ -13,10 +13,17 @@ interface BriefingOptions {
   orientation?: 'portrait' | 'landscape';
 }
 
-const recordOf = (result: PromiseSettledResult<unknown>): Fields | undefined => {
+/** The record of an answer; a bare list gets the name under which the others hold it. Without a copy there is none. */
+function recordOf(result: PromiseSettledResult<unknown>, list: string): Fields | undefined {
+  const answer = result.status === 'fulfilled' ? result.value : undefined;
+  if (isRecord(answer) && answer._notCached) return undefined;
   const value = settledValue(result);
-  return isRecord(value) && !Array.isArray(value) ? value : undefined;
-};
+  if (Array.isArray(value)) return { [list]: value };
+  return isRecord(value) ? value : undefined;
+}
+
+const isCopy = (result: PromiseSettledResult<unknown>): boolean =>
+  result.status === 'fulfilled' && isRecord(result.value) && result.value._offlineCache === true;
 
 /** Asks for the figures of the period and saves them as a paper; false when the person closed the dialog. */
 export async function exportExecutiveBriefing(
@@ -33,10 +40,13 @@ export async function exportExecutiveBriefing(
   ]);
   const html = briefingHtml(
     {
-      ...{ summary: recordOf(summary), census: recordOf(census) },
-      ...{ revenue: recordOf(revenue), caseload: recordOf(caseload) },
+      ...{ summary: recordOf(summary, 'items'), census: recordOf(census, 'items') },
+      ...{ revenue: recordOf(revenue, 'buckets'), caseload: recordOf(caseload, 'doctors') },
     },
-    { facility: getFacilityName() ?? '', ...days, landscape },
+    {
+      ...{ facility: getFacilityName() ?? '', ...days, landscape },
+      isCopy: [summary, census, revenue, caseload].some(isCopy),
+    },
   );
   const content = await pdfOfHtml(html, { title: 'Executive briefing', landscape, margin: MARGIN });
   return saveFile({ name: `${stem || 'executive-briefing'}.pdf`, content });

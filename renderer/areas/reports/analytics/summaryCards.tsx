@@ -89,6 +89,7 @@ export function NeedsAttentionCard({ section, onNavigate, onSwitchTab }: NeedsAt
           )}
         </>
       }
+      time="now"
       section={section}
       empty={items.length === 0}
       emptyText="All clear — nothing needs immediate action."

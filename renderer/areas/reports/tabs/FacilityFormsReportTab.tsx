@@ -337,7 +337,7 @@ function Forms({ rows, period: { from, to }, onSay }: FormsProps) {
     percent('signedPct', 'Signed'),
     {
       id: 'actions',
-      title: '',
+      title: 'Actions',
       cell: row =>
         row.formId ? (
           <span>

@@ -252,6 +252,7 @@ function FinancialTiles({ trend, aging, stats, onNavigate }: TilesProps) {
       />
       <AnalyticsKpiTile
         label="Total Billed"
+        state="All invoices"
         value={formatCompactDollars(billed)}
         loading={stats.loading}
         empty={billed === null}
@@ -260,6 +261,7 @@ function FinancialTiles({ trend, aging, stats, onNavigate }: TilesProps) {
       />
       <AnalyticsKpiTile
         label="Collection Rate"
+        state="All invoices"
         value={rate}
         unit="%"
         loading={stats.loading}
@@ -278,6 +280,7 @@ function FinancialTiles({ trend, aging, stats, onNavigate }: TilesProps) {
       />
       <AnalyticsKpiTile
         label="Outstanding"
+        state="Now"
         value={formatCompactDollars(outstanding)}
         loading={stats.loading}
         empty={outstanding === null}
@@ -287,6 +290,7 @@ function FinancialTiles({ trend, aging, stats, onNavigate }: TilesProps) {
       />
       <AnalyticsKpiTile
         label="Past-Due Total"
+        state="Now"
         value={formatCompactDollars(pastDue)}
         loading={aging.loading && stats.loading}
         empty={!isKnown}

@@ -76,7 +76,7 @@ const useIndicators = (
   { from, to }: ReportTabProps['period'],
 ) =>
   useAnalyticsSection<Fields>({
-    sectionKey: `maternity:${name}`,
+    sectionKey: name,
     dependencies: [from, to],
     loader: async () => (from && to ? load({ from, to }) : {}),
     read: expectFields,
@@ -84,8 +84,12 @@ const useIndicators = (
 
 /** The labour ward: who is in danger now, and how deliveries went. */
 export function MaternityReportTab({ period, onNavigate }: ReportTabProps) {
-  const deliveries = useIndicators('deliveries', clinicalFormsService.getDeliveryIndicators, period);
-  const antenatal = useIndicators('antenatal', clinicalFormsService.getAntenatalIndicators, period);
+  const deliveries = useIndicators(
+    'maternity:deliveries',
+    clinicalFormsService.getDeliveryIndicators,
+    period,
+  );
+  const antenatal = useIndicators('maternity:antenatal', clinicalFormsService.getAntenatalIndicators, period);
   const safety = useAnalyticsSection<Fields>({
     sectionKey: 'maternity:safety',
     loader: () => clinicalFormsService.getSafetyAudit(),

@@ -97,6 +97,8 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
       most: number;
       standing?: (value: number) => ReturnType<(typeof standings)['stay']>;
       way: string;
+      /** Of which time the figure is, where that is not the page's period. */
+      time?: string;
       open: () => void;
     },
   ) => {
@@ -116,7 +118,11 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
         delta={former && change(former, value, numberOf(former.data, ...names))}
         bar={{ value, most: more.most, limits: standing?.limits }}
         tone={standing?.tone}
-        state={section.data && value === null ? 'Nothing to measure in this time' : standing?.state}
+        state={
+          section.data && value === null
+            ? 'Nothing to measure in this time'
+            : [standing?.state, more.time].filter(Boolean).join(', ')
+        }
         way={more.way}
         onClick={more.open}
       />
@@ -143,7 +149,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
       })}
       {tile('Collection rate', money, undefined, ['collectionRate'], {
         ...{ unit: '%', most: 100, standing: value => standings.collection(Math.round(value), limits) },
-        ...{ way: 'Collections', open: () => onSwitchTab?.('financial') },
+        ...{ way: 'Collections', time: 'all invoices', open: () => onSwitchTab?.('financial') },
       })}
       {tile('Theatre use', theatre, theatreBefore, ['utilisationRate', 'utilisationPercent', 'utilisation'], {
         ...{ unit: '%', most: 100, way: 'Theatre utilisation', open: report('surgery-utilisation') },

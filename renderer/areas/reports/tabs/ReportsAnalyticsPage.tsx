@@ -1,7 +1,8 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
-import { Suspense, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
@@ -11,6 +12,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { useIsAvailable } from '#ui/shell/usePresence';
 import { exportExecutiveBriefing } from '../analytics/exportExecutiveBriefing';
 import { ReportThresholdsPopover } from '../analytics/ReportThresholdsPopover';
 import { ReportPage } from '../centre/ReportPage';
@@ -18,8 +20,14 @@ import { invalidateReportCache } from '../shared/reportCache';
 import { formatDayMonth } from '../shared/reportFormats';
 import type { ReportPeriod } from '../shared/reportPeriod';
 import { useReportPeriod } from '../shared/useReportPeriod';
-import { visibleTabs } from './reportTabs';
+import { loadTabsAhead, visibleTabs } from './reportTabs';
 import '../analytics/analytics.css';
+
+/** "13:39 · Thu 31 Dec 2026" */
+const clockText = (moment: Date) => {
+  const parts = { weekday: 'short', day: '2-digit', month: 'short', year: 'numeric' } as const;
+  return `${formatTime(moment)} · ${moment.toLocaleDateString('en-GB', parts).replace(',', '')}`;
+};
 
 /** "01 Mar → 14 Mar 2024" */
 const periodText = ({ from, to }: ReportPeriod) =>
@@ -28,9 +36,12 @@ const periodText = ({ from, to }: ReportPeriod) =>
 /** What the hospital's management reads: one period above all tabs, and every figure with its way to what is behind it. */
 export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps) {
   const { period, field } = useReportPeriod();
+  const isAvailable = useIsAvailable();
   const [tabs] = useState(visibleTabs);
   const [chosen, setChosen] = useKept('reports tab', 'overview');
+  const [, setFacilityView] = useKept<'reports' | 'forms'>('reports facility view', 'reports');
   const [openReport, setOpenReport] = useState<string>();
+  useEffect(loadTabsAhead, []);
   const [asOf, setAsOf] = useState(() => new Date());
   const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0]!;
   const { from, to } = period;
@@ -42,18 +53,24 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
     setAsOf(new Date());
     invalidateReportCache();
   };
+  // The way back from a report leads to the list of them all, as it says.
+  const closeReport = () => {
+    setFacilityView('reports');
+    setChosen('facility');
+    setOpenReport(undefined);
+  };
   const frame = { user, onNavigate, onLogout, activePage: 'reports' };
   if (openReport)
     return (
       <AdminDashboardShell {...frame} breadcrumbItems={['Reports & Analytics', 'Facility Reports']}>
-        <ReportPage reportId={openReport} period={period} onBack={() => setOpenReport(undefined)} />
+        <ReportPage reportId={openReport} period={period} onBack={closeReport} />
       </AdminDashboardShell>
     );
   return (
     <AdminDashboardShell {...frame} breadcrumbItems={['Reports & Analytics', tab.label]}>
       <PageHeader
-        title="Reports & Analytics"
-        detail={`${periodText(period)} · ▲▼ vs prior · figures as of ${formatTime(asOf)}`}
+        title={<>Reports & Analytics {isAvailable && <Tag color="good">Live</Tag>}</>}
+        detail={`${clockText(asOf)} · ${periodText(period)} · ▲▼ vs prior`}
       >
         <PeriodPicker {...field} />
         <ReportThresholdsPopover />

@@ -12,10 +12,22 @@ interface ReportTab {
   isShown?: () => boolean;
 }
 
-const tab = (load: () => Promise<ComponentType<ReportTabProps>>) =>
-  lazy(async () => ({ default: await load() }));
+const loads: (() => Promise<unknown>)[] = [];
 
-/** The tabs of the page in their order. The first one comes with it, the others when they are first opened. */
+const tab = (load: () => Promise<ComponentType<ReportTabProps>>) => {
+  loads.push(load);
+  return lazy(async () => ({ default: await load() }));
+};
+
+/** Fetches the other tabs once the first one stands, so that each opens at once, also without a connection. */
+export function loadTabsAhead(): () => void {
+  const waiting = requestIdleCallback(async () => {
+    for (const load of loads) await load().catch(() => {});
+  });
+  return () => cancelIdleCallback(waiting);
+}
+
+/** The tabs of the page in their order. The first one comes with it. */
 export const REPORT_TABS: readonly ReportTab[] = [
   { id: 'overview', label: 'Overview', Body: OverviewTab },
   { id: 'capacity', label: 'Capacity', Body: tab(() => import('./CapacityTab').then(m => m.CapacityTab)) },
