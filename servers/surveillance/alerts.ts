@@ -1,16 +1,19 @@
-import { listed } from '#servers/kit/answers';
+import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { dateTest } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
-import { surveillance } from '#servers/shared/surveillance/routes';
+import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySeeDistrict } from '#servers/shared/surveillance/scope';
 
-const GRAVITY = ['critical', 'warning', 'watch'];
+const GRAVITY = ['critical', 'alert', 'watch'];
 
 /** The alerts that the asking person may see, the newest first. */
 export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
   const { fromDate, toDate, severity, programCode, status, geographyCode, indicatorCode } = call.query;
   const search = (call.query.search ?? '').toLowerCase();
   const country = countryOf(call);
+  const isInPeriod = dateTest({ fromDate: fromDate ?? '', toDate: toDate ?? '', tz: call.query.tz ?? 'UTC' });
   const fits = (asked: string | undefined, value: string) =>
     !asked || asked === 'all' || asked.toLowerCase() === value.toLowerCase();
   return call
@@ -24,13 +27,34 @@ export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
         fits(severity, alert.severity) &&
         fits(programCode, alert.programCode) &&
         fits(indicatorCode, alert.indicatorCode) &&
-        (!geographyCode || [alert.geographyCode, alert.regionCode, country].includes(geographyCode)) &&
-        (!fromDate || alert.createdAt.slice(0, 10) >= fromDate) &&
-        (!toDate || alert.createdAt.slice(0, 10) <= toDate) &&
+        (!geographyCode || [alert.geographyCode, alert.regionCode].includes(geographyCode)) &&
+        (!isInPeriod || isInPeriod(alert.createdAt)) &&
         `${alert.title} ${alert.description}`.toLowerCase().includes(search),
     )
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 }
+
+/** The steps of an alert lead forward only; each may be left out. */
+const STATES = ['new', 'acknowledged', 'investigating', 'resolved'];
+const STEPS = {
+  acknowledgeAlert: 'acknowledged',
+  investigateAlert: 'investigating',
+  resolveAlert: 'resolved',
+} as const;
+
+const csvCell = (value: unknown) => `"${String(value ?? '').replace(/"/g, '""')}"`;
+const CSV_FIELDS = [
+  'createdAt',
+  'severity',
+  'status',
+  'title',
+  'description',
+  'programCode',
+  'geographyCode',
+  'observedDate',
+  'observedValue',
+  'baselineValue',
+] as const;
 
 export default surveillance((serve, server) => {
   server.sample('alerts', alerts);
@@ -54,4 +78,41 @@ export default surveillance((serve, server) => {
         .slice(0, Number(call.query.limit) || 10),
     };
   });
+  serve('getRealtimeAlerts', call => {
+    const { since = '', limit = '50' } = call.query;
+    if (Number.isNaN(Date.parse(since))) refuse(400, 'since is no time');
+    const from = new Date(since).toISOString();
+    return {
+      items: alertsOf(call)
+        .filter(alert => alert.createdAt > from)
+        .slice(0, Number(limit)),
+    };
+  });
+  serve('exportAlerts', call => {
+    const lines = alertsOf(call).map(alert => CSV_FIELDS.map(name => csvCell(alert[name])).join(','));
+    return answer({ success: true, data: [CSV_FIELDS.join(','), ...lines].join('\n') });
+  });
+
+  for (const [name, status] of Object.entries(STEPS) as [keyof typeof STEPS, string][])
+    serve(
+      name,
+      call => {
+        const table = call.table<AlertRow & { handledByName?: string }>('alerts');
+        const alert = table.need(call.params.id);
+        if (!maySeeDistrict(call, alert.regionCode, alert.geographyCode))
+          refuse(403, 'This alert is outside your area');
+        if (STATES.indexOf(alert.status) >= STATES.indexOf(status))
+          refuse(409, `${alert.handledByName ?? 'Somebody'} was faster: this alert is ${alert.status}`, {
+            code: 'ALREADY_DONE',
+          });
+        logAct(call, `ALERT_${status.toUpperCase()}`, {
+          module: 'Alert Management',
+          resourceType: 'SurveillanceAlert',
+          resourceId: alert._id,
+        });
+        const handledByName = [call.user.firstName, call.user.lastName].join(' ');
+        return table.update(alert._id, { status, handledByName, handledAt: new Date().toISOString() });
+      },
+      { roles: SURVEILLANCE_RIGHTS.decide },
+    );
 });

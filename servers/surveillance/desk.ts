@@ -2,8 +2,8 @@ import { answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import type { SurveillancePatient } from '#servers/sample/surveillance/people';
-import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import { addressOf } from '#servers/shared/storage';
+import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf, maySeeDistrict } from '#servers/shared/surveillance/scope';
 
@@ -64,7 +64,8 @@ export default surveillance(serve => {
         .filter(each => has(each.title, each.description))
         .slice(0, limit)
         .map(({ _id, title, status }) => ({ id: _id, title, status })),
-      programmes: PROGRAMMES.filter(each => has(each.code, each.name))
+      programmes: programmesOf(call)
+        .filter(each => has(each.code, each.name))
         .slice(0, limit)
         .map(({ code, name, category }) => ({ id: code, code, name, type: category })),
     };

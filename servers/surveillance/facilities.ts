@@ -14,7 +14,10 @@ function ago(moment: string): string {
 export default surveillance(serve => {
   serve('getFacilityFreshness', call => {
     const { status = '', search = '' } = call.query;
-    const rows = facilitiesOf(call)
+    const inArea = facilitiesOf(call);
+    const count = (state: string) => inArea.filter(each => freshnessOf(each) === state).length;
+    const summary = { fresh: count('fresh'), stale: count('stale'), offline: count('offline') };
+    const rows = inArea
       .filter(
         each =>
           (!status || freshnessOf(each) === status) &&
@@ -23,6 +26,7 @@ export default surveillance(serve => {
       .sort((a, b) => b.lastSubmittedAt.localeCompare(a.lastSubmittedAt))
       .map(({ _id, name, facilityType, regionCode, districtCode, lastSubmittedAt }) => ({
         _id,
+        status: freshnessOf({ lastSubmittedAt }),
         facilityId: _id,
         facilityName: name,
         facilityType,
@@ -31,6 +35,6 @@ export default surveillance(serve => {
         lastSubmittedAt,
         lastSubmittedAgo: ago(lastSubmittedAt),
       }));
-    return paged(rows, call.query);
+    return paged(rows, call.query, { more: { summary: { ...summary, total: inArea.length } } });
   });
 });

@@ -18,6 +18,7 @@ const round = (value: number, digits = 1) => Number(value.toFixed(digits));
 /** The area that a trend is asked about stands in parameters of its own. */
 function inArea(call: Call): Call {
   const { geographyLevel, geographyCode } = call.query;
+  if (geographyLevel === 'facility') return narrowed(call, { facilityId: geographyCode });
   if (geographyLevel === 'district') return narrowed(call, { districtCode: geographyCode });
   return geographyLevel === 'region' ? narrowed(call, { regionCode: geographyCode }) : call;
 }

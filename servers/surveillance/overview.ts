@@ -4,7 +4,6 @@ import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
 import { figuresOf } from '#servers/sample/surveillance/days';
 import { events, type SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
-import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import {
   cases,
   dailySums,
@@ -16,7 +15,9 @@ import {
   sum,
   totalsOf,
 } from '#servers/shared/surveillance/figures';
+import { narrowed } from '#servers/shared/surveillance/narrowed';
 import { addDays, daysBetween, daysOf, periodOf } from '#servers/shared/surveillance/period';
+import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
@@ -268,17 +269,26 @@ export default surveillance((serve, server) => {
   });
 
   serve('getProgrammePerformance', call => {
-    const period = periodOf(call);
+    const { query } = call;
+    // Without dates it is this month so far, beside the same days of the last one.
+    const isOfMonth = ![query.dateFrom, query.from, query.fromDate, query.period].some(Boolean);
+    const period = periodOf(isOfMonth ? narrowed(call, { period: 'this_month' }) : call);
     const days = daysOf(call, period).length;
-    const before = { from: addDays(period.from, -days), to: addDays(period.from, -1) };
+    const first = isOfMonth ? `${addDays(period.from, -1).slice(0, 7)}-01` : addDays(period.from, -days);
+    const before = { from: first, to: isOfMonth ? addDays(first, days - 1) : addDays(period.from, -1) };
     const now = groupBy(eventsOf(call, period.from, period.to), row => row.programCode);
     const earlier = groupBy(eventsOf(call, before.from, before.to), row => row.programCode);
     const coverage = coverageOf(call);
-    const programmes = PROGRAMMES.map(({ code, name, description, metricLabel, category }, at) => {
+    const alertRows = call.table<{ programCode: string; status: string }>('alerts').all();
+    const watched = programmesOf(call).filter(each => each.status !== 'inactive');
+    const programmes = watched.map(({ _id, code, name, description, metricLabel, category }, at) => {
       const value = cases(now.get(code) ?? []);
       const was = cases(earlier.get(code) ?? []);
       const change = was === 0 ? 0 : ((value - was) * 100) / was;
       const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
+      const status = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
+      const { totalFacilities: total, syncedFacilities } = coverage;
+      const reporting = Math.min(total, syncedFacilities + (at % 4) * 3);
       return {
         id: code,
         code,
@@ -286,22 +296,23 @@ export default surveillance((serve, server) => {
         description,
         category,
         metricLabel,
-        performanceStatus: isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was),
+        performanceStatus: status === 'watch' ? 'alert' : status,
+        activeAlerts: alertRows.filter(each => each.programCode === code && each.status !== 'resolved')
+          .length,
+        indicatorCount: indicatorsOf(call).filter(each => each.programId === _id).length,
         primaryMetric: {
           value,
+          label: metricLabel ?? 'Cases',
+          lastMonthValue: was,
           momChangePct: Math.round(change * 10) / 10,
           momDirection: change < 0 ? 'down' : 'up',
         },
-        coverage: {
-          percent: Math.min(
-            100,
-            Math.round((coverage.syncedFacilities * 100) / Math.max(1, coverage.totalFacilities)) +
-              (at % 4) * 3,
-          ),
-        },
+        coverage: { percent: Math.round((reporting * 100) / Math.max(1, total)), reporting, total },
       };
     });
-    return { programmes };
+    return {
+      programmes: programmes.filter(each => !query.status || each.performanceStatus === query.status),
+    };
   });
 
   serve('getDiseaseMix', call => {

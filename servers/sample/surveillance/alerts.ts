@@ -26,18 +26,18 @@ type Raised = [district: string, indicator: string, severity: string, status: st
 const RAISED: Raised[] = [
   ['WPD', 'MEASLES', 'critical', 'new', 0],
   ['MPL', 'DENGUE', 'critical', 'new', 0],
-  ['GPK', 'DIARRHOEA', 'warning', 'new', 0],
+  ['GPK', 'DIARRHOEA', 'alert', 'new', 0],
   ['NCD', 'FLU', 'watch', 'new', 0],
-  ['NCD', 'DENGUE', 'warning', 'acknowledged', 3],
-  ['MPM', 'DENGUE', 'warning', 'acknowledged', 4],
+  ['NCD', 'DENGUE', 'alert', 'acknowledged', 3],
+  ['MPM', 'DENGUE', 'alert', 'acknowledged', 4],
   ['MPL', 'DENGUE', 'critical', 'investigating', 5],
-  ['EHG', 'DIARRHOEA', 'warning', 'investigating', 6],
+  ['EHG', 'DIARRHOEA', 'alert', 'investigating', 6],
   ['CPM', 'FLU', 'watch', 'investigating', 7],
-  ['MPL', 'DENGUE', 'warning', 'resolved', 14],
+  ['MPL', 'DENGUE', 'alert', 'resolved', 14],
   ['ESW', 'FEBRILE', 'watch', 'resolved', 18],
-  ['MBA', 'DIARRHOEA', 'warning', 'resolved', 23],
+  ['MBA', 'DIARRHOEA', 'alert', 'resolved', 23],
   ['TUA', 'FLU', 'watch', 'new', 0],
-  ['FAA', 'DIARRHOEA', 'warning', 'resolved', 12],
+  ['FAA', 'DIARRHOEA', 'alert', 'resolved', 12],
 ];
 
 const dayText = (day: string) =>

@@ -1,4 +1,5 @@
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
+import { captures, eventsOfCapture } from './captures';
 import { hasReported } from './days';
 import { type FacilityType, facilities } from './facilities';
 import { PROGRAMMES } from './programmes';
@@ -19,7 +20,13 @@ export interface SurveillanceEventRow {
   districtCode: string;
   status: string;
   createdAt: string;
-  payload: { icd10Code?: string; confidence: number };
+  payload: {
+    icd10Code?: string;
+    confidence: number;
+    captureMode?: string;
+    derivedFrom?: string;
+    syndrome?: string;
+  };
 }
 
 export const DAYS_OF_EVENTS = 365;
@@ -87,5 +94,7 @@ export function events(sample: Sample): SurveillanceEventRow[] {
       }
     }
   }
-  return rows;
+  const places = new Map(facilities(sample).map(each => [each._id, each]));
+  const derived = captures(sample).flatMap(each => eventsOfCapture(each, places.get(each.facilityId!)));
+  return [...rows, ...derived];
 }

@@ -27,7 +27,7 @@ const LOOKS = {
   other: { icon: IconInfoCircle, tint: '#E0E7FF', tone: '#6366F1' },
 };
 const lookOf = (severity: string) =>
-  severity === 'critical' || severity === 'warning' ? LOOKS[severity] : LOOKS.other;
+  severity === 'critical' ? LOOKS.critical : /^(warning|alert)$/.test(severity) ? LOOKS.warning : LOOKS.other;
 
 interface AlertItem {
   id: string;

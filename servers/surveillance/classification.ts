@@ -1,0 +1,119 @@
+import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { answer, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import type { Call } from '#servers/kit/routes';
+import {
+  type MappingRow,
+  mappings,
+  type UnmatchedRow,
+  unmatched,
+} from '#servers/sample/surveillance/mappings';
+import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+import { facilitiesOf } from '#servers/shared/surveillance/scope';
+
+const rules = { roles: SURVEILLANCE_RIGHTS.decide };
+const codeOf = (value: unknown) =>
+  String(value ?? '')
+    .trim()
+    .toUpperCase();
+
+/** Which diagnosis counts for which programme. */
+export default surveillance((serve, server) => {
+  server.sample('syndrome-mappings', mappings);
+  server.sample('unmatched-diagnoses', unmatched);
+  const tableOf = (call: Call) => call.table<MappingRow>('syndrome-mappings');
+
+  serve('listSyndromeMappings', call => {
+    const { status, syndromeCategory, icd10Code, search = '' } = call.query;
+    const typed = search.trim().toLowerCase();
+    const rows = tableOf(call)
+      .all()
+      .filter(
+        each =>
+          (!status || each.status === status) &&
+          (!syndromeCategory || each.syndromeCategory === syndromeCategory) &&
+          (!icd10Code || each.icd10Code === codeOf(icd10Code)) &&
+          `${each.icd10Code} ${each.description ?? ''}`.toLowerCase().includes(typed),
+      )
+      .sort((a, b) => a.icd10Code.localeCompare(b.icd10Code));
+    return paged(rows, call.query, { limit: 25 });
+  });
+  serve('getSyndromeMappingStats', call => {
+    const rows = tableOf(call).all();
+    const count = (status: string) => rows.filter(each => each.status === status).length;
+    return {
+      totalIcd10Codes: rows.length,
+      activeSyndromes: count('active'),
+      pendingReview: count('under_review'),
+      unmappedCodes: count('unmapped'),
+    };
+  });
+  serve(
+    'createSyndromeMapping',
+    call => {
+      const icd10Code = codeOf(call.body.icd10Code);
+      if (!icd10Code) refuse(400, 'icd10Code should not be empty');
+      if (!call.body.programCode || !call.body.indicatorCode)
+        refuse(400, 'Choose the programme and the indicator for which this code counts');
+      const known = tableOf(call).by('icd10Code', icd10Code);
+      if (known.some(each => each.status !== 'unmapped'))
+        refuse(409, `${icd10Code} has a mapping already`, { code: 'DUPLICATE' });
+      for (const each of known) tableOf(call).remove(each._id);
+      logAct(call, 'MAPPING_CREATED', { module: 'Data Quality', resourceType: 'SyndromeMapping' });
+      return answer({ success: true, data: tableOf(call).add({ ...call.body, icd10Code }) }, 201);
+    },
+    rules,
+  );
+  serve(
+    'updateSyndromeMapping',
+    call => {
+      const { _id } = tableOf(call).need(call.params.id);
+      const icd10Code = codeOf(call.body.icd10Code);
+      if (
+        icd10Code &&
+        tableOf(call)
+          .by('icd10Code', icd10Code)
+          .some(each => each._id !== _id)
+      )
+        refuse(409, `${icd10Code} has a mapping already`, { code: 'DUPLICATE' });
+      logAct(call, 'MAPPING_UPDATED', { module: 'Data Quality', resourceId: _id });
+      return tableOf(call).update(_id, { ...call.body, ...(icd10Code && { icd10Code }) });
+    },
+    rules,
+  );
+  serve(
+    'deleteSyndromeMapping',
+    call => {
+      const { _id, icd10Code, description } = tableOf(call).need(call.params.id);
+      tableOf(call).remove(_id);
+      // Facilities go on sending the code.
+      tableOf(call).add({ icd10Code, description, status: 'unmapped' });
+      logAct(call, 'MAPPING_DELETED', { module: 'Data Quality', resourceId: _id });
+      return answer({ success: true });
+    },
+    rules,
+  );
+
+  serve('listUnmatchedDiagnoses', call => {
+    const { isReviewed } = call.query;
+    const places = new Set(facilitiesOf(call, {}).map(each => each._id));
+    const rows = call
+      .table<UnmatchedRow>('unmatched-diagnoses')
+      .all()
+      .filter(each => places.has(each.facilityId) && (!isReviewed || String(each.isReviewed) === isReviewed))
+      .sort((a, b) => b.occurrenceCount - a.occurrenceCount);
+    return paged(rows, call.query);
+  });
+  serve(
+    'resolveUnmatchedDiagnosis',
+    call => {
+      const resolvedIcd10Code = codeOf(call.body.resolvedIcd10Code);
+      if (!/^[A-Z]\d\d(\.\w{1,4})?$/.test(resolvedIcd10Code)) refuse(400, 'This is no ICD-10 code');
+      logAct(call, 'DIAGNOSIS_RESOLVED', { module: 'Data Quality', resourceId: call.params.id });
+      return call
+        .table<UnmatchedRow>('unmatched-diagnoses')
+        .update(call.params.id, { isReviewed: true, resolvedIcd10Code });
+    },
+    rules,
+  );
+});

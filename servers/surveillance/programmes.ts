@@ -1,0 +1,149 @@
+import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { answer, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired } from '#servers/kit/routes';
+import { type Sample, sampleId } from '#servers/kit/sample';
+import type { AlertRuleRow } from '#servers/sample/surveillance/alertRules';
+import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
+import {
+  type IndicatorRow,
+  indicatorsOf,
+  type ProgrammeRow,
+  programmesOf,
+} from '#servers/shared/surveillance/programmes';
+import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+import { facilitiesOf } from '#servers/shared/surveillance/scope';
+
+const rules = { roles: SURVEILLANCE_RIGHTS.decide };
+const idOfProgramme = (code: string) => sampleId('surveillance programme', code);
+const FREQUENCIES: Record<string, string> = { COMMUNICABLE: 'daily_weekly', NCD: 'monthly', MCH: 'monthly' };
+
+const programmes = (sample: Sample) =>
+  PROGRAMMES.map(({ indicators: _own, ...programme }, at) => ({
+    _id: idOfProgramme(programme.code),
+    ...programme,
+    reportingFrequency: FREQUENCIES[programme.code] ?? 'weekly',
+    status: 'active',
+    createdAt: sample.time(-400 + at, 9),
+    updatedAt: sample.time(-30 - at * 7, 14, 20),
+  }));
+
+const indicators = () =>
+  PROGRAMMES.flatMap(programme =>
+    programme.indicators.map(({ code, name, rate }) => ({
+      _id: sampleId('surveillance indicator', code),
+      programId: idOfProgramme(programme.code),
+      programCode: programme.code,
+      code,
+      name,
+      type: 'Count',
+      unit: 'Cases/day',
+      frequency: FREQUENCIES[programme.code] === 'monthly' ? 'monthly' : 'daily',
+      baseline: String(Math.round(rate * 300)),
+      numeratorDefinition: `People with ${name.toLowerCase()} whom a facility has reported`,
+      status: 'active',
+    })),
+  );
+
+/** Nobody gives a code away twice: events would count for two. */
+function checkCode(rows: readonly { _id: string; code: string }[], code: unknown, own?: string): void {
+  const taken = rows.find(row => row._id !== own && row.code.toLowerCase() === String(code).toLowerCase());
+  if (taken) refuse(409, `The code ${taken.code} is in use already`, { code: 'DUPLICATE' });
+}
+
+/** The programmes and what they measure. */
+export default surveillance((serve, server) => {
+  server.sample('programmes', programmes);
+  server.sample('indicators', indicators);
+
+  const shown = (call: Call, programme: ProgrammeRow & { _id: string }) => ({
+    ...programme,
+    indicatorCount: indicatorsOf(call).filter(each => each.programId === programme._id).length,
+    facilitiesReporting: facilitiesOf(call, {}).filter(
+      each => each.reportedUntil >= -1 && ['hospital', 'clinic'].includes(each.facilityType),
+    ).length,
+  });
+
+  serve('getProgrammes', call => paged(programmesOf(call), call.query, { show: row => shown(call, row) }));
+  serve('getProgramme', call => {
+    const { id } = call.params;
+    const found = programmesOf(call).find(each => each._id === id || each.code === id);
+    return found ? shown(call, found) : refuse(404, 'There is no such programme');
+  });
+  serve(
+    'createProgramme',
+    call => {
+      checkRequired(call.body, ['name', 'code']);
+      if (!String(call.body.name).trim()) refuse(400, 'name should not be empty');
+      checkCode(programmesOf(call), call.body.code);
+      logAct(call, 'PROGRAMME_CREATED', { module: 'Surveillance' });
+      return call.table<ProgrammeRow>('programmes').add(call.body);
+    },
+    rules,
+  );
+  serve(
+    'updateProgramme',
+    call => {
+      checkCode(programmesOf(call), call.body.code, call.params.id);
+      logAct(call, 'PROGRAMME_UPDATED', { module: 'Surveillance', resourceId: call.params.id });
+      return shown(call, call.table<ProgrammeRow>('programmes').update(call.params.id, call.body));
+    },
+    rules,
+  );
+  serve(
+    'deactivateProgramme',
+    call => {
+      logAct(call, 'PROGRAMME_DEACTIVATED', { module: 'Surveillance', resourceId: call.params.id });
+      call.table<ProgrammeRow>('programmes').update(call.params.id, { status: 'inactive' });
+      return answer({ success: true });
+    },
+    rules,
+  );
+
+  serve('listIndicators', call => {
+    const { programId, programCode } = call.query;
+    const rows = indicatorsOf(call).filter(
+      each =>
+        (!programId || each.programId === programId) && (!programCode || each.programCode === programCode),
+    );
+    return paged(rows, call.query);
+  });
+  serve(
+    'createIndicator',
+    call => {
+      checkRequired(call.body, ['programId', 'name', 'code', 'unit', 'numeratorDefinition']);
+      const { _id, code } = call.table<ProgrammeRow>('programmes').need(call.body.programId);
+      checkCode(indicatorsOf(call), call.body.code);
+      return call
+        .table<IndicatorRow>('indicators')
+        .add({ type: 'Count', status: 'active', ...call.body, programId: _id, programCode: code });
+    },
+    rules,
+  );
+  serve(
+    'updateIndicator',
+    call => {
+      const { code: _fixed, programId: _kept, ...changes } = call.body;
+      return call.table<IndicatorRow>('indicators').update(call.params.id, changes);
+    },
+    rules,
+  );
+  serve(
+    'deleteIndicator',
+    call => {
+      const table = call.table<IndicatorRow>('indicators');
+      const { _id } = table.need(call.params.id);
+      const watching = call
+        .table<AlertRuleRow>('alert-rules')
+        .all()
+        .filter(rule => rule.indicatorId === _id).length;
+      if (watching > 0)
+        refuse(409, `${watching} alert ${watching === 1 ? 'rule watches' : 'rules watch'} this indicator`, {
+          code: 'INDICATOR_IN_USE',
+        });
+      table.remove(_id);
+      return answer({ success: true });
+    },
+    rules,
+  );
+});
