@@ -1,3 +1,4 @@
+import { Alert } from '@mantine/core';
 import { useState } from 'react';
 import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
 import { accessControlService } from '#core/access/accessService';
@@ -5,6 +6,7 @@ import { expectList, type Fields } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
@@ -87,8 +89,15 @@ export function StaffAccessEditor({ initialOptions, ...frame }: StaffAccessEdito
       {person ? (
         // Nothing of one person's rights, and no late answer, may stand under another's name.
         <PersonAccess key={person.userId} person={person} />
+      ) : userId && staff.loading ? (
+        <SkeletonRows />
       ) : (
         <PageCard flush>
+          {userId && staff.data && (
+            <Alert color="info" m="md">
+              This member of staff has no account at this facility, so there are no rights to change.
+            </Alert>
+          )}
           <Toolbar>
             <SearchBox value={typed} onChange={setTyped} placeholder="Find a staff member" />
           </Toolbar>

@@ -103,6 +103,9 @@ export function applyEdits(decided: Decided, edits: Edits): Decided {
   return next;
 }
 
+export const isSameDecision = (one: Decided, other: Decided): boolean =>
+  [...Object.keys(one), ...Object.keys(other)].every(id => one[id] === other[id]);
+
 export const isOn = ({ decided, ofRole }: PersonRights, id: string): boolean => decided[id] ?? ofRole.has(id);
 
 /**

@@ -20,6 +20,7 @@ import {
   type Decided,
   type Edits,
   editorRows,
+  isSameDecision,
   operationList,
   operationsOfPerson,
   type PersonRights,
@@ -124,7 +125,12 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
   };
   const saved = rightsOf(false);
   const edited = rightsOf(true);
-  const isChanged = Object.keys({ ...edits.permissions, ...edits.operations }).length > 0;
+  // A colleague may have done the same meanwhile: then nothing is left to save.
+  const hasNew = {
+    permissions: !isSameDecision(saved.permissions.decided, edited.permissions.decided),
+    operations: !isSameDecision(saved.operations.decided, edited.operations.decided),
+  };
+  const isChanged = hasNew.permissions || hasNew.operations;
   useUnsaved(isChanged);
 
   const savePermissions = async () => {
@@ -151,11 +157,11 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
   const save = useAction(
     async () => {
       const problems: string[] = [];
-      if (Object.keys(edits.permissions).length > 0)
+      if (hasNew.permissions)
         await savePermissions().catch(error =>
           problems.push(apiErrorMessage(error, 'Failed to save permissions.')),
         );
-      if (Object.keys(edits.operations).length > 0)
+      if (hasNew.operations)
         await saveOperations().catch(error =>
           problems.push(apiErrorMessage(error, 'Failed to save screen operations.')),
         );

@@ -49,7 +49,13 @@ async function countPending(): Promise<number | undefined> {
 
 const countIn = (answer: unknown): number | undefined => {
   const { count, flagged, total } = inside(recordOf(answer));
-  return asNumber(count) ?? asNumber(flagged) ?? asNumber(total) ?? asNumber(inside(answer).data);
+  return (
+    asNumber(count) ??
+    asNumber(flagged) ??
+    asNumber(total) ??
+    asNumber(inside(answer).data) ??
+    asNumber(answer)
+  );
 };
 
 function AuditLogs() {

@@ -9,7 +9,6 @@ import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PatientTitle } from '#ui/people/PatientBar';
-import { patientName } from '#ui/people/patientFacts';
 import type { ConflictStrategy } from './resolveSyncConflict';
 import {
   APPLY_OUTCOMES,
@@ -19,6 +18,7 @@ import {
   type SyncConflict,
   strategyWords,
   versionRows,
+  whoseRecord,
 } from './syncConflicts';
 
 const at = (moment: string) => (moment ? formatDateTime(moment) : '');
@@ -134,7 +134,7 @@ function Versions({ conflict, mayAct, busy, settle }: ChoiceProps) {
   const prompt = usePrompt();
   const rows = versionRows(conflict);
   const newer = newerVersion(conflict);
-  const whose = conflict.patientId ? patientName(conflict.patient ?? {}) : '';
+  const whose = whoseRecord(conflict);
   const kind = inWords(conflict.entityType || conflict.recordKind) || '--';
   const ofServer = lostValues(rows, 'server');
   const ofDevice = lostValues(rows, 'device');

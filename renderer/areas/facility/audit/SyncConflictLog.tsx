@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
-import { getUserDisplayName } from '#core/display/names';
 import { expectPage, type Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
@@ -14,7 +13,7 @@ import { useRegister } from '#ui/table/useRegister';
 import { shortId } from './auditRules';
 import { ConflictDialog } from './ConflictDialog';
 import { type ConflictStrategy, resolveSyncConflict } from './resolveSyncConflict';
-import { conflictKind, conflictState, type SyncConflict, syncConflict } from './syncConflicts';
+import { conflictKind, conflictState, type SyncConflict, syncConflict, whoseRecord } from './syncConflicts';
 
 type Row = SyncConflict & { number: string };
 
@@ -42,7 +41,7 @@ const columns: Column<Row>[] = [
       );
     },
   },
-  { id: 'whose', title: 'Whose', value: row => getUserDisplayName(row.patient) || '--' },
+  { id: 'whose', title: 'Whose', value: row => whoseRecord(row) || '--' },
   { id: 'key', title: 'Key', value: row => (row.key ? shortId(row.key) : '--') },
   {
     id: 'score',

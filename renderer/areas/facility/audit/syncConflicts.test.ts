@@ -7,6 +7,7 @@ import {
   strategyWords,
   syncConflict,
   versionRows,
+  whoseRecord,
 } from './syncConflicts';
 
 const allergy = syncConflict({
@@ -54,4 +55,17 @@ test('a conflict says how it stands, and how it was settled', () => {
   expect(
     [syncConflict({ score: 64 }), syncConflict({ score: 0 }), allergy].map(each => conflictKind(each)?.kind),
   ).toEqual(['partial', 'none', undefined]);
+});
+
+test('whose record it is follows from whatever the server sends', () => {
+  const rows = [
+    { entityType: 'Patient', entityId: 'p1', patient: { firstName: 'Grace', lastName: 'Tamba' } },
+    { collection: 'appointments', entityId: 'a1', serverData: { patientId: 'p2', patientName: 'Rose Kila' } },
+    { collection: 'wards', entityId: 'w1' },
+  ].map(syncConflict);
+  expect(rows.map(row => [row.patientId, whoseRecord(row)])).toEqual([
+    ['p1', 'Grace Tamba'],
+    ['p2', 'Rose Kila'],
+    ['', ''],
+  ]);
 });

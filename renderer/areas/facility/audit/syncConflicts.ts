@@ -1,11 +1,22 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
-import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { formatAuditValue, isSecret } from './auditRules';
 
 const nameIn = (value: unknown) =>
   isRecord(value) ? getUserDisplayName(value) || asText(value.name) : asText(value);
+
+const PATIENT = /^patients?$/i;
+const patientIn = text('patientId', 'serverData.patientId', 'clientData.patientId');
+
+/** Whose record it is; the record of a patient is the patient. */
+const patientIdOf = (row: Fields): string =>
+  patientIn(row) ||
+  idOf(row.patient) ||
+  ([row.entityType, row.collection, row.module].some(kind => PATIENT.test(asText(kind)))
+    ? asText(row.entityId)
+    : '');
 
 /** An edit of a device that was away, beside what the server held by then. */
 export const syncConflict = recordReader('conflict', {
@@ -32,10 +43,16 @@ export const syncConflict = recordReader('conflict', {
   serverTimestamp: text('serverTimestamp'),
   clientTimestamp: text('clientTimestamp'),
   savedBy: text('deviceUserName', 'userName', 'user.name'),
-  patientId: reference('patientId', 'patient'),
+  patientId: patientIdOf,
   patient: ({ patient }: Fields) => (isRecord(patient) ? patient : undefined),
+  /** Where the server sends no more of the patient than this. */
+  patientName: text('patientName', 'serverData.patientName', 'clientData.patientName'),
 });
 export type SyncConflict = RecordBy<typeof syncConflict>;
+
+/** Whose record somebody decides about. */
+export const whoseRecord = ({ patient, patientName }: SyncConflict): string =>
+  getUserDisplayName(patient) || patientName;
 
 /** How much the two versions have in common. */
 export function conflictKind({ kind, score }: SyncConflict): { kind: string; label: string } | undefined {

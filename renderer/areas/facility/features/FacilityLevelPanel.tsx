@@ -125,6 +125,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
             <Select
               label="Classification scheme"
               placeholder="Select scheme"
+              error={!loaded.data && !loaded.loading && 'The schemes could not be loaded.'}
               w={280}
               data={schemes.map(({ schemeCode, name }) => ({ value: schemeCode, label: name }))}
               value={form.scheme || null}
@@ -142,6 +143,11 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
               value={form.level || null}
               onChange={level => change({ level: level ?? '' })}
             />
+            {!loaded.data && !loaded.loading && (
+              <Button variant="default" loading={loaded.refreshing} onClick={loaded.reload}>
+                Try again
+              </Button>
+            )}
             <Button variant="default" disabled={isBusy} onClick={() => look.run()}>
               Preview
             </Button>
