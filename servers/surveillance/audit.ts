@@ -1,9 +1,11 @@
 import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
-import { checkRequired } from '#servers/kit/routes';
+import { type Call, checkRequired } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { auditLog, breaches } from '#servers/sample/surveillance/auditLog';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+import { countryOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 
 interface Entry extends Fields {
   createdAt: string;
@@ -24,6 +26,12 @@ const BREACH_FIELDS = [
   ...['actionInitiatedDate', 'actionsTaken'],
 ];
 
+/** What was done at a place is told to those who see that place; all else to the authority of the country. */
+function mayRead(call: Call, seen: ReadonlySet<string>, { facilityId, performedBy }: Entry): boolean {
+  if (facilityId) return seen.has(String(facilityId));
+  return (call.user.geoLevel ?? 'country') === 'country' || performedBy === call.user._id;
+}
+
 /** Who did what, and what was declared of data in the wrong hands. */
 export default surveillance((serve, server) => {
   server.sample('audit-logs', auditLog);
@@ -32,11 +40,13 @@ export default surveillance((serve, server) => {
   serve('getAuditLogs', call => {
     const { facilityType, location, date, module, tz = 'UTC' } = call.query;
     const isOfDay = date ? dateTest({ date, tz }) : undefined;
+    const seen = new Set(facilitiesOf(call, {}).map(facility => facility._id));
     const rows = call
       .table<Entry>('audit-logs')
       .all()
       .filter(
         entry =>
+          mayRead(call, seen, entry) &&
           (!facilityType || entry.facilityType === facilityType) &&
           (!module || entry.module === module) &&
           (!isOfDay || isOfDay(entry.createdAt)) &&
@@ -44,16 +54,23 @@ export default surveillance((serve, server) => {
       );
     return paged(rows.sort(newest), call.query, { limit: 10 });
   });
-  serve('getAuditLogById', call => call.table('audit-logs').need(call.params.id));
+  serve('getAuditLogById', call => {
+    const entry = call.table<Entry>('audit-logs').need(call.params.id);
+    const seen = new Set(facilitiesOf(call, {}).map(facility => facility._id));
+    return mayRead(call, seen, entry) ? entry : refuse(403, 'This entry is outside your area');
+  });
 
   serve('listBreachDeclarations', call => {
     const { severity, location } = call.query;
+    const country = countryOf(call);
     const rows = call
       .table<Entry>('breaches')
       .all()
       .filter(
         breach =>
-          (!severity || breach.severity === severity) && holds(breach, ['location', 'facility'], location),
+          breach.countryCode === country &&
+          (!severity || breach.severity === severity) &&
+          holds(breach, ['location', 'facility'], location),
       );
     return paged(rows.sort(newest), call.query, { limit: 10 });
   });
@@ -63,7 +80,7 @@ export default surveillance((serve, server) => {
       checkRequired(call.body, BREACH_FIELDS);
       logAct(call, 'BREACH_DECLARED', { module: 'Data Quality', resourceType: 'DataBreach' });
       const declaredByName = [call.user.firstName, call.user.lastName].join(' ');
-      return call.table('breaches').add({ ...call.body, declaredByName });
+      return call.table('breaches').add({ ...call.body, countryCode: countryOf(call), declaredByName });
     },
     { roles: SURVEILLANCE_RIGHTS.decide },
   );

@@ -66,6 +66,7 @@ export function auditLog(sample: Sample): object[] {
         ? { email: `${name.split(' ')[0]?.toLowerCase()}@velto.example`, attempts: dice.int(1, 4) }
         : {},
       ...(place && {
+        facilityId: place._id,
         facilityName: place.name,
         facilityType: place.facilityType,
         location: place.districtName,
@@ -80,6 +81,7 @@ export function auditLog(sample: Sample): object[] {
 export const breaches = (sample: Sample): object[] => [
   {
     _id: sampleId('surveillance breach', 1),
+    countryCode: 'PG',
     breachType: 'Lost or stolen device',
     severity: 'high',
     discoveredAt: sample.day(-41),
@@ -99,6 +101,7 @@ export const breaches = (sample: Sample): object[] => [
   },
   {
     _id: sampleId('surveillance breach', 2),
+    countryCode: 'PG',
     breachType: 'Sent to the wrong recipient',
     severity: 'low',
     discoveredAt: sample.day(-12),

@@ -66,7 +66,7 @@ export const auditLogColumns = (
     cell: entry => {
       const type = classifyAuditAction(entry);
       return (
-        <Tag color={TYPE_COLORS[type] ?? 'gray'} className={typeClass(type)}>
+        <Tag color={TYPE_COLORS[type] ?? 'gray'} className={`sa-type ${typeClass(type)}`} title={type}>
           {type}
         </Tag>
       );
