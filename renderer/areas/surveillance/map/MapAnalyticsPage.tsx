@@ -360,56 +360,58 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
           </div>
           <div className="ma-map">
             <Suspense fallback={null}>
-              <MapView
-                label={`Map: ${what} by district, ${days}`}
-                base={base}
-                onBaseFailed={() => {
-                  setBaseFailed(base);
-                  setBase(PLAIN);
-                }}
-                overlay={overlay}
-                pins={pins}
-                box={box}
-                padding={open ? 60 : 12}
-                centre={centre}
-                onMoved={(lng, lat) => setSeen({ lng, lat })}
-                pressable={PRESSABLE}
-                onPress={press}
-                hoverable="districts-fill"
-                onHover={setHover}
-                popup={popup}
-                instead={
-                  <AreaDrawing
-                    label={`Map: ${what} by district, ${days}`}
-                    areas={districts}
-                    selected={district}
-                    onArea={openDistrict}
-                    fillOf={code => {
-                      const area = figures?.find(each => each.code === code);
-                      if (area?.state === 'silent') return 'silent';
-                      return area?.state === 'told'
-                        ? colourOf(area.value, highest(counts), '#FFFFFF')
-                        : '#F1F5F9';
-                    }}
-                    textOf={code => {
-                      const area = figures?.find(each => each.code === code);
-                      if (area?.state === 'silent') return 'no report';
-                      return area?.state === 'told' ? area.value.toLocaleString('en') : '';
-                    }}
-                    points={
-                      hasPoints
-                        ? named.map(({ lng, lat, name = '', count, type }) => ({
-                            lng,
-                            lat,
-                            name,
-                            color: isFacilities ? markerStyle(type).color : '#EF4444',
-                            ...(count && { text: String(count), radius: 14 }),
-                          }))
-                        : NONE
-                    }
-                  />
-                }
-              />
+              {!boundaries.loading && (
+                <MapView
+                  label={`Map: ${what} by district, ${days}`}
+                  base={base}
+                  onBaseFailed={() => {
+                    setBaseFailed(base);
+                    setBase(PLAIN);
+                  }}
+                  overlay={overlay}
+                  pins={pins}
+                  box={box}
+                  padding={open ? 60 : 12}
+                  centre={centre}
+                  onMoved={(lng, lat) => setSeen({ lng, lat })}
+                  pressable={PRESSABLE}
+                  onPress={press}
+                  hoverable="districts-fill"
+                  onHover={setHover}
+                  popup={popup}
+                  instead={
+                    <AreaDrawing
+                      label={`Map: ${what} by district, ${days}`}
+                      areas={districts}
+                      selected={district}
+                      onArea={openDistrict}
+                      fillOf={code => {
+                        const area = figures?.find(each => each.code === code);
+                        if (area?.state === 'silent') return 'silent';
+                        return area?.state === 'told'
+                          ? colourOf(area.value, highest(counts), '#FFFFFF')
+                          : '#F1F5F9';
+                      }}
+                      textOf={code => {
+                        const area = figures?.find(each => each.code === code);
+                        if (area?.state === 'silent') return 'no report';
+                        return area?.state === 'told' ? area.value.toLocaleString('en') : '';
+                      }}
+                      points={
+                        hasPoints
+                          ? named.map(({ lng, lat, name = '', count, type }) => ({
+                              lng,
+                              lat,
+                              name,
+                              color: isFacilities ? markerStyle(type).color : '#EF4444',
+                              ...(count && { text: String(count), radius: 14 }),
+                            }))
+                          : NONE
+                      }
+                    />
+                  }
+                />
+              )}
             </Suspense>
             {isFailed ? (
               <div className="ma-over ma-failed" role="alert">

@@ -169,6 +169,8 @@ function overlayOf(drawn: Drawn): Overlay {
         id: 'heatmap-layer',
         type: 'heatmap',
         source: 'heatmap-src',
+        // Empty it would cost as much as full.
+        layout: shown(drawn.showHeatmap),
         paint: {
           'heatmap-weight': ['coalesce', ['to-number', ['get', 'count'], 1], 1],
           'heatmap-intensity': linear([7, 1, 12, 3], ['zoom']),
@@ -242,7 +244,7 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
   const { choroplethMetric = 'Facilities', selectedDistrict, placementActive = false } = props;
   const { onDistrictClick, onMarkerClick, onMapPlacementClick, onBaseFailed } = props;
   const { countryCode } = useGeoScope();
-  const { geoJson } = useCountryBoundaries(countryCode);
+  const { geoJson, loading } = useCountryBoundaries(countryCode);
   const [hover, setHover] = useState<MapHover>();
   const [popup, setPopup] = useState<MapPopup>();
 
@@ -322,6 +324,8 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
   };
   const { name, island, metric, value } = hover?.feature.properties ?? {};
 
+  // It begins where the country is: to fly there first costs a second on a computer without a graphics card.
+  if (loading) return <div style={{ height }} />;
   return (
     <div className="surveillance-map" style={{ position: 'relative', height }}>
       <MapView
