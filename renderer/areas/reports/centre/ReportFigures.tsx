@@ -1,11 +1,12 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { isRecord } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { departmentHeading, type ReportDefinition, type ReportRange } from '../services/reportCatalogue';
 import { CHOSEN_TIME, REPORT_LOADERS, reportTime, unloadedParts } from '../services/reportLoaders';
@@ -128,22 +129,26 @@ function ReportBody({ from, report, period, read }: ReportBodyProps) {
     const time = reportTime(report.id, part);
     return time === CHOSEN_TIME ? period : time;
   };
+  const hasFailed = from.data === undefined && Boolean(from.error);
+  const Frame = hasFailed ? PageCard : Fragment;
   return (
     <div className="rc-figures">
-      <Loaded from={from} failed="Failed to load report data">
-        {({ data, missing }) =>
-          data === null ? (
-            <ReportDetails>{report.desc}</ReportDetails>
-          ) : (
-            <>
-              {missing.length > 0 && (
-                <MissingParts parts={missing} onRetry={from.reload} busy={from.refreshing} />
-              )}
-              <FiguresView of={read(data)} timeOf={timeOf} />
-            </>
-          )
-        }
-      </Loaded>
+      <Frame>
+        <Loaded from={from} failed="Failed to load report data">
+          {({ data, missing }) =>
+            data === null ? (
+              <ReportDetails>{report.desc}</ReportDetails>
+            ) : (
+              <>
+                {missing.length > 0 && (
+                  <MissingParts parts={missing} onRetry={from.reload} busy={from.refreshing} />
+                )}
+                <FiguresView of={read(data)} timeOf={timeOf} />
+              </>
+            )
+          }
+        </Loaded>
+      </Frame>
     </div>
   );
 }

@@ -63,3 +63,11 @@ test('a part that fails leaves the others standing, and is named', async () => {
   expect(data).toMatchObject({ revenue: null, summary: { ipdCount: expect.any(Number) } });
   await world.heal();
 });
+
+test('without a connection and a copy nothing is taken for none', async () => {
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const data = await REPORT_LOADERS['discharge-register']!();
+  expect(unloadedParts(data)).toEqual(['admissionsDischarges', 'queue']);
+  await expect(REPORT_LOADERS['surgery-utilisation']!()).rejects.toThrow(/no copy|connection/);
+  await world.heal();
+});

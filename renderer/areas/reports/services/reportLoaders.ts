@@ -7,6 +7,7 @@ import { referralReportsService } from '#areas/referrals/services/referralReport
 import { registryService } from '#areas/registries/services/registryService';
 import { isRecord, type Page } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import { expectAnswer } from './bedStats';
 import type { ReportRange } from './catalogue/reportDefinition';
 import { dashboardAnalyticsService } from './dashboardAnalyticsService';
 import { governmentReportsService as returns } from './governmentReportsService';
@@ -25,9 +26,11 @@ const MONTH = 'last 30 days';
 /** The time that is chosen above the report. */
 export const CHOSEN_TIME = 'chosen';
 
-/** What an answer holds: its `data`, else itself. */
-export const unwrapAnswer = (answer: unknown): unknown =>
-  isRecord(answer) && answer.data !== undefined ? answer.data : answer;
+/** What an answer holds: its `data`, else itself. Fails where this device has no copy: that says nothing of a hospital. */
+export function unwrapAnswer(answer: unknown): unknown {
+  const known = expectAnswer(answer);
+  return isRecord(known) && known.data !== undefined ? known.data : known;
+}
 
 /** A board that is a bare list is handed on as the `items` of a record. */
 export async function loadAsItems(
@@ -65,10 +68,10 @@ function combined(parts: Readonly<Record<string, Part>>): LoaderLine {
   return {
     time: Object.fromEntries(names.map(name => [name, parts[name]![0]])),
     load: async (departmentId, range) => {
-      const settled = await Promise.allSettled(names.map(async name => parts[name]![1](departmentId, range)));
-      const values = settled.map(each =>
-        each.status === 'fulfilled' ? (unwrapAnswer(each.value) ?? null) : null,
+      const settled = await Promise.allSettled(
+        names.map(async name => unwrapAnswer(await parts[name]![1](departmentId, range))),
       );
+      const values = settled.map(each => (each.status === 'fulfilled' ? (each.value ?? null) : null));
       const data = Object.fromEntries(names.map((name, at) => [name, values[at]]));
       const failed = names.filter((_, at) => settled[at]!.status === 'rejected');
       if (failed.length > 0) failures.set(data, failed);

@@ -116,10 +116,11 @@ export function tile(
     return !place.includes('.') || !isAbsent(inside(data)[part]);
   });
   const isZero = isAbsent(found) || asNumber(found) === 0;
+  const value = isAbsent(found) ? (isLoaded ? NOTHING[as]() : null) : WRITTEN[as](found);
+  const isColoured = tone && value !== null && !(tone === 'red' && isZero);
   return {
-    label,
-    value: isAbsent(found) ? (isLoaded ? NOTHING[as]() : null) : WRITTEN[as](found),
-    color: tone && !(tone === 'red' && isZero) ? TONES[tone] : undefined,
+    ...{ label, value },
+    color: isColoured ? TONES[tone] : undefined,
     detail,
   };
 }
@@ -134,7 +135,7 @@ export const nameIn = (row: Fields, missing = 'N/A'): string =>
 const MOMENT = /^\d{4}-\d\d-\d\d(T|$)/;
 /** What says nothing to a reader: how to reach somebody, and the parts of names that stand there whole. */
 const LEFT_OUT = /^(_.*|id|firstName|lastName|phone|.*[a-z]Id|colour|color)$/;
-const MOST_COLUMNS = 9;
+const MOST_COLUMNS = 8;
 
 const CODE = /^[a-z][a-z0-9]*(_[a-z0-9]+)*$/;
 
@@ -152,6 +153,8 @@ export function plainRows(rows: readonly Fields[]): Fields[] {
   const isNamed = rows.some(row => row.firstName || row.displayName);
   const keys = [...new Set(rows.slice(0, 50).flatMap(row => Object.keys(row)))]
     .filter(key => !LEFT_OUT.test(key) && !(isNamed && ['displayName', 'name'].includes(key)))
+    // A code stands there in words, and a birth date as an age.
+    .filter((key, _, all) => !all.includes(`${key}Label`) && !(key === 'dateOfBirth' && all.includes('age')))
     .filter(key => rows.some(row => isPlain(row[key])))
     .slice(0, MOST_COLUMNS);
   return rows.map(row => ({
