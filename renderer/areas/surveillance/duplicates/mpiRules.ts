@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { asNumber, asText, expectRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly } from '#core/kit/dates';
 import type { PatientIdentityPair, PatientSide } from '../services/patientIdentityPair';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
@@ -68,8 +68,7 @@ export type MpiCounts = Record<(typeof MPI_COUNTS)[number][0], number>;
 
 /** The counts of the queue; what the server leaves out of an answer is none. */
 export function mpiCountsOf(answer: unknown): MpiCounts {
-  const root = isRecord(answer) ? answer : {};
-  const counts: Fields = isRecord(root.data) ? root.data : root;
+  const counts = expectRecord(answer);
   return Object.fromEntries(
     MPI_COUNTS.map(([name, , , names]) => [
       name,

@@ -1,7 +1,7 @@
 import { Alert, Button, Checkbox, Group, Select, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
-import { asText, inside, isRecord } from '#core/kit/answers';
+import { asText, expectRecord, inside, isRecord } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -72,7 +72,7 @@ function Silent({ count }: { count: number }) {
   const coverage = useLoaded({
     load: async signal =>
       coverageOf(
-        await surveillanceApiClient.getFacilityCoverage({ page: 1, limit: 1 }, { signal }),
+        expectRecord(await surveillanceApiClient.getFacilityCoverage({ page: 1, limit: 1 }, { signal })),
         undefined,
       ),
   });

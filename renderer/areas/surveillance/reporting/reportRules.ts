@@ -1,4 +1,13 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectRecord,
+  type Fields,
+  firstOf,
+  inside,
+  isRecord,
+  listOf,
+} from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 
 const FREE = '—';
@@ -12,15 +21,8 @@ export interface ReportCounters {
 
 const count = (...values: unknown[]) => values.map(asNumber).find(value => value !== undefined) ?? 0;
 
-/** What stands in `data`, or the answer itself where it has none. */
-const bodyOf = (answer: unknown): unknown => {
-  const { data } = inside(answer);
-  return data === undefined || data === null ? answer : data;
-};
-
 export function reportCountersOf(answer: unknown): ReportCounters {
-  const body = inside(bodyOf(answer));
-  const found = isRecord(body.counters) ? body.counters : body;
+  const found = expectRecord(answer, 'counters');
   return {
     available: count(found.total, found.available),
     ready: count(found.generated, found.ready),

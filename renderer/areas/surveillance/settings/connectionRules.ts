@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
+import { asNumber, asText, expectRecord, isRecord, listOf } from '#core/kit/answers';
 import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
 
@@ -22,8 +22,7 @@ export interface Connections {
 }
 
 export function connectionsOf(answer: unknown): Connections {
-  const root = inside(answer);
-  const body: Fields = isRecord(root.data) ? root.data : root;
+  const body = expectRecord(answer);
   const services = listOf(body, 'services').filter(isRecord).map(serviceConnectionOf);
   return { services, checkedAt: asText(body.checkedAt) || new Date().toISOString() };
 }

@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
+import { asText, expectRecord, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
 import { addDays, parseDay, toIsoDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionUser';
 
@@ -32,13 +32,8 @@ export interface AccountToggles {
   loginAlerts: boolean;
 }
 
-const bodyOf = (answer: unknown): Fields => {
-  const root = inside(answer);
-  return isRecord(root.data) ? root.data : root;
-};
-
 export function ownProfileOf(answer: unknown, user: StoredSessionUser): OwnProfile {
-  const profile = bodyOf(answer);
+  const profile = expectRecord(answer);
   const { fullName, name, displayName, username, photoUrl, profilePicture, avatar } = profile;
   return {
     form: {
@@ -63,7 +58,8 @@ export const profileChanges = ({ username, email }: ProfileForm) => ({
 
 /** Where an upload was put, if the server says so. */
 export function uploadedPhoto(answer: unknown): string {
-  const [root, data] = [inside(answer), bodyOf(answer)];
+  const root = inside(answer);
+  const data = inside(root.data);
   return asText(firstOf(root.photoUrl, root.url, data.photoUrl, data.url));
 }
 
@@ -103,7 +99,8 @@ export interface SecurityPolicy {
 }
 
 export function securityPolicyOf(answer: unknown): { policy: SecurityPolicy; passwordPolicy?: Fields } {
-  const body = bodyOf(answer);
+  // Read from nothing, the form would hold a policy that nobody decided, and the next save would make it one.
+  const body = expectRecord(answer);
   return {
     policy: {
       oauth2Enabled: body.oauth2Enabled === true,

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
+import { asNumber, asText, expectRecord, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { MINISTRY_USER_ROLES } from '../../services/ministryRoles';
 import type { MinistryUser } from '../../services/ministryUser';
 
@@ -15,8 +15,7 @@ export interface MinistryUserCounts {
 }
 
 export function ministryCountsOf(answer: unknown): MinistryUserCounts {
-  const root = inside(answer);
-  const found: Fields = isRecord(root.data) ? root.data : root;
+  const found = expectRecord(answer);
   const count = (...names: string[]) => names.map(name => asNumber(found[name])).find(Boolean) ?? 0;
   return {
     total: count('total', 'totalUsers'),
