@@ -339,20 +339,21 @@ export function SurveillanceFacilitiesPage({
             )
           }
         />
-        <div>
-          <NotLoaded of={[census]} what="The census" />
-          <div className="surv-fac-flow">
-            <FacilityCensusPanel data={census.data} />
-            <FacilityStatCard
-              label="Beds"
-              subLabel={`of all facilities, ${rangeText(period)}`}
-              typeLabel="Total Beds"
-              {...bedsOf(census.data)}
-              icon={<IconBed size={18} />}
-              color="#3B82F6"
-            />
-          </div>
-        </div>
+        <Loaded from={census} failed="The census could not be loaded.">
+          {told => (
+            <div className="surv-fac-flow">
+              <FacilityCensusPanel data={told} />
+              <FacilityStatCard
+                label="Beds"
+                subLabel={`of all facilities, ${rangeText(period)}`}
+                typeLabel="Total Beds"
+                {...bedsOf(told)}
+                icon={<IconBed size={18} />}
+                color="#3B82F6"
+              />
+            </div>
+          )}
+        </Loaded>
         <div>
           <NotLoaded of={[forecast]} what="The forecasts" />
           <PredictiveAnalyticsCard

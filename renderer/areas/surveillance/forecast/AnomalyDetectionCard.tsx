@@ -30,7 +30,7 @@ export function AnomalyDetectionCard({ data = NONE }: { data?: readonly AnomalyP
       {anomalies.slice(0, 5).map(({ point, index }, at) => {
         const { color, background } = anomalyColors(point);
         return (
-          <span key={index} style={{ color, background }}>
+          <span key={index} style={{ color: `color-mix(in srgb, ${color} 55%, #000)`, background }}>
             {chartDay(point.date, `Signal ${at + 1}`)} z={Math.abs(point.z).toFixed(1)}
           </span>
         );

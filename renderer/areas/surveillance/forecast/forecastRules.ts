@@ -175,9 +175,10 @@ export function summaryCards({ summary, forecast, staffing, trend }: CardSources
 export interface RiskItem {
   label: string;
   value: number;
+  isUnknown?: boolean;
 }
 
-export const NO_RISK: RiskItem = { label: 'No outbreak data', value: 0 };
+export const NO_RISK: RiskItem = { label: 'No outbreak data', value: 0, isUnknown: true };
 
 /** Districts are called by their names where these are known. */
 type NameOf = (code: string) => string;

@@ -57,6 +57,9 @@ export function PredictiveKpiCard(props: PredictiveKpiCardProps) {
   );
 }
 
+/** The colour of a level, dark enough to be read on its tint. */
+const readable = (color: string) => `color-mix(in srgb, ${color} 55%, #000)`;
+
 const trendColorOf = ({ value, trend }: PredictiveCard) =>
   value === 'High' ? '#B91C1C' : trend.startsWith('+') ? '#15803D' : '#64748B';
 
@@ -119,7 +122,8 @@ export function PredictiveAnalyticsCard(props: PredictiveAnalyticsCardProps) {
 }
 
 interface PredictiveOutbreakRiskCardProps {
-  risks: readonly { label: string; value: number }[];
+  /** `isUnknown`: the server told of none, which is no low risk. */
+  risks: readonly { label: string; value: number; isUnknown?: boolean }[];
   period: string;
   onPeriodChange: (period: string) => void;
 }
@@ -142,12 +146,21 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
       }
     >
       <div className="pc-risks">
-        {risks.map(({ label, value }) => {
-          const level = predictiveRiskLevel(value);
+        {risks.map(({ label, value, isUnknown }) => {
+          const level = {
+            ...predictiveRiskLevel(value),
+            ...(isUnknown && { color: '#64748B', background: '#F1F5F9' }),
+          };
           return (
             <div key={label} className="pc-risk">
-              <span>{label}</span>
-              <span className="pc-level" style={{ background: level.background, color: level.color }}>
+              <span>
+                {label}
+                {isUnknown && <small> (not reported)</small>}
+              </span>
+              <span
+                className="pc-level"
+                style={{ background: level.background, color: readable(level.color) }}
+              >
                 {level.label}
               </span>
               <div>
