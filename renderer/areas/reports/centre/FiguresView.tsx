@@ -25,7 +25,7 @@ export function FiguresView({ of: { tiles, cards, waitsByHour }, timeOf }: Figur
       ) : (
         tiles.map(row => (
           <div key={row[0]?.label}>
-            <StatTiles tiles={row} />
+            <StatTiles tiles={row.map(each => timed(each, timeOf))} />
           </div>
         ))
       )}
@@ -42,6 +42,12 @@ export function FiguresView({ of: { tiles, cards, waitsByHour }, timeOf }: Figur
 
 /** More columns than half of the page holds. */
 const isWide = ({ columns, rows = [] }: FigureCard) => (columns ?? Object.keys(rows[0] ?? {})).length > 5;
+
+/** A figure says of which time it is. */
+const timed = ({ of, detail, ...more }: FigureTile, timeOf: FiguresViewProps['timeOf']) => ({
+  ...more,
+  detail: [detail, timeOf(of)].filter(Boolean).join(' · '),
+});
 
 const Card = ({ card, time }: { card: FigureCard; time: string }) => (
   <div data-wide={isWide(card) || undefined}>

@@ -1,7 +1,9 @@
 import { Button, Group, Text, Title, UnstyledButton } from '@mantine/core';
 import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
-import { getFacilityCountryCode } from '#core/session/facilityContext';
+import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
+import { getDefaultLaboratoryId } from '#core/session/defaultLaboratory';
+import { getFacilityCountryCode, getFacilityId } from '#core/session/facilityContext';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -43,6 +45,19 @@ export interface ReportCenterProps {
 
 const FEW = 5;
 
+/** A laboratory or pharmacy that works for the hospital is often a place of its own, and reports to it all the same. */
+async function loadDepartments(signal: AbortSignal): Promise<string[]> {
+  const [departments, laboratory, pharmacy] = await Promise.all([
+    departmentsService.getAll({}, signal),
+    getDefaultLaboratoryId(),
+    facilitySettingsService.getLinkedPharmacy(getFacilityId() ?? '', signal).catch(() => undefined),
+  ]);
+  return facilityDepartments(departments, [
+    Boolean(laboratory) && 'laboratory',
+    Boolean(pharmacy) && 'pharmacy',
+  ]);
+}
+
 /** Every report that the facility has. */
 export function ReportCenter(props: ReportCenterProps) {
   const { initialFilters = {}, onFiltersChange } = props;
@@ -55,7 +70,7 @@ export function ReportCenter(props: ReportCenterProps) {
 
   const own = useLoaded({
     choice: [],
-    load: async signal => facilityDepartments(await departmentsService.getAll({}, signal)),
+    load: loadDepartments,
     remember: 'departments with reports',
   });
   const isUnknown = Boolean(own.error) && !own.data;

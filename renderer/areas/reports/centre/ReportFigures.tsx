@@ -68,6 +68,7 @@ export function DepartmentReportView(props: DepartmentReportViewProps) {
             from={figures}
             report={report}
             period={period}
+            isElsewhere={!id}
             read={data => departmentFigures(report.id, data, label)}
           />
         </>
@@ -121,10 +122,12 @@ interface ReportBodyProps {
   from: ReturnType<typeof useReportData>;
   report: ReportDefinition;
   period: string;
+  /** What works for the hospital elsewhere has no board here. */
+  isElsewhere?: boolean;
   read: (data: unknown) => FigureSet;
 }
 
-function ReportBody({ from, report, period, read }: ReportBodyProps) {
+function ReportBody({ from, report, period, isElsewhere, read }: ReportBodyProps) {
   const timeOf = (part?: string) => {
     const time = reportTime(report.id, part);
     return time === CHOSEN_TIME ? period : time;
@@ -137,7 +140,7 @@ function ReportBody({ from, report, period, read }: ReportBodyProps) {
         <Loaded from={from} failed="Failed to load report data">
           {({ data, missing }) =>
             data === null ? (
-              <ReportDetails>{report.desc}</ReportDetails>
+              !isElsewhere && <ReportDetails>{report.desc}</ReportDetails>
             ) : (
               <>
                 {missing.length > 0 && (

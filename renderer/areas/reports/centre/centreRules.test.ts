@@ -29,6 +29,7 @@ test('the departments of a facility: those that are open, each kind once, with w
       { name: 'Gardens' },
     ]),
   ).toEqual(['laboratory', 'maternity', 'blood_bank', 'histopathology']);
+  expect(facilityDepartments([], ['pharmacy', false])).toEqual(['pharmacy']);
 });
 
 const all = { searchQuery: '', activeCat: 'all', activeDept: 'all' };

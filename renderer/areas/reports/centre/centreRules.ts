@@ -31,11 +31,15 @@ const COMPANIONS: Readonly<Record<string, readonly string[]>> = {
 
 const isOpen = ({ isActive, status }: Fields) => isActive !== false && status !== 'disabled';
 
-/** The kinds of departments that a facility runs, each once, their companions last. */
-export function facilityDepartments(departments: readonly Fields[]): string[] {
-  const own = new Set(
-    departments.filter(each => isRecord(each) && isOpen(each)).flatMap(each => kindOfDepartment(each) ?? []),
-  );
+/** The kinds of departments that a facility runs, each once, their companions last; with what works for it elsewhere. */
+export function facilityDepartments(
+  departments: readonly Fields[],
+  linked: readonly (string | false)[] = [],
+): string[] {
+  const here = departments
+    .filter(each => isRecord(each) && isOpen(each))
+    .flatMap(each => kindOfDepartment(each) ?? []);
+  const own = new Set([...here, ...linked.filter(each => each !== false)]);
   const companions = [...own].flatMap(key => COMPANIONS[key] ?? []);
   return [...new Set([...own, ...companions])];
 }

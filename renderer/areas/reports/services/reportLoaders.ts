@@ -23,6 +23,7 @@ interface LoaderLine {
 
 const NOW = 'now';
 const MONTH = 'last 30 days';
+const EVER = 'since the beginning';
 /** The time that is chosen above the report. */
 export const CHOSEN_TIME = 'chosen';
 
@@ -125,7 +126,7 @@ const discharges: Part = [NOW, () => reportsApi.getDischargeQueue()];
 const theatres: Part = [MONTH, () => reportsApi.getTheatreUtilisation()];
 const dispensing: Part = [NOW, () => pharmacyService.getDispenseDashboard()];
 const criticalUnit = (unit: string) => (id: string) => departments.criticalBoard(id, { unit });
-const billing = one(NOW, () => invoicingService.getDashboardStats());
+const billing = one(EVER, () => invoicingService.getDashboardStats());
 
 const LINES: Readonly<Record<string, LoaderLine>> = {
   'physio-sessions': summary,
@@ -165,7 +166,7 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
   'blood-inventory': one(NOW, () => bloodBankService.getInventorySummary()),
   'blood-transfusions': one(latest(50), transfusions(50)),
   'pharmacy-dispense-log': one(...dispensing),
-  'referrals-report': one('since the beginning', () => referralReportsService.getReport()),
+  'referrals-report': one(EVER, () => referralReportsService.getReport()),
   'revenue-daily': billing,
   'billing-dispatch': billing,
   'ar-aging': one(NOW, () => invoicingService.getArAging()),
@@ -174,12 +175,12 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
   'ed-stats': combined({ board: [NOW, onBoard(departments.emergencyBoard)], waitTimes: waits }),
   'icu-occupancy': combined({ board: [NOW, onBoard(criticalUnit('icu'))], beds: occupancy }),
   'pharmacy-safety': combined({
-    safety: ['this month', () => pharmacyService.getAnalyticsSafety()],
-    interventions: ['this month', () => pharmacyService.getInterventionStats()],
-    issues: ['this month', () => pharmacyService.getMedicationIssueStats()],
+    safety: [MONTH, () => pharmacyService.getAnalyticsSafety()],
+    interventions: [MONTH, () => pharmacyService.getInterventionStats()],
+    issues: [MONTH, () => pharmacyService.getMedicationIssueStats()],
   }),
   'pharmacy-service': combined({
-    service: ['this month', () => pharmacyService.getAnalyticsService()],
+    service: [MONTH, () => pharmacyService.getAnalyticsService()],
     dispense: dispensing,
   }),
   'pharmacy-stock': combined({
@@ -191,7 +192,7 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
     logs: [latest(50), pageOf('logs', () => pharmacyService.getControlledLogs({ limit: 50 }))],
   }),
   'medication-revenue': combined({
-    metrics: ['this month', () => pharmacyService.getAnalyticsMetrics()],
+    metrics: [MONTH, () => pharmacyService.getAnalyticsMetrics()],
     dispense: dispensing,
   }),
   'exec-overview': combined({
@@ -229,9 +230,9 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
     roster: [MONTH, () => reportsApi.getRosterCoverage()],
   }),
   'registry-births': combined({
-    births: ['this month', () => registryService.getBirthDashboardStats()],
-    deaths: ['this month', () => registryService.getDeathDashboardStats()],
-    causeBreakdown: ['this month', () => registryService.getDeathCauseBreakdown()],
+    births: [EVER, () => registryService.getBirthDashboardStats()],
+    deaths: [EVER, () => registryService.getDeathDashboardStats()],
+    causeBreakdown: [EVER, () => registryService.getDeathCauseBreakdown()],
   }),
   'revenue-trend': combined({
     trend: ['last 6 months', () => invoicingService.getRevenueTrend(6)],

@@ -126,6 +126,10 @@ const referrals: ReportTable = (call, { isIn }) =>
       }),
   );
 
+const childName = ({ childFirstName, childLastName, motherName }: BirthEntry) =>
+  [childFirstName, childLastName].filter(Boolean).join(' ') ||
+  `Baby of ${motherName ?? 'a mother who is not named'}`;
+
 const registers: ReportTable = (call, days) => {
   const births = rowsIn<BirthEntry>(call, 'births').flatMap(each => {
     const date = each.dateOfBirth ?? each.dateOfDelivery;
@@ -133,7 +137,7 @@ const registers: ReportTable = (call, days) => {
     const isAlive = each.recordType === 'birth';
     return {
       ...{ date, number: each.registrationNumber, register: isAlive ? 'Birth' : 'Stillbirth' },
-      name: `Baby of ${each.motherName ?? 'a mother unknown'}`,
+      name: childName(each),
       sex: inWords(String(each.childGender ?? '')),
       detail: inWords(String(each.birthOutcome ?? each.recordType)),
     };

@@ -11,6 +11,8 @@ export interface FigureTile {
   value: string | number | null;
   color?: 'info' | 'good' | 'critical';
   detail?: string;
+  /** Which part of the report it is of. */
+  of?: string;
 }
 
 export interface FigureCard {
@@ -91,6 +93,9 @@ const NOTHING: Record<keyof typeof WRITTEN, () => string | number> = {
 
 const TONES = { blue: 'info', green: 'good', red: 'critical' } as const;
 
+/** "beds" of "beds.total". */
+const partOf = (place: string) => /^(\w+)\./.exec(place)?.[1];
+
 interface TileRules {
   as?: keyof typeof WRITTEN;
   tone?: keyof typeof TONES;
@@ -110,16 +115,14 @@ export function tile(
   { as = 'count', tone, or, detail }: TileRules = {},
 ): FigureTile {
   const isPlain = (value: unknown) => !isAbsent(value) && typeof value !== 'object';
-  const found = [...placesIn(places).map(place => at(data, place)), or].find(isPlain);
-  const isLoaded = placesIn(places).some(place => {
-    const [part = ''] = place.split('.');
-    return !place.includes('.') || !isAbsent(inside(data)[part]);
-  });
+  const place = placesIn(places).find(each => isPlain(at(data, each)));
+  const found = place === undefined ? (isPlain(or) ? or : undefined) : at(data, place);
+  const isLoaded = placesIn(places).some(each => !partOf(each) || !isAbsent(inside(data)[partOf(each)!]));
   const isZero = isAbsent(found) || asNumber(found) === 0;
   const value = isAbsent(found) ? (isLoaded ? NOTHING[as]() : null) : WRITTEN[as](found);
   const isColoured = tone && value !== null && !(tone === 'red' && isZero);
   return {
-    ...{ label, value },
+    ...{ label, value, of: partOf(place ?? places) },
     color: isColoured ? TONES[tone] : undefined,
     detail,
   };
