@@ -112,6 +112,10 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
     () => editorRows(roles, catalogue.data ?? new Map(), screens.data ?? []),
     [roles, catalogue.data, screens.data],
   );
+  // A list that failed is asked for again by itself: what stands open by then must not close.
+  const isAsking = [catalogue, ofPermissions, ofOperations, screens].some(each => each.loading);
+  const [isKnown, setKnown] = useState(false);
+  if (!isAsking && !isKnown) setKnown(true);
   const rightsOf = (isEdited: boolean) => {
     const part = (saved: PersonRights | undefined, changes: Edits): PersonRights => {
       const { decided, ofRole } = saved ?? NOBODY;
@@ -211,7 +215,7 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
     isChanged,
     save,
     reset,
-    loading: [catalogue, ofPermissions, ofOperations, screens].some(each => each.loading),
+    loading: !isKnown,
     catalogue,
     screens,
     /** The switches of a list that was never read stay locked: a save would replace what nobody has seen. */

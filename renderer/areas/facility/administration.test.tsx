@@ -1,0 +1,118 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { PersonAccess } from './access/PersonAccess';
+import { SyncConflictLog } from './audit/SyncConflictLog';
+import { FacilityFeaturesPage } from './features/FacilityFeaturesPage';
+import { ClinicalFormsSettingsPanel } from './settings/ClinicalFormsSettingsPanel';
+import { FacilityBillingPanel } from './settings/FacilityBillingPanel';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+beforeEach(async () => {
+  ({ world, user } = await startWork('superadmin'));
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const control = (name: string | RegExp) => page.getByRole('switch', { name });
+
+test('one half of somebody’s rights that could not be read is locked, and the other one is saved alone', async () => {
+  const nurse = (await world.records('ehr', 'accounts')).find(each => each.username === 'nurse')!;
+  const person = { userId: nurse._id, name: 'Anna Wari', email: '', roles: ['nurse'] };
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: `${nurse._id}/operations` });
+  await render(
+    <VeltoProvider>
+      <PersonAccess person={person} />
+    </VeltoProvider>,
+  );
+  await button(/^Beds & Wards/).click();
+  await expect.element(control(/Publish rosters/)).toBeDisabled();
+  control('Access to Appointments')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await expect.element(page.getByText('Open Appointments')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await button('Save 1 change').click();
+  await expect.element(page.getByText('Nothing is changed.')).toBeVisible();
+  const asked = (await world.requests()).filter(({ method }) => method === 'PUT').map(({ path }) => path);
+  expect(asked).toEqual([`/access-control/staff/${nurse._id}/permissions`]);
+});
+
+test('a conflict that changed meanwhile is shown anew, and nothing is decided about the old one', async () => {
+  await render(
+    <VeltoProvider>
+      <SyncConflictLog onSettled={() => {}} />
+    </VeltoProvider>,
+  );
+  const row = page.getByRole('row').filter({ hasText: 'MRN' }).first();
+  await row.getByRole('button', { name: 'Resolve' }).click();
+  const dialog = page.getByRole('dialog', { name: /Conflict Log Details/ });
+  await expect.element(dialog.getByText('Phone Number')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  const conflict = (await world.records('ehr', 'offline-sync/conflicts')).find(
+    each => each.entityType === 'Patient' && each.status === 'PENDING',
+  )!;
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === conflict.entityId)!;
+  await world.put('ehr', 'patients', [{ ...patient, phoneNumber: '70009999' }]);
+  await dialog.getByRole('button', { name: 'Choose the server’s version' }).click();
+  await expect.element(dialog.getByText('70009999').first()).toBeVisible();
+  await dialog.getByRole('button', { name: 'Choose the server’s version' }).click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.element(row.getByText('Resolved')).toBeVisible();
+});
+
+test('a module in use is not switched off, and closing the question changes nothing', async () => {
+  await render(
+    <VeltoProvider>
+      <FacilityFeaturesPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  const setOff = async () => {
+    await page.getByRole('combobox', { name: 'Set Beds and wards' }).click();
+    await page.getByRole('option', { name: 'Off' }).click();
+  };
+  await setOff();
+  expect(await seriousFindings()).toEqual([]);
+  await button('Close').click();
+  await setOff();
+  await button('Skip reason').click();
+  await expect.element(page.getByText(/\(\d+ admitted patients\)/)).toBeVisible();
+  const asked = (await world.requests()).filter(({ method }) => method === 'PUT');
+  expect(asked.map(({ body }) => body)).toEqual([{ state: 'disabled' }]);
+});
+
+test('settings are saved line by line, and a refused form goes back to what the server holds', async () => {
+  const view = await render(
+    <VeltoProvider>
+      <FacilityBillingPanel onRenamed={() => {}} />
+    </VeltoProvider>,
+  );
+  const limit = page.getByRole('textbox', { name: 'Discount limit' });
+  await expect.element(limit).toBeEnabled();
+  await limit.fill('7,5 %');
+  await limit.element().closest('form')?.requestSubmit();
+  await expect.element(page.getByText('Discounts above 7.5% now need admin approval.')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await view.unmount();
+
+  let save: (() => void) | undefined;
+  await render(
+    <VeltoProvider>
+      <ClinicalFormsSettingsPanel onBar={bar => (save = bar?.onSave)} />
+    </VeltoProvider>,
+  );
+  const sheet = page.getByRole('checkbox', { name: 'Continuation sheet' });
+  const triage = page.getByRole('checkbox', { name: 'Emergency triage record' });
+  await sheet.click();
+  await triage.click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/settings/CONTINUATION_SHEET' });
+  save?.();
+  await expect.element(page.getByText('CONTINUATION_SHEET: Made to fail with 422')).toBeVisible();
+  await expect.element(sheet).toBeChecked();
+  await expect.element(triage).not.toBeChecked();
+});
