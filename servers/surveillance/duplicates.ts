@@ -4,7 +4,7 @@ import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import { type PairRow, pairs } from '#servers/sample/surveillance/pairs';
-import { daysBetween } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
 
@@ -121,7 +121,7 @@ export default surveillance((serve, server) => {
       const days = daysBetween(startDate, endDate) + 1;
       if (!(days > 0)) refuse(400, 'The first day lies after the last one');
       const events = call.table<SurveillanceEventRow & { duplicateOf?: string }>('events');
-      const found = [...events.between('eventDate', startDate, `${endDate}~`)];
+      const found = [...events.between('eventDate', `${addDays(startDate, -1)}~`, `${endDate}~`)];
       if (found.length === 0) refuse(404, 'Nothing was reported in these days');
       for (const event of found)
         if (event.duplicateOf && event.countValue !== 0) events.update(event._id, { countValue: 0 });

@@ -193,7 +193,9 @@ export default surveillance((serve, server) => {
         refuse(400, 'The first day lies after the last one');
       const country = countryOf(call);
       const events = [
-        ...call.table<SurveillanceEventRow>('events').between('eventDate', periodStart, `${periodEnd}~`),
+        ...call
+          .table<SurveillanceEventRow>('events')
+          .between('eventDate', `${addDays(periodStart, -1)}~`, `${periodEnd}~`),
       ] as unknown as SurveillanceEventRow[];
       const period = { countryCode: country, periodStart, periodEnd };
       const made = call
@@ -284,7 +286,7 @@ export default surveillance((serve, server) => {
         .add({ ...call.body, reportIds: [...sent.values()], sentBy: call.user._id });
       logAct(call, 'REPORT_EXPORTED', {
         module: 'Reports',
-        actionDescription: `Reports sent to ${people.length} people`,
+        actionDescription: `Reports sent to ${people.length} recipient(s)`,
       });
       return { message: `Distribution queued for ${people.length} recipient(s)` };
     },

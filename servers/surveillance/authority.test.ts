@@ -1,0 +1,101 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
+import type { Fields } from '#core/kit/answers';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+beforeAll(async () => {
+  world = await openWorld({ sample: true });
+});
+afterAll(() => world.close());
+
+async function as(name: string) {
+  const { token } = await world.signIn(name, 'surveillance');
+  return async (call: SurveillanceCall, body?: object, id = '') => {
+    const { method, path } = routeOf(call);
+    const query = method === 'GET' ? `?${new URLSearchParams(body as Record<string, string>)}` : '';
+    const response = await fetch(world.settings.surveillanceApiBaseUrl + path.replace(':id', id) + query, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: method === 'GET' || method === 'DELETE' ? undefined : JSON.stringify(body ?? {}),
+    });
+    const { data, code, message } = (await response.json()) as {
+      data: never;
+      code?: string;
+      message?: string;
+    };
+    return { status: response.status, data, code, message };
+  };
+}
+
+test('two records become one patient once, by somebody who may decide, and the case counts once', async () => {
+  const [officer, analyst, viewer, samoa] = await Promise.all(
+    ['surveillance', 'epidemiologist', 'reporter', 'samoa'].map(as),
+  );
+  const queue = (await officer!('getPmiReviewQueue', { status: 'pending', limit: '50' })).data as Fields[];
+  expect(queue).toHaveLength(12);
+  const pair = queue.find(each => (each.patientA as Fields).name === 'Lucy Kaupa')!;
+  const id = String(pair._id);
+
+  expect((await viewer!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(403);
+  expect((await samoa!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(404);
+  expect((await analyst!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(200);
+  expect(await officer!('resolvePmiReview', { decision: 'rejected' }, id)).toMatchObject({
+    status: 409,
+    code: 'ALREADY_DECIDED',
+    message: 'Paul Warom has decided about this pair already: accepted',
+  });
+
+  const event = async () =>
+    (await officer!('getEventById', {}, String(pair.candidateEventId))).data as Fields;
+  const day = String((await event()).eventDate);
+  expect((await event()).countValue).toBeGreaterThan(0);
+  await officer!('reprocessLateSync', { startDate: day, endDate: day });
+  expect(await event()).toMatchObject({ countValue: 0, duplicateOf: pair.sourceEventId });
+  const later = { startDate: '2099-01-01', endDate: '2099-01-02' };
+  expect((await officer!('reprocessLateSync', later)).status).toBe(404);
+});
+
+test('nobody lets others see more than they see themselves, or takes the access from themselves', async () => {
+  const [region, national, analyst] = await Promise.all(['momase', 'surveillance', 'epidemiologist'].map(as));
+  const invite = (email: string, geoLevel: string, geoCodes: string[], role = 'Viewer') =>
+    region!('inviteMinistryUser', { email, fullName: 'A B', roles: [role], geoLevel, geoCodes });
+  expect(await invite('a@x.pg', 'country', [])).toMatchObject({ status: 403, code: 'OUTSIDE_SCOPE' });
+  expect(await invite('a@x.pg', 'district', ['NCD'])).toMatchObject({ status: 403, code: 'OUTSIDE_SCOPE' });
+  expect((await invite('a@x.pg', 'district', ['MPL'], 'Super Admin')).status).toBe(403);
+  expect((await invite('a@x.pg', 'district', ['MPL'])).status).toBe(200);
+  expect(await invite('a@x.pg', 'district', ['MPL'])).toMatchObject({ status: 409, code: 'EMAIL_TAKEN' });
+  expect((await analyst!('listMinistryUsers', {})).status).toBe(403);
+
+  const people = (await national!('listMinistryUsers', { search: 'Esther' })).data as Fields[];
+  const own = String(people[0]?.id);
+  expect(await national!('updateMinistryUser', { status: 'Suspended' }, own)).toMatchObject({
+    code: 'OWN_ACCOUNT',
+  });
+  const others = (await national!('listMinistryUsers', { search: 'Jacob' })).data as Fields[];
+  const officer = await as('morobe');
+  expect((await officer('getProfile')).status).toBe(200);
+  await national!('updateMinistryUser', { status: 'Suspended' }, String(others[0]?.id));
+  expect((await officer('getProfile')).status).toBe(401);
+});
+
+test('a report says what was known when it was made, and goes to those who were chosen', async () => {
+  const officer = await as('surveillance');
+  expect((await officer('generateReports', { frequency: 'yearly' })).data).toMatchObject({
+    generatedCount: 0,
+  });
+  const { reportIds } = (await officer('generateReports', { frequency: 'weekly' })).data as {
+    reportIds: string[];
+  };
+  const { data: csv } = (await officer('exportReport', { format: 'csv' }, reportIds[1])).data as {
+    data: string;
+  };
+  expect(csv.split('\n')[0]).toBe('District,Dengue');
+  expect(csv).toMatch(/^Morobe,\d+$/m);
+  // A district from which nothing came has no zeros.
+  expect(csv).toMatch(/^Manus,no report$/m);
+  const sent = { frequency: 'weekly', channels: ['email'], recipients: ['weekly@network.example'] };
+  await officer('distributeReports', sent);
+  const [distribution] = await world.records<Fields>('surveillance', 'report-distributions');
+  expect(distribution).toMatchObject({ ...sent, reportIds: expect.arrayContaining(reportIds) });
+});
