@@ -110,7 +110,7 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
         <SearchBox value={search} onChange={onSearch} placeholder="Search Facility" />
       </Group>
       {props.instead ?? (
-        <div className="surv-fac-fresh">
+        <section className="surv-fac-fresh" tabIndex={0} aria-label="Last reports">
           {data.map(({ key, name, status, lastSubmitted }) => (
             <div key={key}>
               <b>{name}</b>
@@ -118,7 +118,7 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
               <span>Last Record submitted {lastSubmitted}</span>
             </div>
           ))}
-        </div>
+        </section>
       )}
     </PageCard>
   );

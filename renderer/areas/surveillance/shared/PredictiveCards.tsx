@@ -145,7 +145,7 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
         />
       }
     >
-      <div className="pc-risks">
+      <section className="pc-risks" tabIndex={0} aria-label="Risk by district">
         {risks.map(({ label, value, isUnknown }) => {
           const level = {
             ...predictiveRiskLevel(value),
@@ -170,7 +170,7 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
             </div>
           );
         })}
-      </div>
+      </section>
     </PageCard>
   );
 }
