@@ -3,7 +3,7 @@ import { CutText } from '../page/CutText';
 import { PersonAvatar } from './PersonAvatar';
 import './people.css';
 
-interface PersonCellProps {
+export interface PersonCellProps {
   name: string;
   /** Under the name: an identifier, a role. */
   detail?: ReactNode;

@@ -6,7 +6,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { PersonCell } from '#ui/people/PersonCell';
+import { StoredPersonCell } from '#ui/people/StoredPersonCell';
 import { ChangesPanel } from './ChangesPanel';
 import { ScreenRow } from './ScreenRow';
 import { type AccessPerson, usePersonAccess } from './usePersonAccess';
@@ -31,7 +31,7 @@ export function PersonAccess({ person }: { person: AccessPerson }) {
       <PageCard
         flush
         title={
-          <PersonCell
+          <StoredPersonCell
             name={who}
             picture={person.picture}
             detail={[person.roles.map(inWords).join(', '), person.email].filter(Boolean).join(' · ')}

@@ -14,6 +14,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { PersonCell } from '#ui/people/PersonCell';
+import { StoredPersonCell } from '#ui/people/StoredPersonCell';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
@@ -36,7 +37,7 @@ const columns: Column<AccessPerson>[] = [
     id: 'name',
     title: 'Name',
     value: person => person.name,
-    cell: person => <PersonCell name={person.name} detail={person.email} picture={person.picture} />,
+    cell: person => <StoredPersonCell name={person.name} detail={person.email} picture={person.picture} />,
   },
   { id: 'role', title: 'Role', value: rolesOf },
 ];

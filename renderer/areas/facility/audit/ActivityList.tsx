@@ -8,6 +8,7 @@ import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { PersonCell } from '#ui/people/PersonCell';
+import { StoredPersonCell } from '#ui/people/StoredPersonCell';
 import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -82,7 +83,7 @@ const columns: Column<AuditEvent>[] = [
     cell: event => {
       const { name, detail, picture, isPerson } = auditSubject(event);
       const more = event.reason || detail;
-      if (isPerson) return <PersonCell name={name} detail={more} picture={picture} />;
+      if (isPerson) return <StoredPersonCell name={name} detail={more} picture={picture} />;
       return (
         <CellLines>
           {name}
