@@ -1,4 +1,4 @@
-import { Group, Text } from '@mantine/core';
+import { Box, Group, Text } from '@mantine/core';
 import { IconBuildingHospital, IconCalendar } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
@@ -110,7 +110,7 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
         <SearchBox value={search} onChange={onSearch} placeholder="Search Facility" />
       </Group>
       {props.instead ?? (
-        <section className="surv-fac-fresh" tabIndex={0} aria-label="Last reports">
+        <Box role="region" className="surv-fac-fresh" tabIndex={0} aria-label="Last reports">
           {data.map(({ key, name, status, lastSubmitted }) => (
             <div key={key}>
               <b>{name}</b>
@@ -118,7 +118,7 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
               <span>Last Record submitted {lastSubmitted}</span>
             </div>
           ))}
-        </section>
+        </Box>
       )}
     </PageCard>
   );

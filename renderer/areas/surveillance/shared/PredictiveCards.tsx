@@ -1,4 +1,4 @@
-import { Button, Group, Select, Skeleton, Text } from '@mantine/core';
+import { Box, Button, Group, Select, Skeleton, Text } from '@mantine/core';
 import { IconAlertTriangle, IconChartLine, IconLayoutDashboard, IconUsers } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
@@ -145,7 +145,7 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
         />
       }
     >
-      <section className="pc-risks" tabIndex={0} aria-label="Risk by district">
+      <Box role="region" className="pc-risks" tabIndex={0} aria-label="Risk by district">
         {risks.map(({ label, value, isUnknown }) => {
           const level = {
             ...predictiveRiskLevel(value),
@@ -170,7 +170,7 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
             </div>
           );
         })}
-      </section>
+      </Box>
     </PageCard>
   );
 }
