@@ -1,4 +1,5 @@
 import { loadCountryAreas } from '#areas/surveillance/services/geo/countries';
+import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { sampleId } from '#servers/kit/sample';
 import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
@@ -51,24 +52,28 @@ export default surveillance((serve, server) => {
       districtCode,
     }));
   });
-  serve('setFacilityLocation', async call => {
-    const table = call.table<ReportingFacility>('facilities');
-    const facility = table.need(call.params.id);
-    if (!maySee(call, facility)) refuse(403, 'This facility is outside your area');
-    const latitude = Number(call.body.latitude);
-    const longitude = Number(call.body.longitude);
-    if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is no position');
-    // Whoever only corrects a position doesn't name the district: it is the one in which the place lies.
-    const country = await loadCountryAreas(facility.countryCode);
-    const code = call.body.districtCode || country?.assignDistrictCode(latitude, longitude);
-    const area = AREAS.find(each => each.code === code);
-    const moved = area && {
-      districtCode: area.code,
-      districtName: area.name,
-      regionCode: area.regionCode,
-    };
-    return table.update(facility._id, { latitude, longitude, ...moved });
-  });
+  serve(
+    'setFacilityLocation',
+    async call => {
+      const table = call.table<ReportingFacility>('facilities');
+      const facility = table.need(call.params.id);
+      if (!maySee(call, facility)) refuse(403, 'This facility is outside your area');
+      const latitude = Number(call.body.latitude);
+      const longitude = Number(call.body.longitude);
+      if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is no position');
+      // Whoever only corrects a position doesn't name the district: it is the one in which the place lies.
+      const country = await loadCountryAreas(facility.countryCode);
+      const code = call.body.districtCode || country?.assignDistrictCode(latitude, longitude);
+      const area = AREAS.find(each => each.code === code);
+      const moved = area && {
+        districtCode: area.code,
+        districtName: area.name,
+        regionCode: area.regionCode,
+      };
+      return table.update(facility._id, { latitude, longitude, ...moved });
+    },
+    { roles: SURVEILLANCE_RIGHTS.decide },
+  );
 
   // One of them is in use; the other could not be read when it was sent.
   server.sample('shapefiles', sample => [
