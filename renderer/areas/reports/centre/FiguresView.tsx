@@ -44,9 +44,9 @@ export function FiguresView({ of: { tiles, cards, waitsByHour }, timeOf }: Figur
 const isWide = ({ columns, rows = [] }: FigureCard) => (columns ?? Object.keys(rows[0] ?? {})).length > 5;
 
 /** A figure says of which time it is. */
-const timed = ({ of, detail, ...more }: FigureTile, timeOf: FiguresViewProps['timeOf']) => ({
+const timed = ({ of, detail, time, ...more }: FigureTile, timeOf: FiguresViewProps['timeOf']) => ({
   ...more,
-  detail: [detail, timeOf(of)].filter(Boolean).join(' · '),
+  detail: [detail, time ?? timeOf(of)].filter(Boolean).join(' · '),
 });
 
 const Card = ({ card, time }: { card: FigureCard; time: string }) => (

@@ -4,7 +4,8 @@ import { type Fields, isRecord } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import type { GovernmentFormBinding, ReportDefinition, ReportRange } from '../services/reportCatalogue';
+import type { ReportDefinition, ReportRange } from '../services/reportCatalogue';
+import { pagesOfForm } from './centreRules';
 import { fieldTitle } from './reportPaper';
 
 interface GovernmentFormViewProps {
@@ -12,13 +13,6 @@ interface GovernmentFormViewProps {
   dateRange: ReportRange;
   /** The pages that came, for their PDF. */
   onPages: (pages: readonly unknown[]) => void;
-}
-
-/** The pages of an answer, as the form binds them. */
-export function pagesOfForm(form: GovernmentFormBinding, answer: unknown): readonly unknown[] {
-  const data = (isRecord(answer) && answer.data) || answer;
-  if (form.govPages) return form.govPages(data ?? {});
-  return form.pages > 1 && Array.isArray(data) ? data : [data];
 }
 
 /** The national form that a report fills, page by page. */

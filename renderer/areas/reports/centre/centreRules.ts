@@ -3,6 +3,7 @@ import { addDays, formatDay, MONTHS, today as presentDay } from '#core/kit/dates
 import { customCode, type DayRange, monthCode, monthOf, weekOf } from '#core/kit/periods';
 import { searchForm } from '#core/kit/searchText';
 import {
+  type GovernmentFormBinding,
   normalizeReportDepartment,
   REPORT_DEPARTMENTS,
   REPORT_GROUPS,
@@ -80,6 +81,13 @@ export const groupReports = (reports: readonly ReportDefinition[]): ReportGroupR
 /** Every word with a capital letter. */
 export const capitalised = (text: string): string =>
   text.replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+/** The pages of an answer, as the form binds them. */
+export function pagesOfForm(form: GovernmentFormBinding, answer: unknown): readonly unknown[] {
+  const data = (isRecord(answer) && answer.data) || answer;
+  if (form.govPages) return form.govPages(data ?? {});
+  return form.pages > 1 && Array.isArray(data) ? data : [data];
+}
 
 interface CentrePeriod {
   startDate: string;

@@ -4,6 +4,7 @@ import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { addDays, today } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { pagesOfForm } from '../centre/centreRules';
 import { normalizeReportDepartment, REPORT_CATALOGUE, reportOf } from './reportCatalogue';
 import { REPORT_LOADERS, unloadedParts } from './reportLoaders';
 import { TABULAR_REPORT_LOADERS } from './tabularReports';
@@ -70,4 +71,14 @@ test('without a connection and a copy nothing is taken for none', async () => {
   expect(unloadedParts(data)).toEqual(['admissionsDischarges', 'queue']);
   await expect(REPORT_LOADERS['surgery-utilisation']!()).rejects.toThrow(/no copy|connection/);
   await world.heal();
+});
+
+test('each page of the national forms behind reports has what its label says', async () => {
+  const empty: string[] = [];
+  for (const { id, governmentForm: form } of REPORT_CATALOGUE) {
+    const pages = form ? pagesOfForm(form, await form.fetcher(year)) : [];
+    const isEmpty = (page: unknown) => Object.keys(page ?? {}).length === 0;
+    empty.push(...pages.flatMap((page, at) => (isEmpty(page) ? `${id}: ${form?.pageLabels[at]}` : [])));
+  }
+  expect(empty).toEqual([]);
 });

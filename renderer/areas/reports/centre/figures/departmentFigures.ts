@@ -80,12 +80,20 @@ const intensiveOccupancy: Figures = data => {
               as: 'percent',
               tone: 'blue',
               detail: 'Whole hospital',
+              time: 'now',
             }),
-            tile(data, 'Total Beds', 'beds.totalBeds › beds.total', { detail: 'Whole hospital' }),
-            tile(data, 'Occupied', 'beds.occupiedBeds › beds.occupied', { detail: 'Whole hospital' }),
+            tile(data, 'Total Beds', 'beds.totalBeds › beds.total', {
+              detail: 'Whole hospital',
+              time: 'now',
+            }),
+            tile(data, 'Occupied', 'beds.occupiedBeds › beds.occupied', {
+              detail: 'Whole hospital',
+              time: 'now',
+            }),
             tile(data, 'Available', 'beds.availableBeds › beds.available', {
               tone: 'green',
               detail: 'Whole hospital',
+              time: 'now',
             }),
           ],
         ]

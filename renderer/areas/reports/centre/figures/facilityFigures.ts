@@ -31,11 +31,12 @@ const overview: Figures = data => ({
   tiles: [
     [
       tile(data, 'Total Patients', 'summary.activePatients › summary.totalPatients › summary.patients', {
+        time: 'now',
         tone: 'blue',
       }),
-      tile(data, 'IPD', 'summary.ipdCount › summary.ipd'),
-      tile(data, 'OPD', 'summary.opdCount › summary.opd'),
-      tile(data, 'ED', 'summary.edCount › summary.ed'),
+      tile(data, 'IPD', 'summary.ipdCount › summary.ipd', { time: 'now' }),
+      tile(data, 'OPD', 'summary.opdCount › summary.opd', { time: 'now' }),
+      tile(data, 'ED', 'summary.edCount › summary.ed', { time: 'now' }),
     ],
     [
       tile(data, 'Bed Occupancy', 'summary.bedOccupancyPercent › beds.occupancyRate', {
@@ -47,8 +48,8 @@ const overview: Figures = data => ({
         'Avg ED Wait (min)',
         'summary.avgEdWaitMinutes › waitTimes.avgWaitMinutes › waitTimes.average',
       ),
-      tile(data, 'Available Beds', 'beds.availableBeds › beds.available', { tone: 'green' }),
-      tile(data, 'Critical', 'summary.criticalCount › summary.critical', { tone: 'red' }),
+      tile(data, 'Available Beds', 'beds.availableBeds › beds.available', { time: 'now', tone: 'green' }),
+      tile(data, 'Critical', 'summary.criticalCount › summary.critical', { time: 'now', tone: 'red' }),
     ],
   ],
   cards: [
@@ -96,10 +97,10 @@ const capacity: Figures = data => {
   const { ward, queue } = inside(data);
   return set(
     [
-      tile(data, 'Total Beds', 'beds.totalBeds › beds.total', { tone: 'blue' }),
-      tile(data, 'Occupied', 'beds.occupiedBeds › beds.occupied'),
-      tile(data, 'Available', 'beds.availableBeds › beds.available', { tone: 'green' }),
-      tile(data, 'Occupancy %', 'beds.occupancyRate › beds.occupancyPercent', { as: 'percent' }),
+      tile(data, 'Total Beds', 'beds.totalBeds › beds.total', { time: 'now', tone: 'blue' }),
+      tile(data, 'Occupied', 'beds.occupiedBeds › beds.occupied', { time: 'now' }),
+      tile(data, 'Available', 'beds.availableBeds › beds.available', { time: 'now', tone: 'green' }),
+      tile(data, 'Occupancy %', 'beds.occupancyRate › beds.occupancyPercent', { time: 'now', as: 'percent' }),
     ],
     ...(ward ? [tableOr('Ward Occupancy', listAt(ward, 'wards › data › '), ward, 'ward')] : []),
     ...(hasFields(queue)

@@ -13,6 +13,8 @@ export interface FigureTile {
   detail?: string;
   /** Which part of the report it is of. */
   of?: string;
+  /** Of which time it is, where that is not the time of its part: beds are counted now. */
+  time?: string;
 }
 
 export interface FigureCard {
@@ -102,6 +104,7 @@ interface TileRules {
   /** Worked out where no place holds it. */
   or?: unknown;
   detail?: string;
+  time?: string;
 }
 
 /**
@@ -112,7 +115,7 @@ export function tile(
   data: unknown,
   label: string,
   places: string,
-  { as = 'count', tone, or, detail }: TileRules = {},
+  { as = 'count', tone, or, detail, time }: TileRules = {},
 ): FigureTile {
   const isPlain = (value: unknown) => !isAbsent(value) && typeof value !== 'object';
   const place = placesIn(places).find(each => isPlain(at(data, each)));
@@ -124,7 +127,7 @@ export function tile(
   return {
     ...{ label, value, of: partOf(place ?? places) },
     color: isColoured ? TONES[tone] : undefined,
-    detail,
+    ...{ detail, time },
   };
 }
 
