@@ -212,5 +212,5 @@ test('an invited surveillance administrator makes an account from the setup link
   await page.getByRole('button', { name: 'Go to Sign In' }).click();
   await page.getByText('Surveillance setup complete!').waitFor();
   await signIn(page, email, password);
-  await page.getByRole('heading', { name: 'Surveillance dashboard', exact: true }).waitFor();
+  await page.getByRole('heading', { name: 'Overview', exact: true }).waitFor();
 });

@@ -173,13 +173,13 @@ test('over the work of an officer it asks first, and leads back to it', async ()
   const { page, openLink } = await begin({ page: 'surveillance', as: 'surveillance' });
   await isAtWork(page, 'surveillance', 'surveillance');
   await page.getByRole('button', { name: 'Settings' }).first().click();
-  const title = page.getByRole('textbox', { name: 'Title', exact: true });
-  await title.fill('Half a title');
+  const name = page.getByRole('textbox', { name: 'Name', exact: true });
+  await name.fill('Half a name');
   openLink('velto-surveillance://setup?email=director%40health.gov.pg');
   await page.getByRole('button', { name: 'Open the set-up' }).click();
   await page.getByText('STEP 1 OF 4').waitFor();
   await page.getByRole('button', { name: 'Go back' }).click();
-  expect(await title.inputValue()).toBe('Half a title');
+  expect(await name.inputValue()).toBe('Half a name');
   expect(await sessionsOn(page)).toEqual(['surveillance']);
 });
 

@@ -1,4 +1,4 @@
-import { Loader, Popover, ScrollArea, Text, TextInput, UnstyledButton } from '@mantine/core';
+import { Anchor, Loader, Popover, ScrollArea, Text, TextInput, UnstyledButton } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -21,7 +21,9 @@ export function GlobalSearch({ onOpen }: { onOpen: (section: SectionId, options?
     load: async signal =>
       searchGroups(await surveillanceApiClient.globalSearch(settled, 'all', 5, { signal })),
   });
-  const groups = isLongEnough && settled === typed.trim() ? search.data : undefined;
+  const isAnswered = isLongEnough && settled === typed.trim();
+  const groups = isAnswered ? search.data : undefined;
+  const isFailed = isAnswered && Boolean(search.error);
   const choose = (key: string, entry: Fields) => {
     setTyped('');
     setIsOpen(false);
@@ -30,7 +32,7 @@ export function GlobalSearch({ onOpen }: { onOpen: (section: SectionId, options?
   };
   return (
     <Popover
-      opened={isOpen && groups !== undefined}
+      opened={isOpen && (groups !== undefined || isFailed)}
       onChange={setIsOpen}
       position="bottom-end"
       width={340}
@@ -66,6 +68,14 @@ export function GlobalSearch({ onOpen }: { onOpen: (section: SectionId, options?
               ))}
             </section>
           ))}
+          {isFailed && (
+            <Text size="sm" p="md" role="alert">
+              Nothing could be searched.{' '}
+              <Anchor component="button" fz="sm" onClick={() => void search.reload()}>
+                Try again
+              </Anchor>
+            </Text>
+          )}
           {groups?.length === 0 && (
             <Text size="sm" c="dimmed" p="md" role="status">
               No results found

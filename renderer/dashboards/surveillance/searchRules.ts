@@ -42,11 +42,12 @@ export const entryDetail = (entry: Fields): string =>
   asText(firstOf(entry.type, entry.status, entry.facilityType, entry.location));
 
 /** Where a found entry is shown; nowhere for groups that have no page. */
-export function placeOfEntry(key: string, entry: Fields): [SectionId, Fields] | undefined {
+export function placeOfEntry(key: string, entry: Fields): [SectionId, Fields?] | undefined {
   if (key === 'patients') return ['patient-details', { patient: entry }];
-  if (key === 'facilities') return ['facilities', {}];
-  if (key === 'reports') return ['report-center', {}];
-  if (key === 'alerts') return ['alerts', {}];
-  if (key === 'programmes') return ['programmes', entry.code ? { selected: asText(entry.code) } : {}];
+  if (key === 'facilities') return ['facilities'];
+  if (key === 'reports') return ['report-center'];
+  if (key === 'alerts') return ['alerts'];
+  if (key === 'programmes')
+    return entry.code ? ['programmes', { selected: asText(entry.code) }] : ['programmes'];
   return undefined;
 }

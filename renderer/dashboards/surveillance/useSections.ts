@@ -11,6 +11,8 @@ export interface Place {
 }
 
 const mainArea = () => document.querySelector<HTMLElement>('[data-shell-main]');
+/** Once the section stands. */
+const scrollTo = (top: number) => requestAnimationFrame(() => mainArea()?.scrollTo({ top }));
 
 /** A detail stands over the section that it was opened from, or the first that it may belong to. */
 export function placeOf(table: Sections, before: Place, section: SectionId, options: Fields): Place {
@@ -26,6 +28,8 @@ export function placeOf(table: Sections, before: Place, section: SectionId, opti
 export function useSections(table: Sections, first: SectionId) {
   const [place, setPlace] = useState<Place>({ section: first, options: {} });
   const scrolled = useRef(0);
+  /** What each section was last asked for: whoever opens it without a wish finds that again. */
+  const asked = useRef<Partial<Record<SectionId, Fields>>>({});
 
   const leave = useCallback((go: () => void) => {
     if (!hasUnsaved()) go();
@@ -33,21 +37,25 @@ export function useSections(table: Sections, first: SectionId) {
   }, []);
 
   const open = useCallback(
-    (section: SectionId, options: Fields = {}) =>
-      leave(() =>
+    (section: SectionId, wanted?: Fields) =>
+      leave(() => {
+        const options = wanted ?? asked.current[section] ?? {};
+        asked.current[section] = options;
+        const top = mainArea()?.scrollTop ?? 0;
         setPlace(before => {
           const next = placeOf(table, before, section, options);
-          if (next.behind && !before.behind) scrolled.current = mainArea()?.scrollTop ?? 0;
+          if (next.behind && !before.behind) scrolled.current = top;
           return next;
-        }),
-      ),
+        });
+        scrollTo(0);
+      }),
     [table, leave],
   );
   const back = useCallback(
     () =>
       leave(() => {
         setPlace(before => before.behind ?? { section: first, options: {} });
-        requestAnimationFrame(() => mainArea()?.scrollTo({ top: scrolled.current }));
+        scrollTo(scrolled.current);
       }),
     [first, leave],
   );

@@ -7,6 +7,8 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { download } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
+import { ShortPager } from '#ui/table/ShortPager';
+import { usePageOf } from '#ui/table/usePageOf';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
@@ -23,6 +25,7 @@ import {
 } from './comparisonRules';
 
 const COLORS = { critical: 'critical', alert: 'urgent', watch: 'warning', normal: 'good' };
+const NONE: never[] = [];
 const HEAT = [
   ['Good', '#10B981'],
   ['Watch', '#F59E0B'],
@@ -66,7 +69,9 @@ export function RegionalComparisonTable() {
       ),
   });
   const columns = metricColumns(programme);
-  const rows = comparison.data ?? [];
+  const rows = comparison.data ?? NONE;
+  // A country may have thousands of facilities.
+  const pages = usePageOf(rows, 50);
   const choices = programmes.data?.length
     ? programmes.data
     : REGIONAL_COMPARISON_METRICS.map(metric => metric.label);
@@ -115,7 +120,7 @@ export function RegionalComparisonTable() {
             </Table.Tr>
           </Table.Thead>
           <Table.Tbody>
-            {rows.map((row, at) => (
+            {pages.shown.map((row, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: two health posts may share a name
               <ComparisonRow key={`${row.region} ${row.sub} ${at}`} row={row} columns={columns} />
             ))}
@@ -176,6 +181,7 @@ export function RegionalComparisonTable() {
       </div>
       {comparison.data && <Oldness from={comparison} />}
       {body()}
+      <ShortPager {...pages} label="Regional Comparison" />
       <footer className="so-foot">
         {rows.length} {grouping.toLowerCase()} · Last refreshed:{' '}
         {comparison.loadedAt ? minuteText(comparison.loadedAt) : '—'}

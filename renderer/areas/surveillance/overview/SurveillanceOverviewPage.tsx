@@ -1,4 +1,4 @@
-import { Alert, Button, Select, Table } from '@mantine/core';
+import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -108,6 +108,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
         <PeriodPicker value={page.period} onChange={page.choosePeriod} presets={OVERVIEW_PERIODS} />
       </PageHeader>
 
+      {parts.loading && <Skeleton height={58} mb="md" radius="lg" animate={false} />}
       {failed('coverage', 'The coverage of the facilities')}
       {page.coverage && (page.coverage.total > 0 || !parts.data?.coverage.failed) && (
         <FacilityCoverageStrip coverage={page.coverage} />
@@ -136,7 +137,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
 
         <div>
           {failed('trend', 'Births and deaths')}
-          <BirthsDeathsChart {...page.series} />
+          {(page.series || !parts.data?.trend.failed) && <BirthsDeathsChart {...page.series} />}
         </div>
         <div className="so-stack">
           <div>

@@ -27,7 +27,7 @@ export function FacilityCoverageStrip({ coverage }: { coverage: Coverage }) {
     <section className="so-coverage" aria-label="Facility Coverage">
       <div>
         <h2>Facility Coverage</h2>
-        <p>{counted(coverage.total, 'facility')}</p>
+        <p>{counted(coverage.total, 'facility', 'facilities')}</p>
       </div>
       <div className="so-bar">
         {states.map(({ key, label, count, share, color }) => (

@@ -5,7 +5,8 @@ export const sections: Sections = {
     lazily(() => import('./SurveillanceOverviewPage').then(module => module.SurveillanceOverviewPage)),
     ({ open }) => ({
       onOpenFullMap: () => open('map-analytics', { origin: 'overview' }),
-      onViewProgrammes: (programme?: string) => open('programmes', programme ? { selected: programme } : {}),
+      onViewProgrammes: (programme?: string) =>
+        open('programmes', programme ? { selected: programme } : undefined),
       onOpenAlerts: () => open('alerts'),
     }),
   ),

@@ -137,7 +137,7 @@ export function useOverview() {
     coverage: answers && coverageOf(answers.coverage.answer, answers.overview.answer),
     totals: answers && activityTotals(answers.activity.answer),
     series: answers && birthsDeathsSeries(answers.trend.answer),
-    counts: typeCounts(answers?.types.answer),
+    counts: answers?.types.answer === undefined ? undefined : typeCounts(answers.types.answer),
     choosePeriod: (next: string) => {
       setPeriod(next);
       setPage(1);

@@ -21,7 +21,7 @@ test('patients', () => {
   const lastHalfYear = new Date(Date.now() - 200 * 24 * HOUR).toISOString();
   expect(
     [patientRow({ age: 1 }), patientRow({ dateOfBirth: lastHalfYear }), patientRow({})].map(row => row.age),
-  ).toEqual(['1 Year', '6 mo', '—']);
+  ).toEqual(['1 Year', '6\u00a0mo', '—']);
   expect(
     patientRow({ id: 'stay 1', patientId: 'a1', mrn: 'VEL-1', firstName: 'Ana', lastName: 'Kila' }),
   ).toMatchObject({ id: 'a1', mrn: 'VEL-1', name: 'Ana Kila', type: 'OPD', doctor: '—' });

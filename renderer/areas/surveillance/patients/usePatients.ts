@@ -53,7 +53,7 @@ function useRegisterChoice<Tab extends string>(first: Tab, ownRegion: string) {
 }
 
 export function usePatients(user: StoredSessionUser) {
-  const { countryCode, ownRegion } = useGeoScope();
+  const { countryCode, ownRegion, isDistrictScoped } = useGeoScope();
   const facilityId = getFacilityId() ?? (asText(user.facilityId) || asText(user.hospitalId));
   const place = [countryCode, facilityId];
   const own = { ...(ownRegion && { regionCode: ownRegion }), ...(facilityId && { facilityId }) };
@@ -185,7 +185,7 @@ export function usePatients(user: StoredSessionUser) {
 
   return {
     period,
-    isRegionLocked: ownRegion !== null,
+    isRegionLocked: ownRegion !== null || isDistrictScoped,
     summary,
     activity,
     alerts,
