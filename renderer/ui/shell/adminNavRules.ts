@@ -73,7 +73,8 @@ export function showsAdminEntry(id: string, facts: AdminNavFacts): boolean {
     case 'approvals':
       return !reception && facts.isFeatureVisible('maintenance', !clinic);
     case 'registry':
-      if (!facts.isFeatureVisible('registry', facts.birthManagement)) return false;
+      // Whatever the facility's modules say: its view opens only while births are registered here.
+      if (!facts.birthManagement || !facts.isFeatureVisible('registry', true)) return false;
       break;
     case 'deceased':
       if (!facts.deathManagement) return false;
