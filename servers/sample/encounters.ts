@@ -207,10 +207,24 @@ export function encounters(sample: Sample): Encounter[] {
     const reasonForVisit = EMERGENCIES[(index + 3) % EMERGENCIES.length];
     add(patient, 'ED', came, { edStatus, reasonForVisit, priority: `level_${2 + (index % 4)}` });
   }
+  // Two years, so that every quarter has its figures.
+  // Those who are here now are known for their present visit alone.
+  const away = [...others.slice(38, 68), ...others.slice(99)].filter(each => yearsOf(each) > 3);
+  for (let index = 0; index < 240 && away.length > 0; index++) {
+    const day = -12 - index * 3;
+    const patient = away[(index * 11) % away.length]!;
+    const times = emergencyVisit(sample, day, index);
+    if (index % 3 < 2) add(patient, 'ED', times.startedAt, { status: 'completed', ...times });
+    else
+      add(patient, 'IPD', sample.time(day - 2 - (index % 5), 15), {
+        status: 'discharged',
+        endedAt: sample.time(day, 11),
+      });
+  }
   // The days before: visits that are over, and people who went home.
-  for (let day = -11; day <= -2 && others.length > 0; day++) {
+  for (let day = -11; day <= -2 && away.length > 0; day++) {
     for (let index = 0; index < 14; index++) {
-      const patient = others[(index * 9 - day * 5) % others.length]!;
+      const patient = away[(index * 9 - day * 5) % away.length]!;
       const [leaves, stayed] = [sample.time(day, 11, index * 3), 2 + ((index - day) % 6)];
       const times = emergencyVisit(sample, day, index * 3 - day);
       if (index < 6) add(patient, 'ED', times.startedAt, { status: 'completed', ...times });

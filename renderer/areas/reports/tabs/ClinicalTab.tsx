@@ -5,6 +5,7 @@ import { RankedBarList } from '../analytics/rankedLists';
 import { reportsApi } from '../services/reportsApi';
 import { AnalyticsCard } from '../shared/AnalyticsCard';
 import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
+import { CHART_THEME } from '../shared/chartTheme';
 import { pickArray } from '../shared/reportFormats';
 import type { ReportTabProps } from './reportTabProps';
 import { useReportFields, useReportRows } from './sections';
@@ -22,6 +23,15 @@ const registeredOf = (data: Fields) =>
     x: dayOf(row),
     registered: numberOf(row, 'registered', 'count') ?? 0,
   }));
+
+/** Which colour is which: the chart has no legend of its own. */
+const Colours = () => (
+  <>
+    <i className="ra-legend-dot" style={{ background: CHART_THEME.primary }} />
+    Inpatient <i className="ra-legend-dot" style={{ background: CHART_THEME.positive, marginLeft: 12 }} />
+    Outpatient
+  </>
+);
 
 /** What brings people here, and what is done for them. */
 export function ClinicalTab({ period }: ReportTabProps) {
@@ -61,6 +71,7 @@ export function ClinicalTab({ period }: ReportTabProps) {
       </div>
       <AnalyticsChartCard
         title="Inpatients and outpatients"
+        subtitle={<Colours />}
         section={visits}
         rows={mixOf}
         columns={[
