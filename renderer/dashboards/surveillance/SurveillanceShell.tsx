@@ -108,6 +108,7 @@ export function SurveillanceShell({
   const { place, open, back } = useSections(table, initialPage);
   const [isCapturing, setIsCapturing] = useState(false);
   const entries = useMemo(() => entriesFor(isFacilityScope), [isFacilityScope]);
+  useAppEvent('velto:open-syndromic-mapping', options => open('syndromic-classification', { ...options }));
   const { section, behind } = place;
   const isEntry = entries.some(({ id, hidden }) => id === section && !hidden);
   const title = SURVEILLANCE_SECTIONS.find(({ id }) => id === section)?.label;

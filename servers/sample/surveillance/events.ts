@@ -3,6 +3,7 @@ import { captures, eventsOfCapture } from './captures';
 import { hasReported } from './days';
 import { type FacilityType, facilities } from './facilities';
 import { PROGRAMMES } from './programmes';
+import { referralEvents } from './referrals';
 
 export interface SurveillanceEventRow {
   _id: string;
@@ -19,6 +20,7 @@ export interface SurveillanceEventRow {
   regionCode: string;
   districtCode: string;
   status: string;
+  notes?: string;
   createdAt: string;
   payload: {
     icd10Code?: string;
@@ -96,5 +98,5 @@ export function events(sample: Sample): SurveillanceEventRow[] {
   }
   const places = new Map(facilities(sample).map(each => [each._id, each]));
   const derived = captures(sample).flatMap(each => eventsOfCapture(each, places.get(each.facilityId!)));
-  return [...rows, ...derived];
+  return [...rows, ...derived, ...referralEvents(sample)];
 }

@@ -73,6 +73,11 @@ const changes =
   (call: SurveillanceCall, online = false) =>
   <T = unknown>(id: string, fields: object = {}) =>
     surveillanceWrite<T>(call, fields, { ids: [id], online });
+/** A step of a record that has no fields of its own, and the state that the record has after it. */
+const steps =
+  (call: SurveillanceCall, status: string) =>
+  <T = unknown>(id: string) =>
+    surveillanceWrite<T>(call, {}, { ids: [id], shows: { status } });
 const ofAccount =
   (call: SurveillanceCall) =>
   <T = unknown>(fields: object = {}) =>
@@ -232,9 +237,9 @@ export const surveillanceApiClient = {
   getAlertCards: reads('getAlertCards'),
   getAlerts: lists('getAlerts'),
   getRealtimeAlerts: passing('getRealtimeAlerts'),
-  acknowledgeAlert: changes('acknowledgeAlert'),
-  investigateAlert: changes('investigateAlert'),
-  resolveAlert: changes('resolveAlert'),
+  acknowledgeAlert: steps('acknowledgeAlert', 'acknowledged'),
+  investigateAlert: steps('investigateAlert', 'investigating'),
+  resolveAlert: steps('resolveAlert', 'resolved'),
   exportAlerts: passing('exportAlerts'),
   getAlertRules: lists('getAlertRules'),
   createAlertRule: creates('createAlertRule'),

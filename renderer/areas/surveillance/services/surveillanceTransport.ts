@@ -7,7 +7,7 @@ import { createRequest, type Request, type RequestOptions } from '#core/http/pip
 import { createReader, type GetOptions } from '#core/http/reads';
 import { delivering } from '#core/http/savedWrites';
 import { createServerWrites } from '#core/http/serverWrites';
-import { asText, isRecord } from '#core/kit/answers';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { segmentsOf } from '#core/offline/localIds';
@@ -114,13 +114,15 @@ interface WriteRules {
   ids?: string[];
   /** The server's word is needed now, so it never waits here. */
   online?: boolean;
+  /** What lists show of the record until the server has answered. */
+  shows?: Fields;
 }
 
 /** One write. Without a connection it waits on this device, unless its author has to know at once. */
 export async function surveillanceWrite<T = unknown>(
   call: SurveillanceCall,
   body: unknown = {},
-  { ids = [], online }: WriteRules = {},
+  { ids = [], online, shows }: WriteRules = {},
 ): Promise<T> {
   const route = routeOf(call);
   const path = withCountry(fillPath(route.path, ...ids));
@@ -129,8 +131,12 @@ export async function surveillanceWrite<T = unknown>(
     if (route.method === 'DELETE')
       return (await writes.delete<T>(path, undefined, { noOffline: online })) as T;
     if (route.method === 'PATCH') return await writes.patch<T>(path, body, { itemId, noOffline: online });
-    const operation = itemId ? 'update' : 'create';
-    return await writes.post<T>(path, body, { itemId, operation, noOffline: online });
+    return await writes.post<T>(path, body, {
+      itemId,
+      operation: itemId ? 'update' : 'create',
+      noOffline: online,
+      localOnlyFields: shows,
+    });
   } catch (error) {
     throw inItsWords(wordsWhenOffline(error, online));
   }

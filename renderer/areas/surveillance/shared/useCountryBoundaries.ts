@@ -40,8 +40,8 @@ export function useCountryBoundaries(countryCode: string | null) {
       try {
         const { isThere, shapes } = await activeShapes(countryCode);
         const geoJson = shapes ?? (await builtIn());
-        // What could not be read now may be read next time, so nothing is kept in its place.
-        if (geoJson) known.set(countryCode, geoJson);
+        // A file that could not be read now may be read next time, so nothing is kept in its place.
+        if (geoJson && (shapes || !isThere)) known.set(countryCode, geoJson);
         return { of: countryCode, geoJson, error: isThere && !geoJson ? 'No boundaries' : null };
       } catch (error) {
         return {

@@ -1,0 +1,49 @@
+import { useMemo } from 'react';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import type { Column } from '#ui/table/tableRules';
+import type { AggregateRow } from '../services/surveillanceAggregate';
+import { capital, countText } from '../shared/counts';
+import { PagedTable } from '../shared/PagedTable';
+import { type Areas, useAreas } from '../shared/useAreas';
+import type { PagedRows } from '../shared/usePaged';
+import { type SurveillanceNames, useSurveillanceNames } from '../shared/useSurveillanceNames';
+
+const columnsWith = ({ codes, facilities }: SurveillanceNames, areas: Areas): Column<AggregateRow>[] => [
+  { id: 'type', title: 'Period', cell: ({ periodType }) => <Tag>{capital(periodType) || '—'}</Tag> },
+  { id: 'start', title: 'From', value: ({ periodStart }) => formatDay(periodStart) },
+  {
+    id: 'programme',
+    title: 'Programme',
+    value: ({ programCode }) => codes.get(programCode) ?? (programCode || '—'),
+  },
+  {
+    id: 'indicator',
+    title: 'Indicator',
+    value: ({ indicatorCode }) => codes.get(indicatorCode) ?? (indicatorCode || '—'),
+  },
+  { id: 'level', title: 'Level', value: ({ geographyLevel }) => capital(geographyLevel) || '—' },
+  {
+    id: 'area',
+    title: 'Area',
+    value: ({ geographyCode }) => facilities.get(geographyCode) ?? (areas.nameOf(geographyCode) || '—'),
+  },
+  { id: 'count', title: 'Count', value: ({ countValue }) => countText(countValue), align: 'right' },
+  { id: 'refreshed', title: 'Refreshed', value: ({ refreshedAt }) => formatDateTime(refreshedAt) },
+];
+
+/** What the reports of the facilities come to. */
+export function AggregateTable({ of }: { of: PagedRows<AggregateRow> }) {
+  const names = useSurveillanceNames();
+  const areas = useAreas();
+  const columns = useMemo(() => columnsWith(names, areas), [names, areas]);
+  return (
+    <PagedTable
+      of={of}
+      label="Aggregates"
+      failed="The aggregates could not be loaded."
+      columns={columns}
+      empty="No aggregates fit these filters"
+    />
+  );
+}

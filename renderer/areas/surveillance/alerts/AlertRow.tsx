@@ -1,0 +1,87 @@
+import { useMemo } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import type { SurveillanceAlert } from '../services/surveillanceAlert';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { maySurveillance } from '../services/surveillanceRights';
+import { capitals } from '../shared/counts';
+import { alertStatus } from '../vocabulary';
+import { ALERT_STATUS_ACTIONS, type AlertStep, alertTime, STATUS_AFTER, severityTone } from './alertRules';
+import './alerts.css';
+
+const PROGRAMME_COLORS: Readonly<Record<string, string>> = {
+  DENGUE: 'red',
+  COMMUNICABLE: 'orange',
+  TB: 'grape',
+  NCD: 'blue',
+  MCH: 'pink',
+  IMMUNIZATION: 'teal',
+  PHARMACY: 'cyan',
+  REFERRALS: 'indigo',
+};
+
+const step = statusActionOf<SurveillanceAlert>();
+const SEND: Record<AlertStep, (id: string) => Promise<unknown>> = {
+  Acknowledge: surveillanceApiClient.acknowledgeAlert,
+  Investigate: surveillanceApiClient.investigateAlert,
+  Resolve: surveillanceApiClient.resolveAlert,
+};
+
+type OnStepped = (id: string, status: string) => void;
+const actionsOf = (status: string, onStepped: OnStepped): StatusAction<SurveillanceAlert>[] =>
+  (ALERT_STATUS_ACTIONS[status] ?? []).map(label =>
+    step({
+      label,
+      warn:
+        label === 'Resolve' &&
+        (() =>
+          'It counts as settled for everybody, and nobody can open it again. A new outbreak raises a new alert.'),
+      send: async ({ _id }) => {
+        const answer = await SEND[label](_id);
+        onStepped(_id, STATUS_AFTER[label]);
+        return answer;
+      },
+      done: `Alert ${STATUS_AFTER[label] === 'investigating' ? 'under investigation' : STATUS_AFTER[label]}`,
+    }),
+  );
+
+interface AlertRowProps {
+  alert: SurveillanceAlert;
+  programme: string;
+  place: string;
+  onStepped: OnStepped;
+  reload: { reload: () => Promise<void> };
+}
+
+/** One alert, with the steps that its state offers. */
+export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRowProps) {
+  const { title, summary, severity, status } = alert;
+  const actions = useMemo(() => actionsOf(status, onStepped), [status, onStepped]);
+  return (
+    <li className="sal-row" data-critical={severityTone(severity) === 'critical' || undefined}>
+      <span className="sal-severity" data-tone={severityTone(severity)}>
+        {capitals(severity) || '—'}
+      </span>
+      <span>
+        <b>{title || '—'}</b>
+        {summary && <small>{summary}</small>}
+      </span>
+      <span className="sal-place">
+        <Tag color={PROGRAMME_COLORS[alert.programCode.toUpperCase()] ?? 'gray'}>{programme || '—'}</Tag>
+        <small>{place || '—'}</small>
+      </span>
+      <span className="sal-state">
+        {alertStatus.has(status) ? <alertStatus.Badge of={status} /> : <Tag>{capitals(status) || '—'}</Tag>}
+        <small>{alertTime(alert)}</small>
+        <SyncPendingBadge item={alert} />
+      </span>
+      <span className="sal-steps">
+        {maySurveillance('decide') && (
+          <StatusActions of={alert} actions={actions} about={`${title} · ${place}`} reload={reload} />
+        )}
+      </span>
+    </li>
+  );
+}

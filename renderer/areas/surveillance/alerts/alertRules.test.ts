@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { surveillanceAlertOf } from '../services/surveillanceAlert';
+import { alertCounts, alertQuery, alertTime, isNarrowed, NO_FILTERS, severityTone } from './alertRules';
+
+test('only filters that narrow something are sent, and the state in lower case', () => {
+  expect(alertQuery(NO_FILTERS, '2026-12-25', '2026-12-31')).toEqual({
+    fromDate: '2026-12-25',
+    toDate: '2026-12-31',
+  });
+  const filters = { ...NO_FILTERS, status: 'Investigating', search: 'Dengue' };
+  expect(isNarrowed(filters)).toBe(true);
+  expect(alertQuery(filters)).toMatchObject({ status: 'investigating', search: 'Dengue' });
+});
+
+test.each([
+  [{ total: 9, critical: 2, investigating: 3, new: 4, cards: [] }, [9, 2, 3, 4]],
+  [{ data: { total: 9, newCount: 4, cards: [{ severity: 'Critical', status: 'NEW' }] } }, [9, 1, 0, 4]],
+  [
+    [{ severity: 'Critical', status: 'investigating' }, { status: 'New' }],
+    [2, 1, 1, 1],
+  ],
+])('the figures above the list come from the server, else from its cards', (answer, figures) => {
+  const { total, critical, investigating, newCount } = alertCounts(answer)!;
+  expect([total, critical, investigating, newCount]).toEqual(figures);
+});
+
+test('an empty answer counts nothing, which is not zero', () => {
+  expect(alertCounts({})).toBeUndefined();
+  expect(alertCounts(undefined)).toBeUndefined();
+});
+
+test('an alert without a place or a time shows so', () => {
+  const alert = surveillanceAlertOf({ id: '1', category: 'Dengue' });
+  expect([alert.programme, alert.place, alertTime(alert)]).toEqual(['Dengue', '', '—']);
+  expect(['HIGH', 'Medium', 'critical', ''].map(severityTone)).toEqual(['high', 'watch', 'critical', 'info']);
+});

@@ -1,0 +1,94 @@
+import { asNumber, asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { lastDays } from '#core/kit/periods';
+import type { SurveillanceAlert } from '../services/surveillanceAlert';
+
+/** What can be done with an alert in each state. Steps may be left out, none leads back. */
+export const ALERT_STATUS_ACTIONS: Readonly<Record<string, readonly AlertStep[]>> = {
+  new: ['Acknowledge', 'Investigate', 'Resolve'],
+  acknowledged: ['Investigate', 'Resolve'],
+  investigating: ['Resolve'],
+};
+export type AlertStep = 'Acknowledge' | 'Investigate' | 'Resolve';
+
+/** The state of an alert once a step is done. */
+export const STATUS_AFTER: Readonly<Record<AlertStep, string>> = {
+  Acknowledge: 'acknowledged',
+  Investigate: 'investigating',
+  Resolve: 'resolved',
+};
+
+export const ALERT_PERIODS = [
+  { value: 'today', label: 'Today', days: lastDays(1) },
+  { value: 'last-7', label: 'Last 7 Days', days: lastDays(7) },
+  { value: 'last-30', label: 'Last 30 Days', days: lastDays(30) },
+  { value: 'last-90', label: 'Last 90 Days', days: lastDays(90) },
+];
+
+export interface AlertFilters {
+  /** "All", or a state with a capital. */
+  status: string;
+  severity: string;
+  programCode: string;
+  search: string;
+  geographyCode: string;
+}
+export const NO_FILTERS: AlertFilters = {
+  status: 'All',
+  severity: '',
+  programCode: '',
+  search: '',
+  geographyCode: '',
+};
+
+export const isNarrowed = (filters: AlertFilters): boolean =>
+  Object.entries(filters).some(([name, value]) => value !== NO_FILTERS[name as keyof AlertFilters]);
+
+/** What list and file are asked for: a filter that narrows nothing is left out. */
+export function alertQuery({ status, ...others }: AlertFilters, fromDate?: string, toDate?: string): Fields {
+  const set = Object.entries(others).filter(([, value]) => value !== '');
+  return {
+    ...(status !== 'All' && { status: status.toLowerCase() }),
+    fromDate,
+    toDate,
+    ...Object.fromEntries(set),
+  };
+}
+
+export interface AlertSummaryCounts {
+  total: number;
+  critical: number;
+  investigating: number;
+  newCount: number;
+}
+
+/** The figures above the list; what the server does not count is counted in its cards. */
+export function alertCounts(answer: unknown): AlertSummaryCounts | undefined {
+  const root = inside(answer);
+  const body = isRecord(root.data) ? root.data : root;
+  const cards = listOf<Fields>(answer, 'cards').filter(isRecord);
+  if (Object.keys(body).length === 0 && !Array.isArray(answer)) return undefined;
+  const having = (field: string, word: string) =>
+    cards.filter(card => asText(card[field]).toLowerCase() === word).length;
+  return {
+    total: asNumber(body.total) ?? cards.length,
+    critical: asNumber(body.critical) ?? having('severity', 'critical'),
+    investigating: asNumber(body.investigating) ?? having('status', 'investigating'),
+    newCount: asNumber(firstOf(body.new, body.newCount)) ?? having('status', 'new'),
+  };
+}
+
+/** Which dot stands before a severity. */
+export function severityTone(severity: string): 'critical' | 'high' | 'watch' | 'info' {
+  const word = severity.toLowerCase();
+  if (word === 'critical') return 'critical';
+  if (word === 'alert' || word === 'high') return 'high';
+  return word === 'watch' || word === 'medium' ? 'watch' : 'info';
+}
+
+/** When it was raised: in the server's own words, else by its time. */
+export function alertTime({ generated, createdAt }: SurveillanceAlert): string {
+  const at = parseMoment(createdAt);
+  if (generated || !at) return generated || '—';
+  return at.toLocaleString(undefined, { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' });
+}

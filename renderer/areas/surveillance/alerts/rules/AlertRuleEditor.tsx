@@ -1,0 +1,186 @@
+import { SegmentedControl, Select, Switch, TextInput } from '@mantine/core';
+import { useMemo } from 'react';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberText } from '#ui/inputs/NumberText';
+import { type SurveillanceAlertRule, surveillanceAlertRuleOf } from '../../services/surveillanceAlertRule';
+import { surveillanceApiClient } from '../../services/surveillanceApiClient';
+import { surveillanceIndicatorOf, surveillanceProgrammeOf } from '../../services/surveillanceProgramme';
+import { capital } from '../../shared/counts';
+import { useAreas } from '../../shared/useAreas';
+import { useGeoScope } from '../../shared/useGeoScope';
+import { useSurveillanceNames } from '../../shared/useSurveillanceNames';
+import { RuleEffect } from './RuleEffect';
+import {
+  ALERT_RULE_DEFAULTS,
+  ALERT_SEVERITIES,
+  checkRule,
+  formOfRule,
+  levelsWithin,
+  ruleBody,
+} from './ruleRules';
+import '../alerts.css';
+
+interface AlertRuleEditorProps {
+  /** The rule that is changed; without one it is a new one. */
+  editRule?: SurveillanceAlertRule;
+  onClose: () => void;
+  onCreated: (rule: SurveillanceAlertRule) => void;
+}
+
+const TRIGGERS = [
+  { value: 'percent', label: 'More than usual' },
+  { value: 'absolute', label: 'So many cases' },
+];
+const severities = ALERT_SEVERITIES.map(value => ({ value, label: capital(value) }));
+
+/** A rule, and beside it what it means in cases. */
+export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEditorProps) {
+  const { countryCode, countryName, geoLevel } = useGeoScope();
+  const areas = useAreas();
+  const { facilityOptions } = useSurveillanceNames();
+  const levels = levelsWithin(geoLevel);
+  const draft = useDraft({
+    first: editRule
+      ? formOfRule(editRule)
+      : { ...ALERT_RULE_DEFAULTS, geographyLevel: levels[0] ?? 'country' },
+    check: checkRule,
+    save: async form => {
+      const body = ruleBody(form, editRule);
+      const answer = editRule
+        ? await surveillanceApiClient.updateAlertRule(editRule._id, body)
+        : await surveillanceApiClient.createAlertRule(body);
+      const saved = surveillanceAlertRuleOf.written(answer);
+      // Of a server that only says yes the list tells the rest.
+      return editRule && !saved.indicatorId ? editRule : saved;
+    },
+    done: editRule ? 'Rule saved' : 'Rule created',
+    failed: 'Failed to save rule',
+    onDone: onCreated,
+  });
+  const { values: form, change } = draft;
+
+  const programmes = useLoaded({
+    load: async signal =>
+      surveillanceProgrammeOf.list(await surveillanceApiClient.getProgrammes({ limit: 100 }, { signal })),
+  });
+  const programme = programmes.data?.find(each => each.code === form.programCode);
+  const indicators = useLoaded({
+    choice: [programme?._id],
+    when: programme !== undefined,
+    load: async signal =>
+      surveillanceIndicatorOf.list(
+        await surveillanceApiClient.listIndicators({ programId: programme?._id, limit: 100 }, { signal }),
+      ),
+  });
+  const indicator = indicators.data?.find(each => each._id === form.indicatorId);
+  const places = useMemo(
+    () =>
+      ({ region: areas.regions, district: areas.districts, facility: facilityOptions })[
+        form.geographyLevel
+      ] ?? [],
+    [areas, facilityOptions, form.geographyLevel],
+  );
+  const place =
+    form.geographyLevel === 'country'
+      ? countryName
+      : (places.find(({ value }) => value === form.geographyCode)?.label ?? form.geographyCode);
+  const couldNot = (failed: unknown, what: string) =>
+    failed ? `The ${what} could not be loaded.` : undefined;
+
+  return (
+    <FormDialog
+      title={editRule ? 'Edit Rule' : 'New Rule'}
+      size={1000}
+      draft={draft}
+      submit="Save rule"
+      onClose={onClose}
+    >
+      <div className="sal-editor">
+        <div className="sal-form">
+          <Select
+            label="Programme"
+            placeholder="Choose"
+            searchable
+            allowDeselect={false}
+            description={couldNot(programmes.error, 'programmes')}
+            data={(programmes.data ?? []).map(({ code, name }) => ({ value: code, label: name || code }))}
+            {...draft.field('programCode')}
+            onChange={programCode => change({ programCode: programCode ?? '', indicatorId: '' })}
+          />
+          <Select
+            label="Indicator"
+            placeholder={programme ? 'Choose' : 'Choose a programme first'}
+            searchable
+            allowDeselect={false}
+            disabled={!programme}
+            description={couldNot(indicators.error, 'indicators')}
+            data={(indicators.data ?? []).map(({ _id, name, code }) => ({ value: _id, label: name || code }))}
+            {...draft.field('indicatorId')}
+          />
+          <Select
+            label="Level"
+            allowDeselect={false}
+            data={levels.map(value => ({ value, label: capital(value) }))}
+            {...draft.field('geographyLevel')}
+            onChange={level => change({ geographyLevel: level ?? 'country', geographyCode: '' })}
+          />
+          {form.geographyLevel === 'country' ? (
+            <TextInput label="Country" value={countryName} readOnly />
+          ) : (
+            <Select
+              label={capital(form.geographyLevel)}
+              placeholder="Choose"
+              searchable
+              limit={80}
+              allowDeselect={false}
+              data={places}
+              {...draft.field('geographyCode')}
+            />
+          )}
+          <h3>Raise an alert when a day has</h3>
+          <SegmentedControl
+            aria-label="Trigger"
+            data={TRIGGERS}
+            value={form.triggerType}
+            onChange={triggerType => change({ triggerType })}
+          />
+          {form.triggerType === 'percent' ? (
+            <NumberText aria-label="Threshold" unit="% above baseline" {...draft.field('thresholdPercent')} />
+          ) : (
+            <NumberText aria-label="Threshold" unit="cases a day" {...draft.field('thresholdValue')} />
+          )}
+          <NumberText label="Baseline" unit="days" {...draft.field('baselineWindowDays')} />
+          <Select label="Severity" allowDeselect={false} data={severities} {...draft.field('severity')} />
+          <Switch
+            label={`Compare with the same season of the last ${form.seasonalWindowWeeks || 52} weeks`}
+            {...draft.tick('useSeasonalAdjustment')}
+          />
+          <NumberText
+            label="Season"
+            unit="weeks"
+            disabled={!form.useSeasonalAdjustment}
+            {...draft.field('seasonalWindowWeeks')}
+          />
+          <Switch data-wide label="Suppress for a planned event" {...draft.tick('suppressionEnabled')} />
+          {form.suppressionEnabled && (
+            <>
+              <DateInput label="From" max="" {...draft.field('suppressionStartDate')} />
+              <DateInput label="To" max="" {...draft.field('suppressionEndDate')} />
+              <TextInput label="Event" {...draft.field('plannedEventLabel')} />
+              <TextInput label="Reason" {...draft.field('suppressionReason')} />
+            </>
+          )}
+        </div>
+        <RuleEffect
+          form={form}
+          indicatorCode={indicator?.code ?? ''}
+          countryCode={countryCode}
+          place={place}
+        />
+      </div>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,125 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
+import { idOf, isRecord, listOf } from '#core/kit/answers';
+import { daysOfPeriod } from '#core/kit/periods';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useToday } from '#ui/data/useToday';
+import { surveillanceAlertOf } from '../services/surveillanceAlert';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { useGeoScope } from '../shared/useGeoScope';
+import { usePaged } from '../shared/usePaged';
+import {
+  ALERT_PERIODS,
+  type AlertFilters,
+  alertCounts,
+  alertQuery,
+  isNarrowed,
+  NO_FILTERS,
+} from './alertRules';
+
+const POLL_MS = 30_000;
+/** The clocks of a cluster differ by seconds: an alert of this minute must not slip through between two looks. */
+const MARGIN_MS = 60_000;
+
+/** The alerts of a period, looked at again every half minute while somebody sees the page. */
+export function useAlerts() {
+  const { countryCode } = useGeoScope();
+  const [filters, setFilters] = useState<AlertFilters>(NO_FILTERS);
+  const [period, setPeriod] = useState('last-7');
+  const today = useToday();
+  const days = daysOfPeriod(period, ALERT_PERIODS, today);
+  const [fromDate, toDate] = [days?.start, days?.end];
+  const query = alertQuery(filters, fromDate, toDate);
+  const narrowed = isNarrowed(filters);
+  const changes = ['surveillance-alerts'];
+
+  const counts = useLoaded({
+    choice: [countryCode, fromDate, toDate],
+    changes,
+    every: 0,
+    load: async signal => {
+      const answer = await surveillanceApiClient.getAlertCards({ fromDate, toDate }, { signal });
+      return alertCounts(answer) ?? null;
+    },
+  });
+  const [checkedAt, setCheckedAt] = useState<Date>();
+  const list = usePaged({
+    choice: [countryCode],
+    view: [JSON.stringify(query)],
+    changes,
+    every: 0,
+    ask: async (page, signal) => {
+      // The time before the request: what is raised while it runs is news the next time.
+      const askedAt = serverNow();
+      const answer = await surveillanceApiClient.getAlerts({ ...query, page }, { signal });
+      if (!signal.aborted) setCheckedAt(askedAt);
+      return answer;
+    },
+    read: surveillanceAlertOf.page,
+  });
+
+  const [reloadCounts, reloadList] = [counts.reload, list.loaded.reload];
+  const reload = useCallback(async () => {
+    await Promise.all([reloadCounts(), reloadList()]);
+  }, [reloadCounts, reloadList]);
+
+  const rows = list.loaded.data?.rows;
+  const latest = useRef({ checkedAt, narrowed, rows });
+  useEffect(() => {
+    latest.current = { checkedAt, narrowed, rows };
+  });
+  const known = useRef(new Set<string>());
+  useEffect(() => {
+    const look = async () => {
+      const now = latest.current;
+      if (document.hidden) return;
+      if (!now.checkedAt || now.narrowed) return reload();
+      const askedAt = serverNow();
+      const since = new Date(now.checkedAt.getTime() - MARGIN_MS).toISOString();
+      try {
+        const answer = await surveillanceApiClient.getRealtimeAlerts({ since, limit: 50 });
+        const raised = listOf(answer, 'alerts').filter(isRecord).map(idOf);
+        const shown = new Set(now.rows?.map(alert => alert._id));
+        const news = raised.filter(id => !shown.has(id) && !known.current.has(id));
+        for (const id of raised) known.current.add(id);
+        if (news.length > 0) await reload();
+        setCheckedAt(askedAt);
+      } catch {
+        await reload();
+      }
+    };
+    const onVisible = () => {
+      if (!document.hidden) void reload();
+    };
+    const timer = setInterval(() => void look(), POLL_MS);
+    document.addEventListener('visibilitychange', onVisible);
+    return () => {
+      clearInterval(timer);
+      document.removeEventListener('visibilitychange', onVisible);
+    };
+  }, [reload]);
+
+  // A step stands in its row at once, until the server's next answer tells it by itself.
+  const [stepped, setStepped] = useState<ReadonlyMap<string, { status: string; at: number }>>(new Map());
+  const loadedAt = list.loaded.loadedAt;
+  return {
+    filters,
+    change: (changed: Partial<AlertFilters>) => setFilters(before => ({ ...before, ...changed })),
+    narrowed,
+    clear: () => setFilters(NO_FILTERS),
+    period,
+    setPeriod,
+    days,
+    query,
+    counts,
+    list,
+    rows: rows?.map(alert => {
+      const step = stepped.get(alert._id);
+      return step && step.at > loadedAt ? { ...alert, status: step.status } : alert;
+    }),
+    stepped: (id: string, status: string) =>
+      setStepped(before => new Map(before).set(id, { status, at: Date.now() })),
+    checkedAt,
+    reload,
+  };
+}

@@ -1,0 +1,175 @@
+import { Alert, Button, Select, Textarea, TextInput } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useEffect } from 'react';
+import { formatTime, today } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { CountField } from '#ui/inputs/CountField';
+import { DateInput } from '#ui/inputs/DateInput';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import type { GpCapture } from '../services/gpCapture';
+import { GP_CONDITIONS } from '../services/gpConditions';
+import { counted } from '../shared/counts';
+import { type CaptureForm, captureDay, type FacilityOption, talliesIn, totalIn } from './captureRules';
+import { submitGpCapture, useCaptures } from './useCapture';
+import './capture.css';
+
+interface GpCaptureFormProps {
+  facilities: LoadedState<FacilityOption[]>;
+  onBack: () => void;
+  onClose: () => void;
+  onSent: (form: CaptureForm, waits: boolean) => void;
+}
+
+const begin = (): CaptureForm => ({
+  eventDate: today(),
+  time: formatTime(new Date()),
+  facility: '',
+  clinician: '',
+  counts: Object.fromEntries(GP_CONDITIONS.map(condition => [condition, ''])),
+  note: '',
+});
+
+const casesOf = (captures: readonly GpCapture[]) =>
+  captures.reduce((sum, { totalCases = 0 }) => sum + totalCases, 0);
+
+/** Who sent how many, and when: "12 cases, Dr Francis Kep, 13:40". */
+const captureText = (capture: GpCapture) =>
+  [
+    counted(capture.totalCases ?? 0, 'case'),
+    capture.author,
+    capture.createdAt && formatTime(capture.createdAt),
+  ]
+    .filter(Boolean)
+    .join(', ');
+
+/** One day of one practice, counted by condition. A day that has a capture already says so: both would count. */
+export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCaptureFormProps) {
+  const prompt = usePrompt();
+  const options = facilities.data ?? [];
+  const draft = useDraft({
+    first: begin(),
+    check: form => ({
+      ...(!form.eventDate && { eventDate: 'Enter the day of these cases.' }),
+      ...(!form.facility && options.length > 0 && { facility: 'Choose where these cases were seen.' }),
+    }),
+    save: form => submitGpCapture(form, options),
+    done: false,
+    failed: 'Failed to submit this capture. Please check the form and try again.',
+    onDone: (_, waits) => onSent(draft.values, waits),
+  });
+  const { values: form, change } = draft;
+  const only = options.length === 1 ? options[0]?.id : undefined;
+  useEffect(() => {
+    // Whoever reports for one facility has nothing to choose.
+    if (only && !form.facility) change({ facility: only });
+  }, [only, form.facility, change]);
+
+  const known = useCaptures(form.eventDate, form.facility, form.facility !== '');
+  const others = known.data ?? [];
+  const total = totalIn(talliesIn(form.counts));
+  const name = options.find(({ id }) => id === form.facility)?.name ?? 'This facility';
+
+  const send = async () => {
+    if (total === 0) return;
+    const day = captureDay(form.eventDate);
+    if (others.length > 0 || known.error) {
+      const agreed = await prompt.confirm({
+        title: others.length > 0 ? 'Do these cases come on top?' : 'Send without a look at this day?',
+        message:
+          others.length > 0
+            ? `${name} has ${counted(casesOf(others), 'case')} of ${day} already. With these it has ${casesOf(others) + total}.`
+            : `What ${name} has of ${day} could not be loaded. A tally that is sent twice counts twice.`,
+        confirmLabel: `Add ${counted(total, 'case')}`,
+      });
+      if (!agreed) return;
+    }
+    draft.submit();
+  };
+
+  return (
+    <Dialog
+      title="New GP Capture"
+      size={760}
+      onClose={onClose}
+      onLeave={draft.leave}
+      onSubmit={() => void send()}
+      busy={draft.busy}
+      foot={
+        <div className="sgc-foot">
+          <p>
+            <strong>{total}</strong> cases in all
+          </p>
+          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onBack)}>
+            Back
+          </Button>
+          <Button type="submit" loading={draft.busy} disabled={total === 0}>
+            Send {counted(total, 'case')}
+          </Button>
+        </div>
+      }
+    >
+      <ActionError of={draft} />
+      {Boolean(facilities.error) && !facilities.data && (
+        <LoadFailed
+          error={facilities.error}
+          what="The facilities could not be loaded."
+          onRetry={facilities.reload}
+          busy={facilities.refreshing}
+        />
+      )}
+      <div className="sgc-who">
+        <DateInput label="Date" {...draft.field('eventDate')} />
+        <TimeInput label="Time" {...draft.field('time')} />
+        <Select
+          label="Facility"
+          placeholder={facilities.loading ? 'Loading…' : 'Choose'}
+          searchable
+          limit={80}
+          data={options.map(({ id, name: label }) => ({ value: id, label }))}
+          {...draft.field('facility')}
+        />
+        <TextInput label="Clinician" {...draft.field('clinician')} />
+      </div>
+      {others.length > 0 && (
+        <Alert
+          mt="md"
+          color="warning"
+          icon={<IconAlertTriangle size={18} />}
+          title={
+            others.length === 1
+              ? `This day has a capture already: ${captureText(others[0]!)}`
+              : `This day has ${others.length} captures already: ${others.map(captureText).join('; ')}`
+          }
+        >
+          Enter only the cases that came after {others.length === 1 ? 'it. Both' : 'them. All'} count.
+        </Alert>
+      )}
+      {Boolean(known.error) && !known.data && (
+        <LoadFailed
+          error={known.error}
+          what="What this facility has for this day could not be loaded."
+          onRetry={known.reload}
+          busy={known.refreshing}
+        />
+      )}
+      <ul className="sgc-counts">
+        {GP_CONDITIONS.map(condition => (
+          <li key={condition} data-some={Number(form.counts[condition]) > 0 || undefined}>
+            {condition}
+            <CountField
+              label={condition}
+              value={form.counts[condition] ?? ''}
+              onChange={text => change({ counts: { ...form.counts, [condition]: text } })}
+            />
+          </li>
+        ))}
+      </ul>
+      <Textarea label="Note" rows={2} mt="sm" {...draft.field('note')} />
+    </Dialog>
+  );
+}

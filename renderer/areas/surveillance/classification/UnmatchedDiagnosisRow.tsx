@@ -1,0 +1,158 @@
+import { Button, TextInput } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { maySurveillance } from '../services/surveillanceRights';
+import {
+  formatMappingDate,
+  normalizeSyndromeMapping,
+  type UnmatchedDiagnosis,
+} from '../services/syndromeMapping';
+import { shortId } from '../shared/counts';
+import { occurrenceGrade } from './mappingRules';
+import './classification.css';
+
+const GRADES = { high: 'critical', medium: 'warning', low: 'gray' };
+
+interface UnmatchedDiagnosisRowProps {
+  diagnosis: UnmatchedDiagnosis;
+  facilities: ReadonlyMap<string, string>;
+  isOpen: boolean;
+  onOpen: (id: string | undefined) => void;
+  /** It leaves the list, and the figures are loaded anew. */
+  onResolved: (id: string) => void;
+}
+
+/** A text that no code fits, and the code that somebody gives it. */
+export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
+  const { diagnosis, facilities, isOpen, onOpen, onResolved } = props;
+  const { _id, facilityId, occurrenceCount = 0 } = diagnosis;
+  const close = () => onOpen(undefined);
+  return (
+    <tr>
+      <td>{diagnosis.diagnosisText || '—'}</td>
+      <td>
+        <Tag color={GRADES[occurrenceGrade(occurrenceCount)]}>{occurrenceCount}x</Tag>
+      </td>
+      <td>{formatMappingDate(diagnosis.firstSeen) || '—'}</td>
+      <td>{formatMappingDate(diagnosis.lastSeen) || '—'}</td>
+      <td>
+        {diagnosis.facilityName ||
+          facilities.get(facilityId) ||
+          (facilityId ? `${facilityId.slice(0, 8)}...` : shortId(''))}
+      </td>
+      <td className="scl-resolve">
+        {diagnosis.isReviewed ? (
+          `Resolved: ${diagnosis.resolvedIcd10Code}`
+        ) : isOpen ? (
+          <CodeEntry
+            text={diagnosis.diagnosisText}
+            onCancel={close}
+            send={code =>
+              surveillanceApiClient.resolveUnmatchedDiagnosis(_id, {
+                resolvedIcd10Code: code,
+                isReviewed: true,
+              })
+            }
+            onDone={() => {
+              close();
+              onResolved(_id);
+            }}
+          />
+        ) : (
+          maySurveillance('decide') && (
+            <Button
+              size="compact-sm"
+              variant="default"
+              aria-label={`Resolve ${diagnosis.diagnosisText}`}
+              onClick={() => onOpen(_id)}
+            >
+              Resolve
+            </Button>
+          )
+        )}
+      </td>
+    </tr>
+  );
+}
+
+interface CodeEntryProps {
+  text: string;
+  send: (code: string) => Promise<unknown>;
+  onDone: () => void;
+  onCancel: () => void;
+}
+
+function CodeEntry({ text, send, onDone, onCancel }: CodeEntryProps) {
+  const [typed, setTyped] = useState('');
+  const code = typed.trim().toUpperCase();
+  useUnsaved(code !== '');
+  const resolve = useAction(send, { done: `${text}: resolved`, onDone, failed: 'It could not be resolved.' });
+  return (
+    <>
+      <span>
+        <TextInput
+          size="xs"
+          w={120}
+          aria-label={`ICD-10 code of ${text}`}
+          placeholder="ICD code..."
+          // biome-ignore lint/a11y/noAutofocus: the person has just asked for this field
+          autoFocus
+          disabled={resolve.busy}
+          value={typed}
+          onChange={event => setTyped(event.currentTarget.value)}
+          onKeyDown={event => {
+            if (event.key === 'Escape') onCancel();
+            if (event.key === 'Enter' && code) void resolve.run(code);
+          }}
+        />
+        <Button size="compact-sm" variant="default" onClick={onCancel}>
+          Cancel
+        </Button>
+      </span>
+      <MeaningOf code={code} />
+      <ActionError of={resolve} mb={0} mt={4} />
+    </>
+  );
+}
+
+/** What the surveillance server knows of a code, so that a slip of the finger is seen before it is sent. */
+function MeaningOf({ code }: { code: string }) {
+  const [settled] = useDebouncedValue(code, 250);
+  const known = useLoaded({
+    choice: [settled],
+    when: settled.length >= 3,
+    load: async signal => {
+      const answer = await surveillanceApiClient.listSyndromeMappings(
+        { search: settled, limit: 5 },
+        { signal },
+      );
+      return normalizeSyndromeMapping.list(answer);
+    },
+  });
+  if (code.length < 3) return <small>Enter saves the code.</small>;
+  if (settled !== code || known.loading) return <small>…</small>;
+  if (!known.data) return <small>What this code stands for could not be looked up.</small>;
+  const own = known.data.find(mapping => mapping.code === code);
+  if (own)
+    return (
+      <small role="status">
+        <b>{own.description || own.syndrome}</b>
+        {own.status === 'active'
+          ? ` · counts for ${own.programCode || '—'}`
+          : ' · counts for no programme yet'}
+      </small>
+    );
+  const [like] = known.data;
+  return (
+    <small role="status" data-unknown>
+      No mapping for {code}
+      {like && `; there is ${like.code}, ${like.description}`}. Its cases count for nothing until it has one.
+    </small>
+  );
+}

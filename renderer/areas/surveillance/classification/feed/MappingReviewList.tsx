@@ -1,0 +1,48 @@
+import { Tag } from '#ui/badges/Tag';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { surveillanceApiClient } from '../../services/surveillanceApiClient';
+import { normalizeSyndromeMapping, type SyndromeMapping } from '../../services/syndromeMapping';
+import { ConfidenceBadge } from './eventBadges';
+
+const columns: Column<SyndromeMapping>[] = [
+  { id: 'code', title: 'ICD-10 CODE', value: ({ code }) => code, cell: ({ code }) => <code>{code}</code> },
+  { id: 'syndrome', title: 'SYNDROME', value: ({ syndrome }) => syndrome || '—' },
+  { id: 'programme', title: '→ PROGRAMME', cell: ({ programCode }) => <b>{programCode || '—'}</b> },
+  { id: 'indicator', title: '→ INDICATOR', value: ({ indicatorCode }) => indicatorCode || '—' },
+  { id: 'confidence', title: 'CONFIDENCE', cell: ({ confidence }) => <ConfidenceBadge value={confidence} /> },
+  {
+    id: 'notifiable',
+    title: 'MOH NOTIFIABLE',
+    cell: ({ mohNotifiable }) => (mohNotifiable ? <Tag color="critical">Notifiable</Tag> : '—'),
+  },
+];
+
+/** Mappings of which somebody still has to decide. */
+export function MappingReviewList() {
+  const list = useLoaded({
+    changes: ['surveillance-syndrome-mappings'],
+    load: async signal =>
+      normalizeSyndromeMapping.list(
+        await surveillanceApiClient.listSyndromeMappings({ status: 'under_review', limit: 50 }, { signal }),
+      ),
+  });
+  if (!list.data)
+    return list.error ? (
+      <LoadFailed
+        error={list.error}
+        what="The mappings under review could not be loaded."
+        onRetry={list.reload}
+        busy={list.refreshing}
+      />
+    ) : null;
+  if (list.data.length === 0) return null;
+  return (
+    <PageCard flush>
+      <DataTable label="Mappings under review" rows={list.data} columns={columns} />
+    </PageCard>
+  );
+}

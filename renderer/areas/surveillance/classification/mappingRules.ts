@@ -1,0 +1,182 @@
+import { asNumber, firstOf, inside } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
+import {
+  formatMappingDate,
+  normalizeSyndromeMapping,
+  type SyndromeMapping,
+} from '../services/syndromeMapping';
+
+/** The syndromes, each with the colour of its pill. */
+export const SYNDROME_CATEGORIES = {
+  Respiratory: 'blue',
+  Dengue: 'orange',
+  NCD: 'grape',
+  Gastrointestinal: 'green',
+  Tuberculosis: 'yellow',
+  'Acute Febrile': 'red',
+} as const;
+const CATEGORIES = Object.keys(SYNDROME_CATEGORIES);
+export const categoryColor = (category: string): string =>
+  Object.hasOwn(SYNDROME_CATEGORIES, category)
+    ? SYNDROME_CATEGORIES[category as keyof typeof SYNDROME_CATEGORIES]
+    : 'gray';
+
+export const SYNDROME_CATEGORY_FILTERS: readonly string[] = ['All', ...CATEGORIES];
+export const categoryChoices = (none: string) => [
+  { value: '', label: none },
+  ...CATEGORIES.map(value => ({ value, label: value })),
+];
+
+export const SYNDROME_MAPPING_TABS = [
+  { value: 'active', label: 'Active Mappings' },
+  { value: 'review', label: 'Under Review' },
+  { value: 'unmapped', label: 'Unmapped' },
+  { value: 'archived', label: 'Archived' },
+] as const;
+export type MappingTab = (typeof SYNDROME_MAPPING_TABS)[number]['value'];
+
+export const toMappingStatusParam = (status: string): string =>
+  status === 'review' ? 'under_review' : status;
+
+/** In which tab a new row stands at once. */
+export const SYNDROME_TAB_ROW_STATUS: Partial<Record<MappingTab, string>> = {
+  active: 'active',
+  review: 'review',
+};
+
+export const SYNDROME_STAT_CARDS = [
+  { key: 'total', label: 'Total ICD-10 Codes', color: undefined },
+  { key: 'active', label: 'Active Syndromes', color: 'good' },
+  { key: 'pending', label: 'Pending Review', color: 'warning' },
+  { key: 'unmapped', label: 'Unmapped Codes', color: 'critical' },
+] as const;
+export type MappingStats = Record<(typeof SYNDROME_STAT_CARDS)[number]['key'], number>;
+
+export function mappingStats(answer: unknown, unmappedRows = 0): MappingStats {
+  const root = inside(answer);
+  const body = { ...root, ...inside(root.data) };
+  const count = (...values: unknown[]) => asNumber(firstOf(...values));
+  return {
+    total: count(body.totalIcd10Codes, body.total) ?? 0,
+    active: count(body.activeSyndromes, body.active) ?? 0,
+    pending: count(body.pendingReview) ?? 0,
+    unmapped: count(body.unmappedCodes, body.unmapped) ?? unmappedRows,
+  };
+}
+
+export const confidenceTone = (confidence: number): 'good' | 'warn' | 'bad' =>
+  confidence >= 85 ? 'good' : confidence >= 60 ? 'warn' : 'bad';
+
+/** How often a text was seen. */
+export const occurrenceGrade = (count: number): 'high' | 'medium' | 'low' =>
+  count >= 10 ? 'high' : count >= 3 ? 'medium' : 'low';
+
+const percent = (text: string, otherwise: number) => {
+  if (text.trim() === '') return 0;
+  const value = typedNumber(text);
+  return value === undefined ? otherwise : Math.max(0, Math.min(100, value));
+};
+
+export interface MappingForm {
+  code: string;
+  description: string;
+  syndromeTag: string;
+  programCode: string;
+  indicatorCode: string;
+  caseDefinition: string;
+  mohNotifiable: boolean;
+  confidence: string;
+}
+
+export const EMPTY_MAPPING: MappingForm = {
+  code: '',
+  description: '',
+  syndromeTag: '',
+  programCode: '',
+  indicatorCode: '',
+  caseDefinition: '',
+  mohNotifiable: false,
+  confidence: '',
+};
+
+export const formOfMapping = (mapping: SyndromeMapping): MappingForm => ({
+  code: mapping.code,
+  description: mapping.description,
+  syndromeTag: mapping.syndromeTag,
+  programCode: mapping.programCode,
+  indicatorCode: mapping.indicatorCode,
+  caseDefinition: mapping.caseDefinition,
+  mohNotifiable: mapping.mohNotifiable,
+  confidence: String(mapping.confidence),
+});
+
+/** The row with what was changed in the form. */
+export const editedMapping = (mapping: SyndromeMapping, form: MappingForm): SyndromeMapping => ({
+  ...mapping,
+  code: form.code.trim(),
+  description: form.description.trim(),
+  syndromeTag: form.syndromeTag,
+  caseDefinition: form.caseDefinition.trim(),
+  mohNotifiable: form.mohNotifiable,
+  confidence: percent(form.confidence, mapping.confidence),
+});
+
+/** What a new mapping begins as, before the server has answered. */
+export const newMapping = (form: MappingForm): SyndromeMapping =>
+  normalizeSyndromeMapping({
+    code: form.code.trim().toUpperCase(),
+    description: form.description.trim(),
+    syndromeTag: form.syndromeTag,
+    programCode: form.programCode,
+    indicatorCode: form.indicatorCode,
+    status: 'active',
+    updated: formatMappingDate(new Date().toISOString()),
+    caseDefinition: form.caseDefinition.trim(),
+    confidence: percent(form.confidence, 0),
+    mohNotifiable: form.mohNotifiable,
+  });
+
+const given = (text: string) => text || undefined;
+
+export const createMappingBody = (mapping: SyndromeMapping) => ({
+  icd10Code: mapping.code,
+  description: given(mapping.description),
+  syndrome: mapping.syndromeTag || mapping.code,
+  programCode: given(mapping.programCode),
+  indicatorCode: given(mapping.indicatorCode),
+  caseDefinition: given(mapping.caseDefinition),
+  status: toMappingStatusParam(mapping.status || 'active'),
+  syndromeCategory: given(mapping.syndromeTag),
+  confidence: mapping.confidence,
+  mohNotifiable: mapping.mohNotifiable,
+  isEnabled: true,
+});
+
+/** What was emptied is sent as such: left out, the server would keep it. */
+export const editMappingBody = (mapping: SyndromeMapping) => ({
+  icd10Code: mapping.code,
+  description: mapping.description,
+  syndromeCategory: mapping.syndromeTag,
+  caseDefinition: mapping.caseDefinition,
+  confidence: mapping.confidence,
+  mohNotifiable: mapping.mohNotifiable,
+});
+
+/** The page buttons under the mappings: five around the present one, with the ends where they are left out. */
+export function mappingPages(page: number, pages: number): (number | '…')[] {
+  const first = pages <= 5 || page <= 3 ? 1 : page > pages - 3 ? pages - 4 : page - 2;
+  const last = Math.min(pages, first + 4);
+  const window = Array.from({ length: last - first + 1 }, (_, at) => first + at);
+  return [
+    ...(first > 1 ? [1] : []),
+    ...(first > 2 ? ['…' as const] : []),
+    ...window,
+    ...(last < pages - 1 ? ['…' as const] : []),
+    ...(last < pages ? [pages] : []),
+  ];
+}
+
+export function mappingCaption(page: number, size: number, total: number, shown: number): string {
+  if (total === 0) return `${shown} records`;
+  return `Showing ${(page - 1) * size + 1}–${Math.min(page * size, total)} of ${total} records`;
+}

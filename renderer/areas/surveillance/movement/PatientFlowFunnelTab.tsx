@@ -1,0 +1,118 @@
+import { Button, Group, UnstyledButton } from '@mantine/core';
+import { IconArrowRight } from '@tabler/icons-react';
+import { Fragment, useState } from 'react';
+import { formatDay, today } from '#core/kit/dates';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageCard } from '#ui/page/PageCard';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { countText } from '../shared/counts';
+import { useGeoScope } from '../shared/useGeoScope';
+import { FlowTrendChart } from './FlowTrendChart';
+import {
+  FLOW_LABELS,
+  FLOW_SERIES,
+  type FlowSeries,
+  flowCounts,
+  flowPoints,
+  funnelStages,
+  type MovementFilters,
+} from './movementRules';
+import './movement.css';
+
+const SERIES = Object.keys(FLOW_SERIES) as FlowSeries[];
+
+/** Where patients are lost on their way into care. */
+export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilters) {
+  const { countryCode } = useGeoScope();
+  const [date, setDate] = useState(today);
+  const [days, setDays] = useState(14);
+  const [visible, setVisible] = useState<readonly FlowSeries[]>(SERIES);
+  const place = [countryCode, regionCode, facilityType];
+  const counts = useLoaded({
+    choice: [...place, date],
+    load: async signal =>
+      flowCounts(await surveillanceApiClient.getPatientFlow({ date, regionCode, facilityType }, { signal })),
+  });
+  const points = useLoaded({
+    choice: [...place, days],
+    load: async signal => {
+      const query = { date: today(), days, regionCode, facilityType };
+      return flowPoints(await surveillanceApiClient.getPatientFlowSeries(query, { signal }));
+    },
+  });
+  const toggle = (series: FlowSeries) =>
+    setVisible(visible.includes(series) ? visible.filter(each => each !== series) : [...visible, series]);
+  return (
+    <>
+      <PageCard
+        title={`National Patient Flow — ${formatDay(date)}`}
+        tools={
+          <Group gap={8}>
+            <label htmlFor="flow-date">Date</label>
+            <DateInput id="flow-date" w={150} value={date} onChange={event => setDate(event.target.value)} />
+          </Group>
+        }
+      >
+        <Loaded from={counts} failed="The patient flow could not be loaded.">
+          {known => (
+            <ol className="smv-funnel">
+              {funnelStages(known).map(({ code, count, drop }, at) => (
+                <Fragment key={code}>
+                  {at > 0 && <IconArrowRight size={18} aria-hidden />}
+                  <li>
+                    <strong>{countText(count)}</strong>
+                    <span>{FLOW_LABELS[code]}</span>
+                    {drop !== undefined && <small>↓ {drop}% drop</small>}
+                  </li>
+                </Fragment>
+              ))}
+            </ol>
+          )}
+        </Loaded>
+      </PageCard>
+      <div className="smv-trend">
+        <PageCard
+          title="Flow Trend"
+          tools={
+            <Group gap="md">
+              {SERIES.map(series => (
+                <UnstyledButton
+                  key={series}
+                  className="smv-series"
+                  aria-pressed={visible.includes(series)}
+                  onClick={() => toggle(series)}
+                >
+                  <i style={{ background: FLOW_SERIES[series] }} />
+                  {FLOW_LABELS[series]}
+                </UnstyledButton>
+              ))}
+              <Group gap={4} role="group" aria-label="Days of the trend">
+                {[7, 14, 30].map(count => (
+                  <Button
+                    key={count}
+                    size="compact-sm"
+                    variant={count === days ? 'filled' : 'default'}
+                    aria-pressed={count === days}
+                    onClick={() => setDays(count)}
+                  >
+                    {count}d
+                  </Button>
+                ))}
+              </Group>
+            </Group>
+          }
+        >
+          <Loaded
+            from={points}
+            failed="The trend could not be loaded."
+            empty={<p className="smv-none">No trend data available.</p>}
+          >
+            {known => <FlowTrendChart points={known} visibleSeries={visible} />}
+          </Loaded>
+        </PageCard>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+import { Select } from '@mantine/core';
+import { useState } from 'react';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { useAreas } from '../shared/useAreas';
+import { useGeoScope } from '../shared/useGeoScope';
+import { FACILITY_TYPE_FILTERS } from '../vocabulary';
+import { AccessBarriersTab } from './AccessBarriersTab';
+import { PatientFlowFunnelTab } from './PatientFlowFunnelTab';
+import { ReferralTrackerTab } from './ReferralTrackerTab';
+import './movement.css';
+
+const TABS = [
+  { value: 'funnel', label: 'Patient Flow Funnel' },
+  { value: 'tracker', label: 'Referral Tracker' },
+  { value: 'barriers', label: 'Access Barriers' },
+] as const;
+const PANELS = { funnel: PatientFlowFunnelTab, tracker: ReferralTrackerTab, barriers: AccessBarriersTab };
+const TYPES = [{ value: '', label: 'All Facility Types' }, ...FACILITY_TYPE_FILTERS.slice(1)];
+
+/** How patients come into care and between facilities, and what keeps them from it. */
+export function ReferralsMovementPage() {
+  const { ownRegion } = useGeoScope();
+  const { regions } = useAreas();
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('funnel');
+  const [regionCode, setRegionCode] = useState(ownRegion ?? '');
+  const [facilityType, setFacilityType] = useState('');
+  const Panel = PANELS[tab];
+  return (
+    <>
+      <PageHeader
+        title="Referrals & Patient Movement"
+        detail="National patient flow funnel, referral tracking, and access barrier analysis"
+      >
+        <Select
+          aria-label="Region"
+          w={170}
+          allowDeselect={false}
+          disabled={ownRegion !== null}
+          data={[{ value: '', label: 'All Regions' }, ...regions]}
+          value={regionCode}
+          onChange={code => setRegionCode(code ?? '')}
+        />
+        <Select
+          aria-label="Facility type"
+          w={170}
+          allowDeselect={false}
+          data={TYPES}
+          value={facilityType}
+          onChange={type => setFacilityType(type ?? '')}
+        />
+      </PageHeader>
+      <div className="smv-tabs">
+        <ViewTabs label="View" value={tab} onChange={setTab} options={TABS} />
+      </div>
+      <Panel regionCode={regionCode} facilityType={facilityType} />
+    </>
+  );
+}

@@ -1,0 +1,127 @@
+import { Button, Group } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PageCard } from '#ui/page/PageCard';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { SurveillanceIndicator } from '../services/surveillanceProgramme';
+import { NumberedPager } from '../shared/NumberedPager';
+
+interface ProgrammeIndicatorsTableProps {
+  indicators: readonly SurveillanceIndicator[];
+  onAdd: () => void;
+  onEdit: (indicator: SurveillanceIndicator) => void;
+  onRemove: (indicator: SurveillanceIndicator) => void;
+  canAdd: boolean;
+  /** False for whoever only reads. */
+  mayChange?: boolean;
+}
+
+const SIZE = 10;
+const columnsWith = (
+  edit: (indicator: SurveillanceIndicator) => void,
+  remove: (indicator: SurveillanceIndicator) => void,
+  mayChange: boolean,
+): Column<SurveillanceIndicator>[] => [
+  {
+    id: 'name',
+    title: 'INDICATOR NAME',
+    value: ({ name }) => name || 'N/A',
+    cell: indicator => (
+      <>
+        {indicator.name || 'N/A'} <SyncPendingBadge item={indicator} showText={false} />
+      </>
+    ),
+  },
+  { id: 'code', title: 'CODE', value: ({ code }) => code || 'N/A' },
+  { id: 'type', title: 'TYPE', cell: ({ type }) => <Tag>{type || 'Count'}</Tag> },
+  { id: 'unit', title: 'UNIT', value: ({ unit }) => unit || 'Cases/week' },
+  { id: 'frequency', title: 'FREQUENCY', value: ({ frequency }) => frequency || 'Weekly' },
+  { id: 'baseline', title: 'BASELINE', value: ({ baseline }) => baseline || '0', align: 'right' },
+  { id: 'status', title: 'STATUS', cell: ({ status }) => <Tag color="good">{status || 'Active'}</Tag> },
+  ...(mayChange
+    ? [
+        {
+          id: 'actions',
+          title: 'ACTIONS',
+          cell: (indicator: SurveillanceIndicator) => (
+            <Group gap={6} wrap="nowrap">
+              <Button
+                size="compact-sm"
+                variant="default"
+                aria-label={`Edit ${indicator.name}`}
+                onClick={() => edit(indicator)}
+              >
+                Edit
+              </Button>
+              <Button
+                size="compact-sm"
+                variant="subtle"
+                color="red"
+                aria-label={`Remove ${indicator.name}`}
+                onClick={() => remove(indicator)}
+              >
+                Remove
+              </Button>
+            </Group>
+          ),
+        },
+      ]
+    : []),
+];
+
+/** What the facilities report for a programme. */
+export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
+  const { indicators, onAdd, onEdit, onRemove, canAdd, mayChange = true } = props;
+  const [at, setAt] = useState({ of: indicators, page: 1 });
+  const page = at.of === indicators ? at.page : 1;
+  const pages = Math.max(1, Math.ceil(indicators.length / SIZE));
+  const columns = useMemo(
+    () => columnsWith(onEdit, onRemove, mayChange).map(column => ({ ...column, sortable: false })),
+    [onEdit, onRemove, mayChange],
+  );
+  return (
+    <PageCard
+      flush
+      title={`Indicators (${indicators.length})`}
+      tools={
+        mayChange && (
+          <Button
+            variant="default"
+            leftSection={<IconPlus size={16} />}
+            disabled={!canAdd}
+            title={canAdd ? 'Add a new indicator to this programme' : 'Select a programme first'}
+            onClick={onAdd}
+          >
+            Add Indicator
+          </Button>
+        )
+      }
+    >
+      <DataTable
+        label="Indicators"
+        rows={indicators.slice((page - 1) * SIZE, page * SIZE)}
+        columns={columns}
+        empty={
+          <EmptyState
+            type="data"
+            size="small"
+            title="No indicators found"
+            description="Click '+ Add Indicator' to define metrics for this programme."
+          />
+        }
+      />
+      {pages > 1 && (
+        <NumberedPager
+          page={page}
+          totalPages={pages}
+          pages={Array.from({ length: pages }, (_, number) => number + 1)}
+          onPage={next => setAt({ of: indicators, page: next })}
+        />
+      )}
+    </PageCard>
+  );
+}

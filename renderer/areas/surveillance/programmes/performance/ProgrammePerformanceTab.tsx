@@ -1,0 +1,160 @@
+import { Text } from '@mantine/core';
+import { useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { StatTiles } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { surveillanceApiClient } from '../../services/surveillanceApiClient';
+import {
+  type ProgrammePerformanceRecord,
+  programmePerformanceOf,
+} from '../../services/surveillanceProgramme';
+import { capital, counted, countText, tileValue } from '../../shared/counts';
+import { useGeoScope } from '../../shared/useGeoScope';
+import { coverageSummary, programmesOf, statusOfProgramme } from './complianceRules';
+import { CoverageBar, MomTrendIndicator } from './performanceBadges';
+import '../programmes.css';
+
+const STATES = [
+  { value: 'all', label: 'All Programmes' },
+  { value: 'normal', label: 'Normal' },
+  { value: 'alert', label: 'Alert' },
+  { value: 'critical', label: 'Critical' },
+];
+const COLORS: Readonly<Record<string, string>> = { normal: 'good', alert: 'warning', critical: 'critical' };
+const CARDS = [
+  ['total', 'Total Facilities', 'Across all types', undefined],
+  ['fresh', 'Reporting Fresh', 'Submitted within 24h', 'good'],
+  ['stale', 'Stale', '24–72h overdue', 'warning'],
+  ['offline', 'Offline', 'Not reporting (>72h)', 'critical'],
+] as const;
+
+const columns: Column<ProgrammePerformanceRecord>[] = [
+  {
+    id: 'programme',
+    title: 'PROGRAMME',
+    value: ({ name }) => name,
+    cell: ({ name, code }) => (
+      <span className="spr-two">
+        <b>{name}</b>
+        <small>{code}</small>
+      </span>
+    ),
+  },
+  {
+    id: 'status',
+    title: 'STATUS',
+    cell: programme => {
+      const status = statusOfProgramme(programme);
+      return (
+        <Tag dot color={COLORS[status] ?? 'gray'}>
+          {capital(status)}
+        </Tag>
+      );
+    },
+  },
+  {
+    id: 'coverage',
+    title: 'COVERAGE',
+    value: ({ percent }) => percent,
+    align: 'left',
+    cell: ({ percent, reporting, total }) => (
+      <span className="spr-two">
+        <CoverageBar percent={percent} />
+        <small>
+          {countText(reporting)} / {countText(total)} facilities
+        </small>
+      </span>
+    ),
+  },
+  {
+    id: 'month',
+    title: 'THIS MONTH',
+    value: ({ value }) => value,
+    align: 'left',
+    cell: ({ value, valueLabel }) => (
+      <span className="spr-two">
+        <b>{countText(value)}</b>
+        <small>{valueLabel || '—'}</small>
+      </span>
+    ),
+  },
+  {
+    id: 'last',
+    title: 'VS LAST MONTH',
+    cell: ({ momDirection, momChangePct, lastMonthValue }) => (
+      <span className="spr-two">
+        <MomTrendIndicator direction={momDirection} pct={momChangePct} />
+        {lastMonthValue !== undefined && <small>was {countText(lastMonthValue)}</small>}
+      </span>
+    ),
+  },
+  {
+    id: 'alerts',
+    title: 'ACTIVE ALERTS',
+    value: ({ activeAlerts }) => activeAlerts ?? 0,
+    align: 'left',
+    cell: ({ activeAlerts = 0 }) => <Tag color={activeAlerts > 0 ? 'critical' : 'gray'}>{activeAlerts}</Tag>,
+  },
+  { id: 'indicators', title: 'INDICATORS', value: ({ indicatorCount }) => indicatorCount ?? '—' },
+];
+
+/** How each programme stands this month. */
+export function ProgrammePerformanceTab() {
+  const { countryCode } = useGeoScope();
+  const [status, setStatus] = useState('all');
+  const programmes = useLoaded({
+    choice: [countryCode],
+    view: [status],
+    load: async signal => {
+      const query = status === 'all' ? {} : { status };
+      return programmePerformanceOf.list(
+        await surveillanceApiClient.getProgrammePerformance(query, { signal }),
+      );
+    },
+  });
+  const summary = useLoaded({
+    choice: [countryCode],
+    load: async signal => coverageSummary(await surveillanceApiClient.getFacilityCoverage({}, { signal })),
+  });
+  const shown = programmesOf(programmes.data ?? [], status);
+  return (
+    <>
+      <StatTiles
+        tiles={CARDS.map(([name, label, detail, color]) => ({
+          label,
+          detail,
+          color: summary.data?.[name] ? color : undefined,
+          value: tileValue(summary, summary.data?.[name]),
+        }))}
+      />
+      <PageCard
+        flush
+        title={<ViewTabs label="Status" value={status} onChange={setStatus} options={STATES} />}
+        tools={
+          programmes.data && (
+            <Text size="sm" c="gray.7">
+              {counted(shown.length, 'programme')}
+            </Text>
+          )
+        }
+      >
+        <Loaded from={programmes} failed="The programmes could not be loaded.">
+          {() => (
+            <DataTable
+              label="Programme performance"
+              rows={shown}
+              columns={columns}
+              people
+              empty="No programmes found."
+            />
+          )}
+        </Loaded>
+      </PageCard>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { asNumber, type Fields, inside, isRecord } from '#core/kit/answers';
+import type { ProgrammePerformanceRecord } from '../../services/surveillanceProgramme';
+
+export interface FacilityCoverageSummary {
+  total: number;
+  fresh: number;
+  stale: number;
+  offline: number;
+}
+
+type Names = Record<keyof FacilityCoverageSummary, readonly string[]>;
+const OF_COVERAGE: Names = {
+  total: ['totalFacilities', 'total'],
+  fresh: ['syncedFacilities', 'fresh', 'reporting'],
+  stale: ['staleFacilities', 'stale'],
+  offline: ['offlineFacilities', 'offline'],
+};
+const OF_FRESHNESS: Names = {
+  total: ['total', 'totalFacilities'],
+  fresh: ['fresh', 'syncedFacilities', 'reporting'],
+  stale: ['stale', 'staleFacilities'],
+  offline: ['offline', 'offlineFacilities'],
+};
+
+function countsIn(summary: Fields, names: Names, total = 0): FacilityCoverageSummary {
+  const count = (name: keyof FacilityCoverageSummary) =>
+    names[name].map(each => asNumber(summary[each])).find(value => value !== undefined);
+  return {
+    total: count('total') ?? total,
+    fresh: count('fresh') ?? 0,
+    stale: count('stale') ?? 0,
+    offline: count('offline') ?? 0,
+  };
+}
+
+const summaryIn = (answer: Fields): Fields | undefined =>
+  [answer.summary, inside(answer.data).summary, answer.data].find(isRecord);
+
+export const coverageSummary = (answer: unknown): FacilityCoverageSummary =>
+  countsIn(summaryIn(inside(answer)) ?? inside(answer), OF_COVERAGE);
+export const freshnessSummary = (answer: unknown): FacilityCoverageSummary =>
+  countsIn(summaryIn(inside(answer)) ?? {}, OF_FRESHNESS, asNumber(inside(answer).total));
+
+/** The share that is drawn: never below nothing or above all. */
+export const coveragePercent = (percent: number | undefined): number =>
+  Math.max(0, Math.min(100, percent ?? 0));
+export const coverageColor = (percent: number): string =>
+  percent >= 80 ? '#10B981' : percent >= 60 ? '#F59E0B' : '#EF4444';
+
+export const statusOfProgramme = ({ performanceStatus }: ProgrammePerformanceRecord): string =>
+  performanceStatus || 'normal';
+/** A state of the server that no filter names is listed under all of them only. */
+export const programmesOf = (programmes: readonly ProgrammePerformanceRecord[], status: string) =>
+  programmes.filter(programme => status === 'all' || statusOfProgramme(programme) === status);

@@ -1,0 +1,41 @@
+import { countText } from './counts';
+import './bars.css';
+
+export interface BarItem {
+  label: string;
+  value: number;
+}
+
+export interface HBarChartProps {
+  items: readonly BarItem[];
+  /** What fills the whole track; the largest value when left out. */
+  maxVal?: number;
+  colorFn?: (item: BarItem, index: number) => string;
+  palette: readonly string[];
+}
+
+/** Values beside each other as bars. */
+export function HBarChart({ items, maxVal, colorFn, palette }: HBarChartProps) {
+  if (items.length === 0) return null;
+  const most = Math.max(1, maxVal || Math.max(...items.map(({ value }) => value)));
+  return (
+    <ul className="sbar-list">
+      {items.map((item, at) => (
+        <li key={item.label}>
+          <span className="ui-cut" title={item.label}>
+            {item.label}
+          </span>
+          <span>
+            <i
+              style={{
+                width: `${Math.max(2, (item.value / most) * 100)}%`,
+                background: colorFn?.(item, at) ?? palette[at % palette.length],
+              }}
+            />
+          </span>
+          <b>{countText(item.value)}</b>
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,39 @@
+import { ActionIcon } from '@mantine/core';
+import { IconMinus, IconPlus } from '@tabler/icons-react';
+import { SmallNumber, smallNumber } from './SmallNumber';
+import './count-field.css';
+
+interface CountFieldProps {
+  /** What is counted; it names the field and its buttons. */
+  label: string;
+  /** As it was typed; an empty text is nothing yet. */
+  value: string;
+  onChange: (text: string) => void;
+}
+
+/** Counts people one by one, or takes their number: for tallies that are kept while they come. */
+export function CountField({ label, value, onChange }: CountFieldProps) {
+  const count = smallNumber(value) ?? 0;
+  return (
+    <span className="ui-count">
+      <ActionIcon
+        variant="default"
+        size={32}
+        aria-label={`One fewer: ${label}`}
+        disabled={count === 0}
+        onClick={() => onChange(String(count - 1))}
+      >
+        <IconMinus size={16} />
+      </ActionIcon>
+      <SmallNumber label={label} value={value} placeholder="0" step={1} onChange={onChange} />
+      <ActionIcon
+        variant="default"
+        size={32}
+        aria-label={`One more: ${label}`}
+        onClick={() => onChange(String(count + 1))}
+      >
+        <IconPlus size={16} />
+      </ActionIcon>
+    </span>
+  );
+}
