@@ -15,11 +15,7 @@ const ALL = 'All';
 const NO_FILTERS = { kind: ALL, location: '', date: '', module: '' };
 export type AuditFilters = typeof NO_FILTERS;
 
-const paged = <Row>(answer: unknown, { rows, total = rows.length }: Page<Row>) => ({
-  rows,
-  total,
-  totalPages: pagesIn(answer),
-});
+const paged = <Row>(answer: unknown, { rows }: Page<Row>) => ({ rows, totalPages: pagesIn(answer) });
 
 /** The three lists of the audit, each with the filters that its server knows. */
 export function useAuditLists() {
@@ -92,7 +88,6 @@ export function useAuditLists() {
     conflicts,
     breaches,
     totalPages: current.data?.totalPages ?? 1,
-    total: current.data?.total,
     reload: current.reload,
   };
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 
@@ -36,6 +37,8 @@ export function useDecision(pairId: string, { pause, failed, onClose, onResolve 
     } catch (error) {
       isUnderWay.current = false;
       setMessage(apiErrorMessage(error, failed));
+      // Somebody else was faster: the list behind the dialog is old.
+      if (statusOf(error) === 409) leave.current = onResolve;
     }
     setRunning(undefined);
   };

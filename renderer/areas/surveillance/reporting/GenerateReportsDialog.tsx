@@ -17,6 +17,17 @@ export function generatedCount(answer: unknown): number {
   return count;
 }
 
+const FIRST = { frequency: 'weekly', periodStart: '', periodEnd: '' };
+
+const generateReportsNow = async ({ frequency, periodStart, periodEnd }: typeof FIRST) =>
+  generatedCount(
+    await surveillanceApiClient.generateReports({
+      frequency,
+      ...(periodStart && { periodStart }),
+      ...(periodEnd && { periodEnd }),
+    }),
+  );
+
 interface GenerateReportsDialogProps {
   onClose: () => void;
   reload: { reload: () => Promise<void> };
@@ -25,17 +36,10 @@ interface GenerateReportsDialogProps {
 /** Makes the reports of one frequency now, for the usual period or any other. */
 export function GenerateReportsDialog({ onClose, reload }: GenerateReportsDialogProps) {
   const draft = useDraft({
-    first: { frequency: 'weekly', periodStart: '', periodEnd: '' },
+    first: FIRST,
     check: ({ periodStart, periodEnd }) =>
       periodStart && periodEnd && periodStart > periodEnd ? { periodEnd: 'Before the first day' } : {},
-    save: async ({ frequency, periodStart, periodEnd }) =>
-      generatedCount(
-        await surveillanceApiClient.generateReports({
-          frequency,
-          ...(periodStart && { periodStart }),
-          ...(periodEnd && { periodEnd }),
-        }),
-      ),
+    save: generateReportsNow,
     done: count => `${count} ${count === 1 ? 'report' : 'reports'} generated`,
     failed: 'Generation failed',
     reload,

@@ -28,6 +28,15 @@ export const codesIn = (text: string): string[] =>
     .map(code => code.trim())
     .filter(Boolean);
 
+function submitReportTemplate({ name, programCodes, ...others }: ReportTemplateDraft) {
+  const codes = codesIn(programCodes);
+  return surveillanceApiClient.createReportTemplate({
+    ...others,
+    name: name.trim(),
+    ...(codes.length > 0 && { programCodes: codes }),
+  });
+}
+
 interface NewTemplateDialogProps {
   /** The codes that the server has, said below the field. */
   programmes: readonly { value: string; label: string }[];
@@ -40,14 +49,7 @@ export function NewTemplateDialog({ programmes, onClose, reload }: NewTemplateDi
   const draft = useDraft({
     first: EMPTY,
     check: ({ name }) => (name.trim() ? {} : { name: 'Name is required' }),
-    save: ({ name, programCodes, ...others }) => {
-      const codes = codesIn(programCodes);
-      return surveillanceApiClient.createReportTemplate({
-        ...others,
-        name: name.trim(),
-        ...(codes.length > 0 && { programCodes: codes }),
-      });
-    },
+    save: submitReportTemplate,
     done: 'Template created',
     failed: 'Failed to create template',
     reload,

@@ -130,7 +130,7 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
     roles.some(role => role.toLowerCase() === frequency),
   );
 
-  const send = useAction(
+  const sendReportDistribution = useAction(
     async () => {
       if (channels.length === 0) throw new Error('Select at least one channel');
       if (chosen.length === 0) throw new Error('Select at least one recipient');
@@ -151,15 +151,19 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
       sub={periods.join(' and ')}
       size={1080}
       onClose={onClose}
-      busy={send.busy}
+      busy={sendReportDistribution.busy}
       unsaved={chosen.length > 0}
       foot={leave => (
         <div className="sr-foot">
           <span>What has been sent can't be called back.</span>
-          <Button variant="default" disabled={send.busy} onClick={leave}>
+          <Button variant="default" disabled={sendReportDistribution.busy} onClick={leave}>
             Cancel
           </Button>
-          <Button disabled={reports.length === 0} loading={send.busy} onClick={() => send.run()}>
+          <Button
+            disabled={reports.length === 0}
+            loading={sendReportDistribution.busy}
+            onClick={() => sendReportDistribution.run()}
+          >
             Send {many(reports.length, 'report')} to {many(chosen.length, 'recipient')}
           </Button>
         </div>
@@ -189,7 +193,7 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
           </Loaded>
         </div>
         <div className="sr-send">
-          <ActionError of={send} mb={0} />
+          <ActionError of={sendReportDistribution} mb={0} />
           <Select
             label="Frequency"
             data={REPORT_FREQUENCIES}

@@ -33,8 +33,10 @@ export function useReportCentre() {
   // What the cards of one category know of their templates holds for the others too.
   const [templates, setTemplates] = useState(() => reportTemplatesOf([]));
   const [known, setKnown] = useState<readonly Fields[]>();
+  const [categoriesSeen, setCategoriesSeen] = useState<readonly Fields[]>([]);
   if (cards.data && cards.data !== known) {
     setKnown(cards.data);
+    setCategoriesSeen(seen => [...seen, ...(cards.data ?? [])]);
     setTemplates(new Map([...templates, ...reportTemplatesOf(cards.data)]));
   }
 
@@ -59,7 +61,7 @@ export function useReportCentre() {
     counters,
     cards,
     entries: (cards.data ?? []).map(reportCardEntry),
-    categories: reportCategories(categories.data, cards.data ?? []),
+    categories: reportCategories(categories.data, categoriesSeen),
     list,
     templates,
     reload: async () => {

@@ -22,7 +22,7 @@ interface AccountSwitchProps {
 /** One switch of the own account: it moves at once, and back where the server did not take it. */
 export function AccountSwitch({ of, profile, label, detail }: AccountSwitchProps) {
   const [stored, setStored] = useState<boolean>();
-  const flip = useAction(
+  const toggleAccountSetting = useAction(
     async (on: boolean) => {
       await SEND[of]({ enabled: on });
       setStored(on);
@@ -36,14 +36,14 @@ export function AccountSwitch({ of, profile, label, detail }: AccountSwitchProps
         label={label}
         detail={detail}
         name={label}
-        on={flip.running?.[0] ?? known ?? false}
+        on={toggleAccountSetting.running?.[0] ?? known ?? false}
         // Shown as off, what could not be read would be switched the wrong way.
-        disabled={known === undefined || flip.busy}
-        onChange={on => void flip.run(on)}
+        disabled={known === undefined || toggleAccountSetting.busy}
+        onChange={on => void toggleAccountSetting.run(on)}
       />
-      {flip.error && (
+      {toggleAccountSetting.error && (
         <Text role="alert" size="sm" c="red.7">
-          {flip.error}
+          {toggleAccountSetting.error}
         </Text>
       )}
     </>

@@ -8,13 +8,13 @@ import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { PageCard } from '#ui/page/PageCard';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { AccountSwitch } from './AccountSwitch';
-import { type OwnProfile, securitySessions } from './settingsRules';
+import { type OwnProfile, type SettingsMessage, securitySessions } from './settingsRules';
 
 const EMPTY = { current: '', next: '', again: '' };
 
 function PasswordCard() {
   const [words, setWords] = useState(EMPTY);
-  const [said, setSaid] = useState<{ text: string; type: 'success' | 'error' }>();
+  const [said, setSaid] = useState<SettingsMessage>();
   const save = useAction(
     () =>
       surveillanceApiClient.changePassword({
@@ -31,7 +31,7 @@ function PasswordCard() {
       },
     },
   );
-  const submit = () => {
+  const changeOwnPassword = () => {
     setSaid(undefined);
     save.clearError();
     // The server knows what a password needs.
@@ -47,13 +47,13 @@ function PasswordCard() {
     onChange: (event: { currentTarget: { value: string } }) =>
       setWords({ ...words, [name]: event.currentTarget.value }),
   });
-  const message = save.error ? { text: save.error, type: 'error' } : said;
+  const message: SettingsMessage | undefined = save.error ? { text: save.error, type: 'error' } : said;
   return (
     <PageCard title="Password">
       <form
         onSubmit={event => {
           event.preventDefault();
-          submit();
+          changeOwnPassword();
         }}
       >
         <SimpleGrid cols={3}>
@@ -83,7 +83,7 @@ function PasswordCard() {
 
 const loadSessions = async () =>
   securitySessions(await surveillanceApiClient.listSecuritySessions({ page: 1, limit: 20 }));
-const endSession = (sessionId: string) => surveillanceApiClient.revokeSession({ sessionId });
+const revokeOwnSession = (sessionId: string) => surveillanceApiClient.revokeSession({ sessionId });
 
 /** Password, second step at sign-in, and where the account is signed in. */
 export function AccountTab({ profile }: { profile: LoadedState<OwnProfile> }) {
@@ -115,7 +115,7 @@ export function AccountTab({ profile }: { profile: LoadedState<OwnProfile> }) {
           </>
         )}
       </PageCard>
-      <SessionsCard load={loadSessions} end={endSession} />
+      <SessionsCard load={loadSessions} end={revokeOwnSession} />
     </Stack>
   );
 }

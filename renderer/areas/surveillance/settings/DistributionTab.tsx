@@ -12,7 +12,7 @@ import { type ReportRecipient, reportRecipientOf } from '../services/reportRecip
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
 import { AccountSwitch } from './AccountSwitch';
-import { distributionPeriod, type OwnProfile } from './settingsRules';
+import { distributionPeriod, type OwnProfile, type SettingsMessage } from './settingsRules';
 
 const columns: Column<ReportRecipient>[] = [
   { id: 'name', title: 'Name', value: person => person.name },
@@ -21,11 +21,9 @@ const columns: Column<ReportRecipient>[] = [
 ];
 const OFTEN = ['Weekly', 'Monthly'];
 const NEW_RECIPIENT = { name: '', email: '', frequency: 'Weekly' };
-
-interface Message {
-  text: string;
-  type: 'success' | 'error';
-}
+type NewRecipientForm = typeof NEW_RECIPIENT;
+const FIRST_PLAN = { frequency: 'weekly', channels: ['email'] };
+type DistributionSettings = typeof FIRST_PLAN;
 
 /** Who gets the reports, and when they go out. */
 export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> }) {
@@ -34,15 +32,15 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
       reportRecipientOf.list(await surveillanceApiClient.getReportRecipients({}, { signal })),
   });
   const [added, setAdded] = useState<ReportRecipient[]>([]);
-  const [person, setPerson] = useState(NEW_RECIPIENT);
-  const [plan, setPlan] = useState({ frequency: 'weekly', channels: ['email'] });
-  const [message, setMessage] = useState<Message>();
+  const [person, setPerson] = useState<NewRecipientForm>(NEW_RECIPIENT);
+  const [plan, setPlan] = useState<DistributionSettings>(FIRST_PLAN);
+  const [message, setMessage] = useState<SettingsMessage>();
   const mayDecide = maySurveillance('decide');
 
   const known = recipients.data ?? [];
   const everybody = [...known, ...added.filter(each => !known.some(({ email }) => email === each.email))];
 
-  const say = (text: string, type: Message['type'] = 'error') => setMessage({ text, type });
+  const say = (text: string, type: SettingsMessage['type'] = 'error') => setMessage({ text, type });
   const add = useAction(
     async (name: string, email: string) => {
       const { frequency } = person;
@@ -73,19 +71,19 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
     add.clearError();
     schedule.clearError();
   };
-  const addPerson = () => {
+  const addRecipient = () => {
     clear();
     const [name, email] = [person.name.trim(), person.email.trim()];
     if (!name || !email) say('Name and email are required');
     else void add.run(name, email);
   };
-  const sendPlan = () => {
+  const scheduleDistribution = () => {
     clear();
     if (plan.channels.length === 0) say('Select at least one channel');
     else void schedule.run();
   };
   const failed = add.error || schedule.error;
-  const shown: Message | undefined = failed ? { text: failed, type: 'error' } : message;
+  const shown: SettingsMessage | undefined = failed ? { text: failed, type: 'error' } : message;
   const { periodStart, periodEnd } = distributionPeriod(plan.frequency, today());
 
   return (
@@ -141,7 +139,7 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
               value={person.frequency}
               onChange={frequency => frequency && setPerson({ ...person, frequency })}
             />
-            <Button variant="default" loading={add.busy} onClick={addPerson}>
+            <Button variant="default" loading={add.busy} onClick={addRecipient}>
               Add recipient
             </Button>
           </Group>
@@ -167,7 +165,7 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
                 <Checkbox value="sms" label="SMS" />
               </Group>
             </Checkbox.Group>
-            <Button loading={schedule.busy} disabled={!recipients.data} onClick={sendPlan}>
+            <Button loading={schedule.busy} disabled={!recipients.data} onClick={scheduleDistribution}>
               Schedule distribution
             </Button>
           </Group>

@@ -32,37 +32,39 @@ export function ProfileTab({ onBar, profile, user, onUserUpdate }: ProfileTabPro
     };
   }, [key]);
 
-  const upload = useAction(
+  const uploadOwnPhoto = useAction(
     async (file: File) => {
       setPreview(URL.createObjectURL(file));
       const address = uploadedPhoto(await surveillanceApiClient.uploadProfilePhoto(file));
       if (!address) return;
       setStored(address);
-      const shown = (await resolveSurveillanceImageUrl(address)) ?? address;
-      setPreview(undefined);
-      setPicture(shown);
-      onUserUpdate({ avatar: shown });
+      const shown = await resolveSurveillanceImageUrl(address);
+      // Where nobody can tell its address, the file that was chosen stays on the screen.
+      if (shown) setPreview(undefined);
+      setPicture(shown ?? address);
+      onUserUpdate({ avatar: shown ?? address });
     },
     { done: 'Photo stored' },
   );
+  const saveOwnProfile = async (edited: ProfileForm) => {
+    await surveillanceApiClient.updateMinistryProfile(profileChanges(edited));
+    onUserUpdate({
+      name: edited.username,
+      email: edited.email,
+      // The parts of the former name would go before the new one.
+      firstName: undefined,
+      lastName: undefined,
+      // Only a photo that the server has: one whose upload failed is nobody's picture.
+      ...(picture && { avatar: picture }),
+    });
+    return edited;
+  };
   const form = useSettingsForm<ProfileForm>({
     onBar,
     loaded: profile,
     form: profile.data?.form,
     failed: 'Failed to update profile',
-    save: async edited => {
-      await surveillanceApiClient.updateMinistryProfile(profileChanges(edited));
-      onUserUpdate({
-        name: edited.username,
-        email: edited.email,
-        // The parts of the former name would go before the new one.
-        firstName: undefined,
-        lastName: undefined,
-        // Only a photo that the server has: one whose upload failed is nobody's picture.
-        ...(picture && { avatar: picture }),
-      });
-      return edited;
-    },
+    save: saveOwnProfile,
   });
   const values = form.edited ?? { username: user.name || user.username || '', email: user.email };
   const field = (name: keyof ProfileForm, label: string) => ({
@@ -78,16 +80,16 @@ export function ProfileTab({ onBar, profile, user, onUserUpdate }: ProfileTabPro
         <PersonAvatar name={values.username || '?'} picture={preview ?? picture ?? undefined} size={64} />
         <FileButton
           accept="image/png,image/jpeg,image/webp"
-          disabled={upload.busy}
-          onChange={file => file && void upload.run(file)}
+          disabled={uploadOwnPhoto.busy}
+          onChange={file => file && void uploadOwnPhoto.run(file)}
         >
           {props => (
-            <Button variant="default" loading={upload.busy} {...props}>
+            <Button variant="default" loading={uploadOwnPhoto.busy} {...props}>
               {picture ? 'Change photo' : 'Add a photo'}
             </Button>
           )}
         </FileButton>
-        {upload.error && (
+        {uploadOwnPhoto.error && (
           <Text role="alert" size="sm" c="red.7">
             Failed to upload photo
           </Text>

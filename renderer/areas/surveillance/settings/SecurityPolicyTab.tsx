@@ -13,6 +13,12 @@ import { type SecurityPolicy, securityPolicyOf, sessionMinutes } from './setting
 
 const shownValue = (value: unknown) => (typeof value === 'boolean' ? (value ? 'Yes' : 'No') : asText(value));
 
+async function saveSecurityPolicy(edited: SecurityPolicy): Promise<SecurityPolicy> {
+  const minutes = sessionMinutes(edited.sessionTtlMinutes);
+  await surveillanceApiClient.updateSecurityPolicy({ ...edited, sessionTtlMinutes: minutes });
+  return { ...edited, sessionTtlMinutes: String(minutes) };
+}
+
 /** What everybody who signs in at the surveillance server has to keep to. */
 export function SecurityPolicyTab({ onBar }: { onBar: OnBar }) {
   const loaded = useLoaded({
@@ -23,11 +29,7 @@ export function SecurityPolicyTab({ onBar }: { onBar: OnBar }) {
     loaded,
     form: loaded.data?.policy,
     failed: 'Failed to save policy',
-    save: async edited => {
-      const minutes = sessionMinutes(edited.sessionTtlMinutes);
-      await surveillanceApiClient.updateSecurityPolicy({ ...edited, sessionTtlMinutes: minutes });
-      return { ...edited, sessionTtlMinutes: String(minutes) };
-    },
+    save: saveSecurityPolicy,
   });
   const { edited, change, locked } = form;
   // A role that the server has and this list lacks must not get lost with the next save.

@@ -52,10 +52,13 @@ export function ServiceConnectionCard({ service }: { service: ServiceConnectionS
   );
 }
 
+const loadServiceConnections = async (signal: AbortSignal) =>
+  connectionsOf(await surveillanceApiClient.getServiceConnections({}, { signal }));
+
 /** The services that the surveillance server needs. */
 export function ServiceConnectionsTab() {
   const connections = useLoaded({
-    load: async signal => connectionsOf(await surveillanceApiClient.getServiceConnections({}, { signal })),
+    load: loadServiceConnections,
   });
   return (
     <PageCard

@@ -76,7 +76,7 @@ export function ShapefilesTab() {
   const files = useLoaded({
     load: async signal => shapefileOf.list(await surveillanceApiClient.listShapefiles({}, { signal })),
   });
-  const upload = useAction(
+  const uploadBoundaryShapefile = useAction(
     async (chosen: File) => {
       const answer = await surveillanceApiClient.uploadShapefile(chosen, { countryCode: country, ...fields });
       const { originalName } = shapefileOf.written(answer);
@@ -103,7 +103,7 @@ export function ShapefilesTab() {
   );
   const start = (act: () => unknown) => {
     setSaid('');
-    for (const action of [upload, activate, remove]) action.clearError();
+    for (const action of [uploadBoundaryShapefile, activate, remove]) action.clearError();
     void act();
   };
   const askActivate = async (shape: ShapefileRecord) => {
@@ -126,8 +126,8 @@ export function ShapefilesTab() {
     });
     if (agreed) start(() => remove.run(shape));
   };
-  const error = upload.error || activate.error || remove.error;
-  const busy = upload.busy || activate.busy || remove.busy;
+  const error = uploadBoundaryShapefile.error || activate.error || remove.error;
+  const busy = uploadBoundaryShapefile.busy || activate.busy || remove.busy;
   const options = countries.map(({ code, name }) => ({ value: code.toLowerCase(), label: name }));
 
   return (
@@ -164,8 +164,8 @@ export function ShapefilesTab() {
         <Group mt="md">
           <Button
             disabled={!file}
-            loading={upload.busy}
-            onClick={() => file && start(() => upload.run(file))}
+            loading={uploadBoundaryShapefile.busy}
+            onClick={() => file && start(() => uploadBoundaryShapefile.run(file))}
           >
             Upload
           </Button>

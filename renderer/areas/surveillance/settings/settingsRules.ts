@@ -13,6 +13,12 @@ export const SETTINGS_TABS = [
 ] as const;
 export type SettingsTabId = (typeof SETTINGS_TABS)[number]['id'];
 
+/** How sending a form went. */
+export interface SettingsMessage {
+  text: string;
+  type: 'success' | 'error';
+}
+
 /** What the person calls themselves, and how they are reached. */
 export interface ProfileForm {
   username: string;

@@ -1,9 +1,11 @@
 import { Button, Checkbox, Select } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { daysOfPeriod, lastDays } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
 import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
 import { download } from '#ui/files/saveFile';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
@@ -117,19 +119,35 @@ const columnsWith = (names: SurveillanceNames) => [
   { id: 'notes', title: 'Notes', value: (event: SurveillanceEvent) => event.notes || '—' },
 ];
 
+/** The districts of a region, or of the whole country. */
+function useDistrictOptions(regionCode: string) {
+  const { data = [] } = useLoaded({
+    choice: [regionCode],
+    load: async signal =>
+      listOf(await surveillanceApiClient.getDistricts(regionCode || undefined, { signal }), 'districts')
+        .filter(isRecord)
+        .map(({ code, id, name }) => ({
+          value: asText(firstOf(code, id)),
+          label: asText(firstOf(name, code)),
+        })),
+  });
+  return data;
+}
+
 /** What facilities, laboratories, pharmacies and general practitioners have reported, event by event. */
 export function EventLogPage() {
-  const { countryCode, districts } = useGeoScope();
+  const { countryCode, districts: regions } = useGeoScope();
   const names = useSurveillanceNames();
   const columns = useMemo(() => columnsWith(names), [names]);
   const register = useRegister({
-    name: 'surveillance events',
+    name: `surveillance events ${countryCode}`,
     choice: [countryCode],
     load: loadEvents,
     filters: FIRST,
     ordered: true,
     every: 60_000,
   });
+  const districts = useDistrictOptions(register.filters.regionCode);
   const [shown, setShown] = useState<SurveillanceEvent>();
   const open = useAction(
     async (row: SurveillanceEvent) => {
@@ -140,7 +158,7 @@ export function EventLogPage() {
     },
     { done: false },
   );
-  const save = useAction(
+  const exportEventLogCsv = useAction(
     async () => {
       const query = { page: 1, limit: EXPORTED, ...askedFor(register.filters) };
       const { rows, total = rows.length } = surveillanceEventOf.page(
@@ -180,8 +198,8 @@ export function EventLogPage() {
           <Button
             variant="default"
             leftSection={<IconDownload size={16} />}
-            loading={save.busy}
-            onClick={() => save.run()}
+            loading={exportEventLogCsv.busy}
+            onClick={() => exportEventLogCsv.run()}
           >
             Export CSV
           </Button>
@@ -211,8 +229,19 @@ export function EventLogPage() {
           w={140}
           clearable
           searchable
-          data={districts.map(({ code, name }) => ({ value: code, label: name }))}
-          {...register.field('regionCode')}
+          data={regions.map(({ code, name }) => ({ value: code, label: name }))}
+          value={register.filters.regionCode || null}
+          // A district of another region would answer nothing.
+          onChange={regionCode => register.set({ regionCode: regionCode ?? '', districtCode: '' })}
+        />
+        <Select
+          aria-label="District"
+          placeholder="District"
+          w={160}
+          clearable
+          searchable
+          data={districts}
+          {...register.field('districtCode')}
         />
         <Select
           aria-label="Facility type"

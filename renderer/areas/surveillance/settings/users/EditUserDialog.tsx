@@ -13,7 +13,14 @@ interface EditUserDialogProps {
   onClose: () => void;
 }
 
-const formOf = ({ role, dept, geoLevel, geoCodes }: MinistryUser) => ({
+export interface MinistryUserEditForm {
+  role: string;
+  dept: string;
+  geoLevel: string;
+  geoCodes: string;
+}
+
+const formOf = ({ role, dept, geoLevel, geoCodes }: MinistryUser): MinistryUserEditForm => ({
   role: role || 'Viewer',
   // The list's word for "none" is no department.
   dept: dept === 'N/A' ? '' : dept,
@@ -21,17 +28,19 @@ const formOf = ({ role, dept, geoLevel, geoCodes }: MinistryUser) => ({
   geoCodes: geoCodes.join(', '),
 });
 
+const saveMinistryUserEdit = (id: string, { role, dept, geoLevel, geoCodes }: MinistryUserEditForm) =>
+  surveillanceApiClient.updateMinistryUser(id, {
+    roles: [role],
+    department: dept,
+    geoLevel,
+    geoCodes: geoCodesIn(geoCodes),
+  });
+
 /** What somebody of the authority may do, and how much they see. */
 export function EditUserDialog({ user, names, reload, onClose }: EditUserDialogProps) {
   const draft = useDraft({
     first: formOf(user),
-    save: ({ role, dept, geoLevel, geoCodes }) =>
-      surveillanceApiClient.updateMinistryUser(user.id, {
-        roles: [role],
-        department: dept,
-        geoLevel,
-        geoCodes: geoCodesIn(geoCodes),
-      }),
+    save: form => saveMinistryUserEdit(user.id, form),
     done: 'User updated successfully',
     failed: 'Update failed',
     reload,

@@ -12,6 +12,19 @@ export type MinistryInviteForm = typeof EMPTY;
 
 const MISSING = 'Email, first name and last name are required';
 
+async function sendMinistryInvite(form: MinistryInviteForm) {
+  const fullName = `${form.first_name.trim()} ${form.last_name.trim()}`.trim();
+  const geoCodes = geoCodesIn(form.geoCodes);
+  await surveillanceApiClient.inviteMinistryUser({
+    email: form.email,
+    fullName,
+    roles: [form.role],
+    geoLevel: form.geoLevel,
+    ...(geoCodes.length > 0 && { geoCodes }),
+  });
+  return { fullName, email: form.email };
+}
+
 interface InviteDialogProps {
   names: AreaNames;
   reload: { reload: () => Promise<void> };
@@ -29,18 +42,7 @@ export function InviteDialog({ names, reload, onClose }: InviteDialogProps) {
       ...(first_name === '' && { first_name: 'Required' }),
       ...(last_name === '' && { last_name: 'Required' }),
     }),
-    save: async form => {
-      const fullName = `${form.first_name.trim()} ${form.last_name.trim()}`.trim();
-      const geoCodes = geoCodesIn(form.geoCodes);
-      await surveillanceApiClient.inviteMinistryUser({
-        email: form.email,
-        fullName,
-        roles: [form.role],
-        geoLevel: form.geoLevel,
-        ...(geoCodes.length > 0 && { geoCodes }),
-      });
-      return { fullName, email: form.email };
-    },
+    save: sendMinistryInvite,
     done: false,
     failed: 'Failed to send invitation',
     reload,
