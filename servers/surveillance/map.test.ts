@@ -36,5 +36,7 @@ test('a map counts the same cases as the list of diseases, and an officer moves 
   expect((await local('setFacilityLocation', '', of('MPL'), place)).data).toMatchObject({
     districtCode: 'MPL',
   });
+  const viewer = await as('reporter');
+  expect((await viewer('setFacilityLocation', '', of('MPL'), place)).status).toBe(403);
   await world.close();
 });

@@ -17,6 +17,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { saveFile } from '#ui/files/saveFile';
 import { DateInput } from '#ui/inputs/DateInput';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -113,17 +114,22 @@ const columnsFor = (
       const place = positionOf(row, positions);
       const tip = place ? `${place.lat.toFixed(4)}, ${place.lng.toFixed(4)}` : 'No coordinates set';
       return (
-        <Button
-          size="compact-xs"
-          variant="outline"
-          color={place ? 'green' : 'gray'}
-          title={tip}
-          disabled={!onEdit || !row.id}
-          onClick={() => onEdit?.({ id: row.id ?? '', name: row.facility, ...place })}
-          aria-label={`${place ? 'Edit' : 'Set'} the position of ${row.facility}`}
-        >
-          {place ? 'Edit' : 'Set'}
-        </Button>
+        <>
+          <Button
+            size="compact-xs"
+            variant="outline"
+            color={place ? 'green' : 'gray'}
+            title={tip}
+            disabled={!onEdit || !row.id}
+            onClick={() =>
+              onEdit?.({ id: row.id ?? '', name: row.facility, lat: place?.lat, lng: place?.lng })
+            }
+            aria-label={`${place ? 'Edit' : 'Set'} the position of ${row.facility}`}
+          >
+            {place ? 'Edit' : 'Set'}
+          </Button>
+          <SyncPendingBadge item={place?.record} showText={false} />
+        </>
       );
     },
   },

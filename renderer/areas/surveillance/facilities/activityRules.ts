@@ -206,6 +206,8 @@ export interface FacilityPosition {
   name: string;
   lat?: number;
   lng?: number;
+  /** As it came: marked where a change of it still waits on this device. */
+  record?: Fields;
 }
 
 /**
@@ -215,11 +217,11 @@ export interface FacilityPosition {
 export function positionOf(
   row: Pick<ActivityRow, 'id' | 'facility'>,
   positions: readonly FacilityPosition[],
-): { lat: number; lng: number } | undefined {
+): { lat: number; lng: number; record?: Fields } | undefined {
   const found = row.id
     ? positions.find(({ id }) => id === row.id)
     : positions.find(({ name }) => name.toLowerCase() === row.facility.toLowerCase());
-  return found?.lat && found.lng ? { lat: found.lat, lng: found.lng } : undefined;
+  return found?.lat && found.lng ? { lat: found.lat, lng: found.lng, record: found.record } : undefined;
 }
 
 const HEADERS = [

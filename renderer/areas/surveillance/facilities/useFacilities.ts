@@ -3,7 +3,7 @@ import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { summaryCards } from '../forecast/forecastRules';
-import { facilityPoints, findPointList } from '../map/pointRules';
+import { facilityPoints, findPointList, PLACES } from '../map/pointRules';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { useAreaChoice } from '../shared/useAreaChoice';
@@ -53,7 +53,9 @@ export function useFacilities() {
   const positions = useLoaded({
     choice: [countryCode, area.region, area.district],
     load: async (signal): Promise<{ list: FacilityPosition[]; rows: ReturnType<typeof findPointList> }> => {
-      const rows = findPointList(await surveillanceApiClient.getFacilitiesGeo(area.scope, { signal }));
+      const rows = findPointList(
+        await surveillanceApiClient.getFacilitiesGeo(area.scope, { signal, ...PLACES }),
+      );
       const list = rows.map(row => {
         const [point] = facilityPoints([row]);
         return {
@@ -61,6 +63,7 @@ export function useFacilities() {
           name: asText(firstOf(row.name, row.facilityName)),
           lat: point?.lat,
           lng: point?.lng,
+          record: row,
         };
       });
       return { list, rows };
@@ -112,8 +115,17 @@ export function useFacilities() {
     forecast,
     setPage,
     setAverageType,
+    /** Whichever day was changed holds: the other one moves along rather than end before it begins. */
     choosePeriod: (next: typeof period) => {
-      setPeriod(next);
+      if (!next.from || !next.to) return;
+      const isBackwards = next.from > next.to;
+      setPeriod(
+        isBackwards
+          ? next.from === period.from
+            ? { from: next.to, to: next.to }
+            : { from: next.from, to: next.from }
+          : next,
+      );
       setPage(1);
     },
     chooseCategory: (next: string) => {

@@ -100,7 +100,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     districts,
   };
   const { points, reports, byType, villages, counts, counted } = useMapData(question);
-  const { facilities, reports: lastReports, places } = useDistrictPlaces(district, layer, from, points);
+  const { facilities, reports: lastReports, places } = useDistrictPlaces(question, points);
 
   const open = districts.features.find(({ properties }) => district && properties?.code === district);
   const openName = asText(open?.properties?.name) || district;
@@ -229,6 +229,17 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     if (!code || code === district) return undefined;
     openDistrict(code);
     return true;
+  };
+  const showPlace = (key: string) => {
+    setOpenPlace(key);
+    const place = places?.find(each => each.key === key);
+    const { name = '', lng, lat, count } = place ?? {};
+    const lines = [name, ...(count ? [`${what}: ${count.toLocaleString('en')}`] : [])];
+    setPopup(
+      lng === undefined || lat === undefined
+        ? undefined
+        : { lng, lat, lines, offset: isFacilities ? 44 : 12 },
+    );
   };
   const chooseLayer = (next: MapLayer) => {
     setLayer(next);
@@ -493,7 +504,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                   places={places}
                   counts={!isFacilities}
                   open={openPlace}
-                  onOpen={setOpenPlace}
+                  onOpen={showPlace}
                   onPosition={maySurveillance('decide') ? setPlacing : undefined}
                 />
               ) : (

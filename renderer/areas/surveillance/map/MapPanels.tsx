@@ -4,6 +4,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { LoadedState } from '#ui/data/useLoaded';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type AreaFigure, CHOROPLETH_RAMP, colourOf } from './choroplethRules';
 import type { PanelStat } from './mapRules';
 import { FACILITY_MARKER_STYLES } from './mapVocabulary';
@@ -114,7 +115,9 @@ export const PlaceList = ({ places, counts, open, onOpen, onPosition }: PlaceLis
           <UnstyledButton className="ma-place" aria-pressed={key === open} onClick={() => onOpen(key)}>
             <b>{name}</b>
             <em data-quiet={!count || undefined}>{counts ? figure : inWords(type)}</em>
-            <small data-late={count === null || undefined}>{reportText(reportedAt)}</small>
+            <small data-late={count === null || undefined}>
+              {reportText(reportedAt)} <SyncPendingBadge item={place.record} />
+            </small>
           </UnstyledButton>
           {key === open && onPosition && (
             <Button size="compact-xs" variant="subtle" ml={8} mb={6} onClick={() => onPosition(place)}>

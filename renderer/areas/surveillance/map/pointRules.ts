@@ -1,5 +1,8 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 
+/** Where a corrected position waits on this device, the lists of places show it already. */
+export const PLACES = { collection: 'surveillance-facilities' };
+
 /** A facility, or a place with patients or cases, on the map. */
 export interface MapPoint {
   id?: string;

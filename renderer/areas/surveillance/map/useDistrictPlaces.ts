@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
-import { asText, expectList, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asText, expectList, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
-import type { MapLayer } from './mapVocabulary';
-import { facilityPoints, findPointList, type MapPoint, sumOfCounts } from './pointRules';
+import { facilityTypeOf } from './mapVocabulary';
+import { facilityPoints, findPointList, type MapPoint, PLACES, sumOfCounts } from './pointRules';
+import { type MapQuestion, scopeOf } from './useMapData';
 
 /** A facility of the open district. */
 export interface DistrictPlace {
@@ -15,6 +16,8 @@ export interface DistrictPlace {
   lat?: number;
   /** Cases or patients there; null where it has reported nothing in the period, undefined where nobody knows. */
   count?: number | null;
+  /** As it came: marked where a change of it still waits on this device. */
+  record?: Fields;
   /** When its last report came; empty where nobody knows. */
   reportedAt: string;
 }
@@ -50,16 +53,23 @@ const MANY = 500;
 
 /** The facilities of a district, each with its cases and its last report. */
 export function useDistrictPlaces(
-  district: string,
-  layer: MapLayer,
-  from: string,
+  {
+    district,
+    village,
+    layer,
+    tab,
+    from,
+  }: Pick<MapQuestion, 'district' | 'village' | 'layer' | 'tab' | 'from'>,
   points: LoadedState<{ points: MapPoint[] }>,
 ) {
   const facilities = useLoaded({
-    choice: [district],
+    choice: [district, village],
     when: district !== '',
     load: async signal => {
-      const answer = await surveillanceApiClient.getFacilitiesGeo({ districtCode: district }, { signal });
+      const answer = await surveillanceApiClient.getFacilitiesGeo(scopeOf({ district, village }), {
+        signal,
+        ...PLACES,
+      });
       if (!isRecord(answer) && !Array.isArray(answer)) expectList(answer, 'facilities');
       const own = findPointList(answer).filter(row => !row.districtCode || row.districtCode === district);
       return own.map(row => {
@@ -69,6 +79,7 @@ export function useDistrictPlaces(
           name: asText(firstOf(row.name, row.facilityName, row.title)) || 'Facility',
           type: asText(firstOf(row.type, row.facilityType)).toLowerCase(),
           lng: place?.lng,
+          record: row,
           lat: place?.lat,
         };
       });
@@ -90,9 +101,17 @@ export function useDistrictPlaces(
       })),
   });
   const counted = layer === 'Facilities' ? undefined : points.data?.points;
+  const type = layer === 'Facilities' ? facilityTypeOf(tab) : undefined;
   const places = useMemo(
-    () => facilities.data && placesOf(facilities.data, reports.data, counted, from),
-    [facilities.data, reports.data, counted, from],
+    () =>
+      facilities.data &&
+      placesOf(
+        facilities.data.filter(place => !type || place.type === type),
+        reports.data,
+        counted,
+        from,
+      ),
+    [facilities.data, type, reports.data, counted, from],
   );
   return { facilities, reports, places };
 }

@@ -17,7 +17,14 @@ import {
 } from './choroplethRules';
 import { type StaffByType, type StaffTotals, staffOf } from './mapRules';
 import { FACILITY_TYPE_CODES, facilityTypeOf, type MapLayer, type MapMetric } from './mapVocabulary';
-import { diseasePoints, facilityPoints, findPointList, type MapPoint, patientPoints } from './pointRules';
+import {
+  diseasePoints,
+  facilityPoints,
+  findPointList,
+  type MapPoint,
+  PLACES,
+  patientPoints,
+} from './pointRules';
 
 export interface MapQuestion {
   country: string | null;
@@ -69,7 +76,7 @@ async function loadPoints(question: MapQuestion, signal: AbortSignal): Promise<P
     const type = facilityTypeOf(tab);
     const answer = await surveillanceApiClient.getFacilitiesGeo(
       { ...(type && { type }), ...scope },
-      { signal },
+      { signal, ...PLACES },
     );
     const rows = findPointList(answer);
     const points = facilityPoints(await geocodeFacilities(rows), type);
