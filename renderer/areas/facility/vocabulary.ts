@@ -1,4 +1,5 @@
 import { asText, isRecord } from '#core/kit/answers';
+import { inWords } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 /** What every country's levels are mapped onto; the tier decides which modules a facility has. */
@@ -31,7 +32,7 @@ export const LEVEL_CHANGE_SOURCES = vocabulary({
 
 /** Which facilities the authority lists. */
 export const LEVEL_AUTHORITY_TYPE_FILTERS = [
-  { value: 'all', label: 'All (Hospitals & CLinics)', types: ['hospital', 'clinic'] },
+  { value: 'all', label: 'All (Hospitals & Clinics)', types: ['hospital', 'clinic'] },
   { value: 'hospital', label: 'Hospitals', types: ['hospital'] },
   { value: 'clinic', label: 'Clinics', types: ['clinic'] },
   { value: 'pharmacy', label: 'Pharmacies', types: ['pharmacy'] },
@@ -112,6 +113,9 @@ export const OUTSIDE_FACILITY_TYPES = vocabulary({
   support_service: ['Support service (e.g. Family Support Centre)'],
   other: ['Other'],
 });
+
+/** A module of which only the key is known: "Operating theatres", "IPD". */
+export const moduleWords = (key: string): string => (key.length <= 3 ? key.toUpperCase() : inWords(key));
 
 export interface CountryRecord {
   code: string;

@@ -4,7 +4,6 @@ import { useState } from 'react';
 import type { LevelImportPreview, LevelImportRecord, LevelImportRow } from '#core/access/policyRecords';
 import { levelAuthorityService, toStartOfDayIso } from '#core/access/policyServices';
 import { formatDateTime, formatDay } from '#core/kit/dates';
-import { inWords } from '#core/kit/words';
 import { useBannerAction } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -17,7 +16,7 @@ import { Toolbar } from '#ui/page/Toolbar';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { IMPORT_ROW_STATUSES } from '../vocabulary';
+import { IMPORT_ROW_STATUSES, moduleWords } from '../vocabulary';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
 import { importQuestion, importTemplate, importText, needsALook } from './importRules';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
@@ -78,7 +77,7 @@ const rowColumns: Column<LevelImportRow>[] = [
           <span>
             Kept read-only:{' '}
             {keptReadOnly
-              .map(({ featureKey, count, label }) => `${inWords(featureKey)} (${count} ${label})`)
+              .map(({ featureKey, count, label }) => `${moduleWords(featureKey)} (${count} ${label})`)
               .join(', ')}
           </span>
         )}

@@ -55,7 +55,7 @@ const columns: Column<ScheduledLevelChange>[] = [
     cell: ({ source, createdByEmail }) => (
       <CellLines>
         {LEVEL_CHANGE_SOURCES.label(source)}
-        <small>{createdByEmail}</small>
+        <small className="la-whole">{createdByEmail}</small>
       </CellLines>
     ),
   },

@@ -1,5 +1,5 @@
 import type { LevelChangePreview } from '#core/access/policyRecords';
-import { inWords } from '#core/kit/words';
+import { moduleWords } from '../vocabulary';
 import './level-change-diff.css';
 
 interface LevelChangeDiffProps {
@@ -8,7 +8,7 @@ interface LevelChangeDiffProps {
 
 /** What a facility gains and loses by another level, and what stays because patients depend on it. */
 export function LevelChangeDiff({ preview: { gained, lost, keptReadOnly } }: LevelChangeDiffProps) {
-  const nameOf = (key: string) => lost.find(each => each.featureKey === key)?.label ?? inWords(key);
+  const nameOf = (key: string) => lost.find(each => each.featureKey === key)?.label ?? moduleWords(key);
   const labels = (modules: LevelChangePreview['gained']) =>
     modules.map(({ label }) => label).join(', ') || '—';
   return (
