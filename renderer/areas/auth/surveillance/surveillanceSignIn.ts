@@ -2,7 +2,7 @@ import {
   resolveSurveillanceImageUrl,
   surveillanceApiClient,
 } from '#areas/surveillance/services/surveillanceApiClient';
-import { storeScopeOf } from '#areas/surveillance/services/surveillanceScope';
+import { keepScopeOf, storeScopeOf } from '#areas/surveillance/services/surveillanceScope';
 import {
   clearSurveillanceSession,
   restoreSurveillanceSession,
@@ -59,8 +59,7 @@ export const surveillanceSignIn: SessionCalls = {
   async restore() {
     const session = restoreSurveillanceSession();
     if (!session) return undefined;
-    // Another page's sign-in may have emptied what this device knew of their place.
-    storeScopeOf(session.user);
+    keepScopeOf(session.user);
     return { user: personOf(session.user, '') };
   },
   async login({ emailOrUsername, password }) {
@@ -91,14 +90,19 @@ export async function endSurveillanceSession({
   force = false,
   discardOfflineData = false,
 }: SignOutOptions = {}): Promise<void> {
-  const hasSession = surveillanceToken() !== null;
-  const pending = await countUnsentWrites(SCOPE);
-  if (!force && hasSession && pending > 0) throw unsentRefusal(pending);
-  if (discardOfflineData) await discardUnsentWrites(SCOPE);
   const leaving = idOf(getCurrentUser());
+  const hasSession = surveillanceToken() !== null;
+  // Whose writes they are is asked at once: from below on nobody is signed in any more.
+  const counting = countUnsentWrites(SCOPE);
+  if (!force && hasSession) {
+    const pending = await counting;
+    if (pending > 0) throw unsentRefusal(pending);
+  }
+  const discarding = discardOfflineData ? discardUnsentWrites(SCOPE) : undefined;
   const told = hasSession ? surveillanceApiClient.logout().catch(() => {}) : undefined;
   clearSurveillanceSession();
-  if (discardOfflineData || pending === 0) clearCopies();
+  await discarding;
+  if (discardOfflineData || (await counting) === 0) clearCopies();
   if (leaving) raise('velto:logout');
   await told;
 }

@@ -54,6 +54,11 @@ export function storeScopeOf(user: Fields): void {
   if (Array.isArray(user.geoCodes) && user.geoCodes.length > 0) keep(CODES, JSON.stringify(user.geoCodes));
 }
 
+/** The same for a session that goes on: what its person has chosen since, such as another country, stays. */
+export function keepScopeOf(user: Fields): void {
+  if (storedText(OWNER) !== idOf(user)) storeScopeOf(user);
+}
+
 /**
  * What every read says of where its reader works. It is only a wish: the server narrows by the session. District codes have
  * three to ten letters; identifiers of facilities are longer or hold a hyphen.

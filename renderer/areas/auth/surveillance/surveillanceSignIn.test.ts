@@ -1,0 +1,59 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
+import { readCountryCode, storeCountry } from '#areas/surveillance/services/surveillanceScope';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { db } from '#core/offline/database';
+import { setSessionScope } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { endSurveillanceSession, surveillanceSignIn } from './surveillanceSignIn';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  setSessionScope('surveillance');
+  await db.syncQueue.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+});
+afterEach(async () => {
+  await endSurveillanceSession({ force: true, discardOfflineData: true });
+  await world.close();
+});
+
+const password = 'Hospital1!';
+const keys = () =>
+  ['velto_auth_token_surveillance', 'velto_auth_user_surveillance'].filter(key => localStorage.getItem(key));
+
+it('goes on with the country that somebody has chosen, until the next one signs in', async () => {
+  await surveillanceSignIn.login({ emailOrUsername: 'surveillance', password });
+  storeCountry('WS', 'Samoa');
+  expect((await surveillanceSignIn.restore())?.user).toMatchObject({
+    username: 'surveillance',
+    role: 'super admin',
+  });
+  expect(readCountryCode()).toBe('WS');
+  await surveillanceSignIn.login({ emailOrUsername: 'morobe', password });
+  expect(readCountryCode()).toBe('PG');
+  // The health records were never asked for any of them.
+  expect(await world.requests('ehr')).toEqual([]);
+});
+
+it('asks about unsent work, and ends the session at both ends', async () => {
+  await surveillanceSignIn.login({ emailOrUsername: 'surveillance', password });
+  const [facility] = await world.records('surveillance', 'facilities');
+  await world.fail({ mode: 'down' });
+  await surveillanceApiClient.setFacilityLocation(facility!._id, { latitude: -6, longitude: 146 });
+  await expect(endSurveillanceSession()).rejects.toMatchObject({
+    code: 'PENDING_SYNC_DATA',
+    pendingSyncCount: 1,
+  });
+  expect(keys()).toHaveLength(2);
+  await world.heal();
+  await endSurveillanceSession({ force: true, discardOfflineData: true });
+  expect([keys(), await db.syncQueue.count()]).toEqual([[], 0]);
+  const last = (await world.requests('surveillance')).at(-1);
+  expect(last).toMatchObject({ path: '/surveillance/auth/logout', status: 200 });
+});
