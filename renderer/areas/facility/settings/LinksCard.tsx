@@ -41,8 +41,12 @@ function WaitingOffer({ of: { pharmacyId, pharmacyName, movable }, onDone }: Wai
     pharmacyId === UNROUTED_PHARMACY_ID ? 'for no pharmacy' : `at ${pharmacyName || 'another pharmacy'}`;
   return (
     <Setting
-      name={`${movable} ${movable === 1 ? 'prescription waits' : 'prescriptions wait'} ${place}`}
-      hint="Nobody at the linked pharmacy sees them"
+      name={
+        back.done
+          ? `Prescriptions ${place}`
+          : `${movable} ${movable === 1 ? 'prescription waits' : 'prescriptions wait'} ${place}`
+      }
+      hint={!back.done && 'Nobody at the linked pharmacy sees them'}
       save={back}
     >
       <Button size="xs" variant="default" disabled={back.busy} onClick={onDone}>
