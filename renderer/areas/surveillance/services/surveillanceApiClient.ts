@@ -270,7 +270,7 @@ export const surveillanceApiClient = {
   getReportsSummary: reads('getReportsSummary'),
   getReportCards: reads('getReportCards'),
   getReportCategories: reads('getReportCategories'),
-  createReportTemplate: creates('createReportTemplate'),
+  createReportTemplate: creates('createReportTemplate', true),
   generateReports: creates('generateReports', true),
   exportReport: <T = unknown>(reportId: string, query: object, options?: GetOptions) =>
     surveillanceGet<T>('exportReport', query, { noOffline: true, ...options }, reportId),

@@ -5,6 +5,7 @@ import { formatDay, today } from '#core/kit/dates';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -15,7 +16,16 @@ import { AccountSwitch } from './AccountSwitch';
 import { distributionPeriod, type OwnProfile, type SettingsMessage } from './settingsRules';
 
 const columns: Column<ReportRecipient>[] = [
-  { id: 'name', title: 'Name', value: person => person.name },
+  {
+    id: 'name',
+    title: 'Name',
+    value: person => person.name,
+    cell: person => (
+      <>
+        {person.name} <SyncPendingBadge item={person} />
+      </>
+    ),
+  },
   { id: 'email', title: 'E-mail', value: person => person.email },
   { id: 'roles', title: 'Gets reports', value: person => person.roles.join(', ') },
 ];

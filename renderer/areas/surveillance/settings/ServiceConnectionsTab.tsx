@@ -18,7 +18,9 @@ import './surveillance-settings.css';
 
 /** Whether a service answers, and how long its token still works. */
 export function ServiceConnectionCard({ service }: { service: ServiceConnectionStatus }) {
-  const colours = EXPIRY_COLOURS[expiryClass(service.daysLeft)];
+  const { color, ...ground } = EXPIRY_COLOURS[expiryClass(service.daysLeft)];
+  // As letters these colours are too pale to read: they stand at the edge.
+  const colours = { ...ground, borderLeft: `4px solid ${color}` };
   const expiry = expiryText(service);
   const warning = expiryWarning(service);
   const hasToken = service.tokenMasked !== '' && service.tokenMasked !== NOT_CONFIGURED;
@@ -44,7 +46,7 @@ export function ServiceConnectionCard({ service }: { service: ServiceConnectionS
         </div>
       </div>
       {warning && (
-        <p className="st-strip" style={{ ...colours, color: undefined }}>
+        <p className="st-strip" style={colours}>
           {warning}
         </p>
       )}
