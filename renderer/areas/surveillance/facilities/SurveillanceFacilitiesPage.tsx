@@ -84,7 +84,13 @@ const columnsFor = (
     cell: ({ facility }) => <b>{facility}</b>,
     sortable: false,
   },
-  { id: 'date', title: 'Date', value: ({ date }) => date, sortable: false },
+  {
+    id: 'date',
+    title: 'Date',
+    value: ({ date }) => date,
+    cell: ({ date }) => <span className="surv-fac-date">{date}</span>,
+    sortable: false,
+  },
   ...COUNTS.map(
     ([id, title, color], at): Column<ActivityRow> => ({
       id,

@@ -12,7 +12,7 @@ import { maySurveillance } from '../services/surveillanceRights';
 import { useCountryBoundaries } from '../shared/useCountryBoundaries';
 import { useGeoScope } from '../shared/useGeoScope';
 import { AreaDrawing } from './AreaDrawing';
-import { analyticsOverlay, PRESSABLE, type QuietPlace } from './analyticsOverlay';
+import { analyticsOverlay, drawAreas, PRESSABLE, type QuietPlace } from './analyticsOverlay';
 import { type BaseStyle, baseStyles, PLAIN } from './baseStyles';
 import {
   type AreaState,
@@ -62,7 +62,7 @@ interface MapAnalyticsPageProps {
 
 /** The country on a map: where facilities, patients or cases are, down to a district and its facilities. */
 export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPageProps) {
-  const { countryCode, isDistrictScoped, selectedDistrict: ownDistrict } = useGeoScope();
+  const { countryCode, isDistrictScoped, selectedDistrict: ownDistrict, ownRegion } = useGeoScope();
   const boundaries = useCountryBoundaries(countryCode);
   const [layer, setLayer] = useState<MapLayer>(origin === 'facilities' ? 'Facilities' : 'Diseases');
   const [metric, setMetric] = useState<MapMetric>(MAP_LAYER_METRICS[layer][0]);
@@ -130,6 +130,10 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
   }, [shownPoints, places]);
   // On a coloured country the same cases would stand there twice.
   const hasPoints = district === '' ? !coloured : !isByVillage;
+  const drawn = useMemo(
+    () => drawAreas({ base, districts, figures: coloured ? figures : undefined, metric, open: district }),
+    [base, districts, coloured, figures, metric, district],
+  );
   const overlay = useMemo(
     () =>
       analyticsOverlay({
@@ -137,8 +141,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
         country: countryCode,
         layer,
         districts,
-        figures: coloured ? figures : undefined,
-        metric,
+        drawn,
         open: district,
         points: hasPoints ? named : NONE,
         quiet: isByVillage ? NONE : quiet,
@@ -154,10 +157,8 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
       countryCode,
       layer,
       districts,
-      coloured,
+      drawn,
       isByVillage,
-      figures,
-      metric,
       district,
       hasPoints,
       named,
@@ -189,10 +190,10 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
         : NONE,
     [isFacilities, hasPoints, shownPoints],
   );
-  const box = useMemo(
-    (): Box | undefined => boxOf(...(open ? [open] : districts.features)),
-    [open, districts],
-  );
+  const box = useMemo((): Box | undefined => {
+    const own = districts.features.filter(({ properties }) => ownRegion && properties?.region === ownRegion);
+    return boxOf(...(open ? [open] : own.length > 0 ? own : districts.features));
+  }, [open, districts, ownRegion]);
 
   const openDistrict = (code: string) => {
     setDistrict(code);

@@ -27,15 +27,30 @@ export interface VillagePoint {
   value?: number;
 }
 
-export interface AnalyticsDrawing {
+interface AreaDrawing {
   base: BaseStyle;
-  country: string | null;
-  layer: MapLayer;
   districts: FeatureCollection;
   /** Undefined while the districts have no colours. */
   figures?: readonly AreaFigure[];
   metric?: string;
   /** The code of the open district. */
+  open: string;
+}
+
+/** The districts with their colours, and the places of their names. */
+export interface DrawnAreas {
+  areas: FeatureCollection;
+  names: FeatureCollection;
+  selected: FeatureCollection;
+}
+
+export interface AnalyticsDrawing {
+  base: BaseStyle;
+  country: string | null;
+  layer: MapLayer;
+  districts: FeatureCollection;
+  /** Made apart, with `drawAreas`: they are large, and change less often than what lies on them. */
+  drawn: DrawnAreas;
   open: string;
   points: readonly MapPoint[];
   quiet: readonly QuietPlace[];
@@ -60,11 +75,8 @@ const isOpen = (yes: unknown, no: unknown) => ['case', ['get', 'open'], yes, no]
 /** A circle that holds its figure, larger for more. */
 const circleOf = (count: number) => 11 + Math.sqrt(Math.min(count, 2500)) * 1.15;
 
-/** All that the map analytics put on the map: districts with their figures, or one district with its places. */
-export function analyticsOverlay(drawing: AnalyticsDrawing): Overlay {
-  const { base, country, layer, districts, figures, metric, open, points, villages } = drawing;
+export function drawAreas({ base, districts, figures, metric, open }: AreaDrawing): DrawnAreas {
   const look = lookOf(base);
-  const isPlain = base === PLAIN;
   const byCode = new Map(figures?.map(figure => [figure.code, figure]));
   const most = Math.max(1, ...(figures ?? []).map(({ value }) => value));
   const areas = districts.features.map(area => {
@@ -72,22 +84,29 @@ export function analyticsOverlay(drawing: AnalyticsDrawing): Overlay {
     const state = open || !figure ? 'unknown' : figure.state;
     const value = figure?.value ?? 0;
     const text = { told: value.toLocaleString('en'), silent: 'no report', unknown: '' }[state];
+    const fill = colourOf(value, most, look.zero);
     return {
       ...area,
-      properties: {
-        small: false,
-        ...area.properties,
-        metric,
-        value,
-        state,
-        text,
-        fill: colourOf(value, most, look.zero),
-      },
+      properties: { small: false, ...area.properties, metric, value, state, text, fill },
     };
   });
-  const names = areas
-    .filter(({ properties }) => asText((properties as { code?: unknown }).code) !== open)
-    .map(area => pointFeature(labelPlace(area), area.properties));
+  const codeOf = ({ properties }: Feature) => asText(properties?.code);
+  return {
+    areas: collection(figures && !open ? areas : []),
+    names: collection(
+      areas
+        .filter(area => codeOf(area) !== open)
+        .map(area => pointFeature(labelPlace(area), area.properties)),
+    ),
+    selected: collection(districts.features.filter(area => open && codeOf(area) === open)),
+  };
+}
+
+/** All that the map analytics put on the map: districts with their figures, or one district with its places. */
+export function analyticsOverlay(drawing: AnalyticsDrawing): Overlay {
+  const { base, country, layer, districts, drawn, open, points, villages } = drawing;
+  const look = lookOf(base);
+  const isPlain = base === PLAIN;
   const villageMost = Math.max(1, ...villages.map(({ value = 0 }) => value));
   const counted = villages.filter(({ value = 0 }) => value > 0);
   const color = layer === 'Patients' ? POINT_COLORS.Patients : POINT_COLORS.Diseases;
@@ -106,11 +125,9 @@ export function analyticsOverlay(drawing: AnalyticsDrawing): Overlay {
     sources: {
       ...ground.sources,
       districts: { type: 'geojson', data: districts, generateId: true },
-      'selected-area': source(
-        districts.features.filter(({ properties }) => open && properties?.code === open),
-      ),
-      'ma-choropleth': source(figures ? areas : []),
-      'ma-names': source(names),
+      'selected-area': { type: 'geojson', data: drawn.selected },
+      'ma-choropleth': { type: 'geojson', data: drawn.areas },
+      'ma-names': { type: 'geojson', data: drawn.names },
       villages: source(
         villages.map(({ lng, lat, ...village }) =>
           pointFeature({ lng, lat }, { ...village, selected: village.code === drawing.openVillage }),

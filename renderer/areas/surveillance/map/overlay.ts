@@ -70,10 +70,11 @@ export function drawOverlay(map: GlMap, next: Overlay, before: Overlay = NOTHING
   }
 }
 
-export const collection = (features: readonly Feature[] = []): FeatureCollection => ({
-  type: 'FeatureCollection',
-  features: [...features],
-});
+/** One for all sources without anything: what stays the same is not drawn again. */
+const EMPTY: FeatureCollection = { type: 'FeatureCollection', features: [] };
+
+export const collection = (features: readonly Feature[] = []): FeatureCollection =>
+  features.length === 0 ? EMPTY : { type: 'FeatureCollection', features: [...features] };
 
 export const pointFeature = (
   { lng, lat }: { lng: number; lat: number },
