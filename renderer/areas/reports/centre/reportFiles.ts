@@ -5,7 +5,7 @@ import { pdfOfHtml } from '#ui/files/pdf';
 import { download, saveFile } from '#ui/files/saveFile';
 import type { ReportColumn, ReportRange } from '../services/reportCatalogue';
 import { governmentFormPaper, isWide, reportPaper } from './reportPaper';
-import { exportValue, reportFileName, sheetValue } from './reportValues';
+import { exportValue, recordCount, reportFileName, sheetValue } from './reportValues';
 
 export interface ReportToSave {
   title: string;
@@ -49,8 +49,15 @@ export async function exportReportXlsx({ title, columns, rows, dateRange }: Repo
   return saveReportFile(new Blob([bytes], { type: SPREADSHEET }), reportFileName(title, dateRange, 'xlsx'));
 }
 
+/** The host draws no longer document, and drawn here it would hold the page up for minutes. */
+const LONGEST = 2_000_000;
+
 export async function exportReportPdf(report: ReportToSave): Promise<boolean> {
   const html = reportPaper({ ...report, title: report.title || 'Report', facility: facility() });
+  if (html.length > LONGEST) {
+    const count = recordCount(report.rows.length);
+    throw new Error(`${count} are too many for a PDF. Save them as XLSX or CSV, or choose fewer days.`);
+  }
   const landscape = isWide(report.columns);
   const content = await pdfOfHtml(html, { title: report.title, landscape, margin: 10 });
   return saveReportFile(content, reportFileName(report.title, report.dateRange, 'pdf'));
