@@ -25,12 +25,17 @@ interface PanelProps {
 const FOLLOWING = 5 * 60_000;
 
 /** Loads what a panel shows, again whenever the period or the area changes. */
-function usePanel<T>(question: MapQuestion, load: (asked: object, signal: AbortSignal) => Promise<T>) {
+function usePanel<T>(
+  question: MapQuestion,
+  load: (asked: object, signal: AbortSignal) => Promise<T>,
+  remember?: string,
+) {
   const { country, layer, tab, from, to, district, village } = question;
   return useLoaded({
     choice: [country, layer, tab, from, to, district, village],
     load: signal => load({ from, to, ...scopeOf(question) }, signal),
     every: FOLLOWING,
+    remember,
   });
 }
 
@@ -80,14 +85,19 @@ function PatientTotals({ question }: PanelProps) {
   );
 }
 
-const usePercent = (question: MapQuestion) =>
-  usePanel(question, async (asked, signal) => {
-    const answer = await surveillanceApiClient.getDiseaseMix(asked, { signal });
-    return { mix: diseaseMix(answer), cases: activeCases(answer) };
-  });
+/** Two cards show it: it is asked for once. */
+const useDiseaseMix = (question: MapQuestion) =>
+  usePanel(
+    question,
+    async (asked, signal) => {
+      const answer = await surveillanceApiClient.getDiseaseMix(asked, { signal });
+      return { mix: diseaseMix(answer), cases: activeCases(answer) };
+    },
+    'surveillance disease mix',
+  );
 
 function ActiveCases({ question, place }: PanelProps & { place: string }) {
-  const diseases = usePercent(question);
+  const diseases = useDiseaseMix(question);
   const shares = sharesOf(diseases.data?.mix ?? []);
   return (
     <Panel title="Active cases" detail={`by disease${place && `, ${place}`}`}>
@@ -162,7 +172,7 @@ function PatientPanels({ question }: PanelProps) {
 }
 
 function DiseasePanels({ question }: PanelProps) {
-  const diseases = usePercent(question);
+  const diseases = useDiseaseMix(question);
   const risk = usePanel(question, async (asked, signal) =>
     riskRows(await surveillanceApiClient.getOutbreakRisk({ ...asked, period: 'last_30_days' }, { signal })),
   );

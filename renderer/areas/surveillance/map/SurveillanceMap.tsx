@@ -60,7 +60,7 @@ function popupOf(marker: Placed, offset: number): MapPopup {
   const lines = [
     asText(firstOf(marker.name, marker.disease, marker.id)) || '—',
     inWords(marker.type),
-    inWords(marker.status),
+    inWords(marker.status).replace(/\b[a-z]/g, letter => letter.toUpperCase()),
     count === undefined ? '' : `Cases: ${count.toLocaleString('en')}`,
   ];
   return { lng: marker.lng, lat: marker.lat, offset, lines: lines.filter(Boolean) };

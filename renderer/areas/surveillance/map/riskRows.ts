@@ -1,11 +1,5 @@
 import { asNumber, asText, firstOf, listOf } from '#core/kit/answers';
-
-const COLORS = [
-  [75, '#EF4444'],
-  [50, '#F97316'],
-  [25, '#EAB308'],
-  [0, '#22C55E'],
-] as const;
+import { predictiveRiskLevel } from '../vocabulary';
 
 /** Where an outbreak is likely, the highest score first. */
 export const riskRows = (answer: unknown) =>
@@ -16,7 +10,7 @@ export const riskRows = (answer: unknown) =>
         label: asText(firstOf(row.disease, row.leadingProgramme, row.label)) || 'Outbreak',
         region: asText(firstOf(row.districtName, row.region, row.districtCode, row.name)) || undefined,
         value,
-        color: COLORS.find(([from]) => value >= from)?.[1] ?? '#22C55E',
+        color: predictiveRiskLevel(value).color,
       };
     })
     .sort((a, b) => b.value - a.value);
