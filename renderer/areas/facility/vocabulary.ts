@@ -114,6 +114,43 @@ export const OUTSIDE_FACILITY_TYPES = vocabulary({
   other: ['Other'],
 });
 
+export const CODE_SET_STATUS_LABELS = vocabulary({
+  draft: ['Draft', 'neutral'],
+  active: ['Active', 'good'],
+  retired: ['Retired', 'neutral'],
+});
+
+export const CROSSWALK_REVIEW_LABELS = vocabulary({
+  approved: ['Approved', 'good'],
+  pending_review: ['Needs review', 'warning'],
+  rejected: ['Rejected', 'urgent'],
+});
+
+/** How the code of one list relates to that of another. */
+export const CROSSWALK_MATCH_LABELS = vocabulary({
+  exact: ['Same code', 'good'],
+  narrower: ['More specific', 'info'],
+  broader: ['Rolls up to listed parent', 'warning'],
+  range_rollup: ['Rolls up by range', 'urgent'],
+  related: ['Related (ICD-11 pair)', 'violet'],
+});
+
+export const CROSSWALK_ORIGIN_LABELS = vocabulary({
+  auto_truncate: ['Automatic: trimmed to WHO form'],
+  auto_range: ['Automatic: short-list rules'],
+  auto_trauma_rule: ['Automatic: injury rule'],
+  catalogue_pair: ['Automatic: catalogue ICD-11 pair'],
+  manual: ['Set by hand'],
+});
+
+/** The short name of each stands before its colon. */
+export const CODE_SET_PRESET_LABELS = vocabulary({
+  global: ['Global: Velto diagnosis list'],
+  national: ['National: country list only'],
+  mixed: ['Mixed: country list first, Velto list too'],
+  custom: ['Custom'],
+});
+
 /** A module of which only the key is known: "Operating theatres", "IPD". */
 export const moduleWords = (key: string): string => (key.length <= 3 ? key.toUpperCase() : inWords(key));
 
