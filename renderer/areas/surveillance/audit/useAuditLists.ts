@@ -7,6 +7,7 @@ import { patientIdentityPairOf } from '../services/patientIdentityPair';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { surveillanceAuditLogOf } from '../services/surveillanceAuditLog';
 import { pagesIn } from '../shared/pagesIn';
+import { useGeoScope } from '../shared/useGeoScope';
 
 export type AuditTab = 'audit-logs' | 'conflicts' | 'breach-declarations';
 
@@ -19,6 +20,7 @@ const paged = <Row>(answer: unknown, { rows }: Page<Row>) => ({ rows, totalPages
 
 /** The three lists of the audit, each with the filters that its server knows. */
 export function useAuditLists() {
+  const { countryCode } = useGeoScope();
   const [tab, setTab] = useState<AuditTab>('audit-logs');
   const [page, setPage] = useState(1);
   const [filters, setFilters] = useState(NO_FILTERS);
@@ -37,6 +39,8 @@ export function useAuditLists() {
 
   const logs = useLoaded({
     when: tab === 'audit-logs',
+    choice: [countryCode],
+    remember: 'surveillance audit log',
     view,
     load: async signal => {
       const answer = await surveillanceApiClient.getAuditLogs({ ...sizes, ...logFilters }, { signal });

@@ -3,21 +3,25 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { patientIdentityPairOf } from '../services/patientIdentityPair';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { pagesIn } from '../shared/pagesIn';
+import { useGeoScope } from '../shared/useGeoScope';
 import { mpiCountsOf } from './mpiRules';
 
 const SIZE = 20;
 
 /** The queue of pairs: one page of one status, with its counts. */
 export function useMpiQueue() {
+  const { countryCode } = useGeoScope();
   const [status, setStatus] = useState('all');
   const [page, setPage] = useState(1);
   const [decided, setDecided] = useState<ReadonlyMap<string, number>>(new Map());
 
   const counts = useLoaded({
+    choice: [countryCode],
+    remember: 'surveillance pair counts',
     load: async signal => mpiCountsOf(await surveillanceApiClient.getMpiStats({}, { signal })),
   });
   const queue = useLoaded({
-    choice: [status],
+    choice: [countryCode, status],
     view: [page],
     load: async signal => {
       const query = { page, limit: SIZE, ...(status !== 'all' && { status }) };

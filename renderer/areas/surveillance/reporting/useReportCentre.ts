@@ -3,6 +3,7 @@ import { expectPage, type Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { useGeoScope } from '../shared/useGeoScope';
 import {
   reportCardEntry,
   reportCardsIn,
@@ -16,13 +17,18 @@ const SIZE = 20;
 
 /** What the report centre shows: counters, cards, the list, and the categories that narrow both. */
 export function useReportCentre() {
+  const { countryCode } = useGeoScope();
   const [category, setCategory] = useState('All');
   const named = category === 'All' ? undefined : category;
 
   const counters = useLoaded({
+    choice: [countryCode],
+    remember: 'surveillance report counters',
     load: async signal => reportCountersOf(await surveillanceApiClient.getReportsSummary({}, { signal })),
   });
   const cards = useLoaded({
+    choice: [countryCode],
+    remember: 'surveillance report cards',
     view: [named],
     load: async signal =>
       reportCardsIn(await surveillanceApiClient.getReportCards({ category: named }, { signal })),
