@@ -19,7 +19,7 @@ export function leadersById(
 ): ReadonlyMap<string, Leader> {
   const found = new Map<string, Leader>();
   for (const { _id, name, specialization } of doctors)
-    found.set(_id, { name, about: specialization || 'Doctor' });
+    found.set(_id, { name, about: specialization || 'Clinical Lead / Senior Consultant' });
   for (const { _id, userId, name, specialization, role } of staff)
     for (const id of [_id, userId]) found.set(id, { name, about: specialization || role });
   found.delete('');

@@ -1,5 +1,5 @@
 import { Alert, Button, Group, Select, Text, TextInput } from '@mantine/core';
-import { IconPhone, IconPlus } from '@tabler/icons-react';
+import { IconPhone } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDateTime, formatDay, today } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -95,13 +95,8 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
         tools={
           mayPlan &&
           !scheduling && (
-            <Button
-              size="xs"
-              variant="subtle"
-              leftSection={<IconPlus size={14} />}
-              onClick={() => setScheduling(true)}
-            >
-              Schedule follow-up
+            <Button size="xs" variant="subtle" onClick={() => setScheduling(true)}>
+              + Schedule follow-up
             </Button>
           )
         }

@@ -74,7 +74,7 @@ function RiskForm({ departmentId, enrolment, canEdit, onChanged, sheet, onTyped,
       onlyClashes: true,
     },
     done: saved =>
-      `${patientName(enrolment)}: saved. Risk level: ${RISK_LEVELS.label(saved.riskLevel) || 'none'}.`,
+      `${patientName(enrolment)}: Saved. Risk level: ${RISK_LEVELS.label(saved.riskLevel) || 'none'}.`,
     reload: [{ reload: onSaved }, { reload: onChanged }],
   });
   useEffect(() => {

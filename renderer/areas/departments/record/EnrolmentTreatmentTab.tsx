@@ -1,5 +1,4 @@
 import { Button, Group, Select, Text, TextInput } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -41,13 +40,8 @@ export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChan
         tools={
           mayAdd &&
           !adding && (
-            <Button
-              size="xs"
-              variant="subtle"
-              leftSection={<IconPlus size={14} />}
-              onClick={() => setAdding(true)}
-            >
-              Recommend treatment
+            <Button size="xs" variant="subtle" onClick={() => setAdding(true)}>
+              + Recommend treatment
             </Button>
           )
         }

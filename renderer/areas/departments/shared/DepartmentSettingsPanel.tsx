@@ -69,7 +69,7 @@ function SettingsFields({ departmentId, specialtyModule, settings, reload, onTyp
     },
     // The server may have gone back to a usual value: what it holds is shown.
     reload: { reload },
-    done: 'Saved.',
+    done: '✓ Saved',
   });
   const { field, tick } = draft;
   useEffect(() => {

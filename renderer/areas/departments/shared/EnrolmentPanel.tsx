@@ -145,7 +145,7 @@ export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderPro
             size="compact-sm"
             onClick={() => onOpenPatient({ ...known, id: patientId, name: patientName(patient) })}
           >
-            View full profile
+            View full profile →
           </Button>
         )}
       </p>

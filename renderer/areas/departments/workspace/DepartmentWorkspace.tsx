@@ -1,5 +1,5 @@
 import { Alert, Button, Stack, Tabs, Text } from '@mantine/core';
-import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
+import { IconArrowLeft } from '@tabler/icons-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { SPECIALTY_PANELS, SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import { isOfflineError } from '#core/http/ApiError';
@@ -149,7 +149,7 @@ function useKeptPatient(departmentId: string, { open, show }: Panel) {
   useEffect(() => setKept(openId), [openId, setKept]);
 }
 
-const LABELS = { queue: 'Queue & calendar', people: 'People with access', access: 'Access' };
+const LABELS = { queue: 'Queue & calendar', people: 'People with access', access: '⚙ Access' };
 
 function Workspace(props: WorkspaceProps) {
   const { departmentId, access, list, support = false, hideTabBar = false, onTab } = props;
@@ -359,9 +359,7 @@ function EnrolButton({ departmentId, access, onEnrolled }: EnrolButtonProps) {
   if (!mayEnrol(access)) return null;
   return (
     <>
-      <Button leftSection={<IconPlus size={16} />} onClick={() => setIsOpen(true)}>
-        Enrol a patient
-      </Button>
+      <Button onClick={() => setIsOpen(true)}>+ Enrol a patient</Button>
       {isOpen && (
         <EnrolPatientPanel
           departmentId={departmentId}

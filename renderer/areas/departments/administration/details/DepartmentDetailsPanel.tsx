@@ -88,7 +88,12 @@ export function DepartmentDetailsPanel(props: DepartmentDetailsPanelProps) {
         {headName ? (
           <PersonCell name={headName} detail={headAbout} />
         ) : (
-          <Text c="dimmed">No Head Assigned</Text>
+          <>
+            <Text>No Head Assigned</Text>
+            <Text size="sm" c="dimmed">
+              No Lead Assigned
+            </Text>
+          </>
         )}
       </PageCard>
       <SimpleGrid cols={{ base: 1, md: 2 }} spacing="md" mt="md">

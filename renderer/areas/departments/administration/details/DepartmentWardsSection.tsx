@@ -125,7 +125,9 @@ export function DepartmentWardsSection({ department, onNavigate }: DepartmentWar
               {ward => (
                 <Row
                   key={ward.id}
-                  title={ward.name}
+                  title={
+                    onNavigate ? <span title="Open this ward in Beds & Wards">{ward.name}</span> : ward.name
+                  }
                   detail={`${wardTypeLabel(ward.type)} · ${ward.occupiedBeds ?? '—'}/${ward.totalBeds} beds`}
                   onOpen={onNavigate && (() => onNavigate('beds', { wardId: ward.id }))}
                 >

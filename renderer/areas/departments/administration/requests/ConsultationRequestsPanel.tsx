@@ -10,6 +10,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -140,7 +141,13 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
               setUrgency('');
               setTab('all');
             }}
-            empty="Consultation requests from doctors will appear here."
+            empty={
+              <EmptyState
+                size="small"
+                title="No Consultation Requests Found"
+                description="Consultation requests from doctors will appear here."
+              />
+            }
           />
         )}
       </Loaded>

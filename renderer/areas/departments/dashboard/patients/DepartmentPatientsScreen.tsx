@@ -1,5 +1,4 @@
 import { Button, Select } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { AssignStaffModal, type StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { assignmentSteps } from '#areas/patients/shared/care-team/assignmentSteps';
@@ -107,9 +106,7 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
             <Button variant="default" onClick={() => setRegistering(true)}>
               Register a new patient
             </Button>
-            <Button leftSection={<IconPlus size={16} />} onClick={() => setEnrolling(true)}>
-              Enrol a patient
-            </Button>
+            <Button onClick={() => setEnrolling(true)}>+ Enrol a patient</Button>
           </>
         )}
       </PageHeader>

@@ -1,5 +1,4 @@
 import { Alert, Button, Select } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
 import { ConsultationDetail } from '#areas/doctor/shared/consultations';
@@ -154,11 +153,7 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
         title="Referrals"
         detail={`${name} · internal referrals to and from this department (same hospital only)`}
       >
-        {mayAct && (
-          <Button leftSection={<IconPlus size={16} />} onClick={() => setReferring(true)}>
-            New referral
-          </Button>
-        )}
+        {mayAct && <Button onClick={() => setReferring(true)}>+ New referral</Button>}
       </PageHeader>
       <StatTiles
         flat
