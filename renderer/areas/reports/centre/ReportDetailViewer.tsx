@@ -81,8 +81,10 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
   const rows = records.data ?? [];
   const found = useMemo(() => findRows(records.data ?? [], columns, search), [records.data, columns, search]);
 
+  const [making, setMaking] = useState('');
   const save = useAction(
     (format: 'CSV' | 'XLSX' | 'PDF') => {
+      setMaking(format);
       const file = { title, columns, rows, dateRange };
       if (format === 'CSV') return exportReportCsv(file);
       if (format === 'XLSX') return exportReportXlsx(file);
@@ -131,7 +133,8 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
             key={format}
             variant="default"
             leftSection={<IconDownload size={16} />}
-            disabled={!canSave(format) || save.busy}
+            disabled={!canSave(format) || (save.busy && making !== format)}
+            loading={save.busy && making === format}
             onClick={() => save.run(format)}
           >
             {format}
