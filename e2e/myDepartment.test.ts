@@ -37,7 +37,7 @@ test('a referred patient is enrolled, judged and planned; who does not come is c
   await panel.getByText('High risk').waitFor();
 
   await tab(page, 'Source & Follow-up');
-  await button(panel, 'Schedule follow-up').click();
+  await button(panel, '+ Schedule follow-up').click();
   const [year, month, day] = new Date().toLocaleDateString('sv-SE').split('-');
   await panel.getByLabel('Due date').fill(`${day}${month}${year}`);
   await button(panel, 'Schedule').click();

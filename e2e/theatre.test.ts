@@ -28,14 +28,14 @@ async function completePhase(record: Locator, name: string): Promise<void> {
 }
 
 async function count(record: Locator, phase: string, numbers: [string, string, string]): Promise<void> {
-  await button(record, 'Record Count').click();
+  await button(record, '+ Record Count').click();
   const section = record.getByRole('region', { name: 'Surgical Counts' });
   await button(section, phase).click();
   await button(section, 'Swab').click();
   for (const [at, name] of ['Initial', 'Added', 'Final'].entries())
     await section.getByRole('textbox', { name, exact: true }).fill(numbers[at]!);
   await button(section, 'Record').click();
-  await button(record, 'Record Count').waitFor();
+  await button(record, '+ Record Count').waitFor();
 }
 
 test('an operation from its booking to the bill: prepared, checked, every swab counted', {

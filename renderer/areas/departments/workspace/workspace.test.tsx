@@ -60,7 +60,7 @@ test('a look into another hospital offers no change, and ends with its window, a
   await expect.element(page.getByText('read-only. Each opening', { exact: false })).toBeVisible();
   await button(/^View/).first().click();
   await expect.element(page.getByText('Department number')).toBeVisible();
-  expect([button('Enrol a patient'), button('Close enrolment…')].flatMap(each => each.elements())).toEqual(
+  expect([button('+ Enrol a patient'), button('Close enrolment…')].flatMap(each => each.elements())).toEqual(
     [],
   );
   expect(getSupportFacility()).toBe(facilityId);

@@ -87,6 +87,8 @@ function Items({ label, placeholder, value, onChange }: ItemsProps) {
   );
 }
 
+const NEEDED = 'Surgeon and procedure name are required';
+
 function PreferenceCardDialog({
   card,
   onDone,
@@ -100,8 +102,8 @@ function PreferenceCardDialog({
   const draft = useDraft({
     first: first as CardForm,
     check: (form): Problems<CardForm> => ({
-      ...(!form.surgeonId && { surgeonId: 'Please choose a surgeon.' }),
-      ...(!form.procedureName.trim() && { procedureName: 'Which procedure is it for?' }),
+      ...(!form.surgeonId && { surgeonId: NEEDED }),
+      ...(!form.procedureName.trim() && { procedureName: NEEDED }),
     }),
     save: ({ surgeonName: _, ...body }) =>
       id
@@ -228,13 +230,7 @@ export function PreferenceCards({ canManage }: { canManage: boolean }) {
   return (
     <PageCard flush>
       <Toolbar
-        right={
-          canManage && (
-            <Button leftSection={<IconPlus size={16} />} onClick={() => setEditing(NEW_CARD)}>
-              Add Preference Card
-            </Button>
-          )
-        }
+        right={canManage && <Button onClick={() => setEditing(NEW_CARD)}>+ Add Preference Card</Button>}
       >
         <SearchBox value={search} onChange={setSearch} placeholder="Search by procedure or surgeon..." />
       </Toolbar>

@@ -33,7 +33,13 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
           Theatres unavailable offline. A theatre can only be booked with a connection.
         </Alert>
       )}
-      <PatientSearch label="Patient" required mb="md" {...draft.field('patient')} />
+      <PatientSearch
+        label="Patient"
+        placeholder="Search patients…"
+        required
+        mb="md"
+        {...draft.field('patient')}
+      />
       <ChosenPatient patient={patient} />
       <SimpleGrid cols={2} spacing="sm" mb="md">
         <TextInput
@@ -42,7 +48,12 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
           placeholder="e.g. Laparoscopic cholecystectomy, left"
           {...draft.field('procedure')}
         />
-        <StaffSearch label="Surgeon" staffRole="Doctor" {...draft.field('surgeon')} />
+        <StaffSearch
+          label="Surgeon"
+          placeholder="Search surgeons…"
+          staffRole="Doctor"
+          {...draft.field('surgeon')}
+        />
         <Select
           label="Theatre"
           required
@@ -60,7 +71,7 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
       <SimpleGrid cols={3} spacing="sm" mb="md">
         <DateInput label="Date" max="" {...draft.field('date')} />
         <TimeInput label="Time" {...draft.field('time')} />
-        <NumberField label="Duration" unit="min" min={1} decimals={0} {...draft.field('duration')} />
+        <NumberField label="Duration (min)" min={1} decimals={0} {...draft.field('duration')} />
       </SimpleGrid>
       <Checkbox label="Consent obtained" mb="sm" {...draft.tick('consentObtained')} />
       <Checkbox label="Major case (requires post-op bed)" mb="md" {...draft.tick('isMajorCase')} />

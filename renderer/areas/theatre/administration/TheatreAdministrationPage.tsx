@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { IconDeviceTv, IconPlus } from '@tabler/icons-react';
+import { IconDeviceTv } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { counted } from '#core/display/counts';
@@ -110,12 +110,11 @@ export function TheatreAdministrationPage(props: TheatreAdministrationPageProps)
         )}
         {tab === 'theatres' && (
           <Button
-            leftSection={<IconPlus size={16} />}
             disabled={!canManage}
             title={canManage ? undefined : 'You do not have permission to add theatres'}
             onClick={() => setEditing('new')}
           >
-            Add Theatre
+            + Add Theatre
           </Button>
         )}
       </PageHeader>

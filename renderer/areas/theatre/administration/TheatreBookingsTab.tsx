@@ -1,5 +1,4 @@
 import { Button, Select } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { today as dayNow } from '#core/kit/dates';
@@ -190,13 +189,7 @@ export function TheatreBookingsTab() {
         failed="Failed to load theatre bookings."
         empty={view === 'history' ? 'No Past Surgeries Found' : 'No Upcoming Bookings Found'}
         onOpen={setOpened}
-        tools={
-          canManage && (
-            <Button leftSection={<IconPlus size={16} />} onClick={() => setScheduling(true)}>
-              Schedule Case
-            </Button>
-          )
-        }
+        tools={canManage && <Button onClick={() => setScheduling(true)}>+ Schedule Case</Button>}
       >
         <ViewTabs
           label="Bookings"

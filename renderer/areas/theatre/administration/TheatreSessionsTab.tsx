@@ -60,6 +60,8 @@ interface SessionDialogProps {
   onClose: () => void;
 }
 
+const NEEDED = 'Theatre and label are required';
+
 function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDialogProps) {
   const id = '_id' in session ? session._id : undefined;
   const { theatreId, dayOfWeek, startTime, endTime, label, speciality, assignedSurgeons, isActive } = session;
@@ -69,8 +71,8 @@ function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDia
   const draft = useDraft({
     first,
     check: (form): Problems<SessionForm> => ({
-      ...(!form.theatreId && { theatreId: 'Please choose a theatre.' }),
-      ...(!form.label.trim() && { label: 'Please give it a name.' }),
+      ...(!form.theatreId && { theatreId: NEEDED }),
+      ...(!form.label.trim() && { label: NEEDED }),
     }),
     save: form => {
       // An empty list says that there is no surgeon any more.

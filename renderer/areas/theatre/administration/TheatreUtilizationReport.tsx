@@ -72,6 +72,9 @@ export function TheatreUtilizationReport() {
   const period = usePeriod('theatre utilization', 'month', PRESETS);
   return (
     <Report title="Theatre Utilization" period={period} exportAs="theatre-utilization">
+      <p className="tu-about">
+        Booked vs. available theatre time, on-time performance and cancellations for the selected period.
+      </p>
       <ReportFigures
         title="Theatre use"
         load={load}
@@ -120,7 +123,7 @@ export function TheatreUtilizationReport() {
           (await load(days, signal)).perTheatre.map(each => ({ ...each, _id: each.theatreId }))
         }
         columns={columns}
-        empty="No completed or scheduled cases were found for the selected date range."
+        empty="No utilization data. No completed or scheduled cases were found for the selected date range."
       />
       <ReportPart title="Theatre Time Distribution" load={load} wide>
         {data => {
@@ -144,6 +147,7 @@ export function TheatreUtilizationReport() {
                     />
                   ))}
               </Progress.Root>
+              <p className="tu-legend">{spanText(available)} of theatre time available</p>
               <p className="tu-legend">
                 {parts
                   .map(([name, minutes, percent]) => `${name}: ${spanText(minutes)} (${percent}%)`)

@@ -104,7 +104,13 @@ export function EmergencyCaseModal({ onClose, onBooked }: EmergencyCaseModalProp
       danger
       onClose={onClose}
     >
-      <PatientSearch label="Patient" required mb="md" {...draft.field('patient')} />
+      <PatientSearch
+        label="Patient"
+        placeholder="Search patient by name / ID…"
+        required
+        mb="md"
+        {...draft.field('patient')}
+      />
       <ChosenPatient patient={draft.values.patient} />
       <TextInput
         label="Procedure"
@@ -130,7 +136,7 @@ export function EmergencyCaseModal({ onClose, onBooked }: EmergencyCaseModalProp
           allowDeselect={false}
           {...draft.field('urgency')}
         />
-        <NumberField label="Est. duration" unit="min" min={1} decimals={0} {...draft.field('duration')} />
+        <NumberField label="Est. duration (min)" min={1} decimals={0} {...draft.field('duration')} />
       </SimpleGrid>
     </FormDialog>
   );

@@ -1,5 +1,4 @@
 import { Alert, Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { type CSSProperties, useCallback, useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { LiveSign } from '#ui/data/LiveSign';
@@ -50,8 +49,8 @@ export function TheatreControlTower() {
             ))}
         </dl>
         {canManage && (
-          <Button color="red" leftSection={<IconPlus size={16} />} onClick={() => setEmergency(true)}>
-            Emergency Case
+          <Button color="red" onClick={() => setEmergency(true)}>
+            + Emergency Case
           </Button>
         )}
       </div>

@@ -7,6 +7,7 @@ import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { useToday } from '#ui/data/useToday';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -192,9 +193,16 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
         search="Patient, procedure or booking #…"
         failed="Failed to load theatre bookings."
         empty={
-          scope === 'my'
-            ? 'No bookings found for your cases. Try "Team Cases" to see the full facility list.'
-            : 'No theatre bookings found for the selected filters.'
+          <EmptyState
+            type="appointments"
+            size="small"
+            title="No Theatre Bookings"
+            description={
+              scope === 'my'
+                ? 'No bookings found for your cases. Try "Team Cases" to see the full facility list.'
+                : 'No theatre bookings found for the selected filters.'
+            }
+          />
         }
         done={sinks}
         steps={steps}

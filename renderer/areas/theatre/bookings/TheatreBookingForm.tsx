@@ -1,4 +1,5 @@
 import { Alert, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { ApiError } from '#core/http/ApiError';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
@@ -27,6 +28,13 @@ interface TheatreBookingFormProps {
   onSuccess?: (bookingId: string) => void;
 }
 
+/** Some servers refuse a clash without a word. */
+const sayTaken = (error: unknown): never => {
+  if (error instanceof ApiError && error.status === 409 && !error.data?.message)
+    error.message = 'This theatre is already booked for the selected time.';
+  throw error;
+};
+
 /** Books a theatre, or asks for one; the signed-in doctor operates. */
 export function TheatreBookingForm(props: TheatreBookingFormProps) {
   const { user, mode, onClose, onSuccess } = props;
@@ -36,8 +44,10 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
     check: checkBooking,
     save: async form => {
       const body = bookingBody(form, user);
-      if (mode === 'book')
-        return { booking: await operatingTheatresService.createBooking(body), conflictWarning: '' };
+      if (mode === 'book') {
+        const booking = await operatingTheatresService.createBooking(body).catch(sayTaken);
+        return { booking, conflictWarning: '' };
+      }
       return operatingTheatresService.requestBooking(body);
     },
     done: mode === 'book' ? 'Theatre booking scheduled successfully.' : 'Request sent for approval.',

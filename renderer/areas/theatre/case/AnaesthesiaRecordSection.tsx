@@ -1,5 +1,4 @@
-import { Button, Group, Textarea, TextInput } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
+import { Button, Group, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { twoDigits } from '#core/kit/words';
@@ -127,6 +126,9 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   };
   return (
     <InlineForm draft={draft} submit={record ? 'Update' : 'Save'} onClose={record ? onClose : undefined}>
+      <Text component="h3" size="sm" fw={600} mb="xs">
+        {record ? 'Edit Anaesthesia Record' : 'Add Anaesthesia Record'}
+      </Text>
       <div className="tbd-anaesthesia">
         <div>
           <SegmentChoice
@@ -194,14 +196,8 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
                   Remove
                 </Button>
               )}
-              <Button
-                size="xs"
-                variant="default"
-                leftSection={<IconPlus size={14} />}
-                disabled={!line.drug.trim()}
-                onClick={keepLine}
-              >
-                {open === undefined ? 'Add Agent' : 'Keep Agent'}
+              <Button size="xs" variant="default" disabled={!line.drug.trim()} onClick={keepLine}>
+                {open === undefined ? '+ Add Agent' : 'Keep Agent'}
               </Button>
             </Group>
           </Group>

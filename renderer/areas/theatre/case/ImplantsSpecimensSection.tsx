@@ -1,4 +1,4 @@
-import { Button, Group, SimpleGrid, TextInput } from '@mantine/core';
+import { Button, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -86,6 +86,9 @@ function ImplantForm({
   });
   return (
     <InlineForm draft={draft} submit={known ? 'Save Changes' : 'Add Implant'} onClose={onClose}>
+      <Text component="h3" size="sm" fw={600} mb="xs">
+        {known ? 'Edit Implant' : 'Add Implant'}
+      </Text>
       <SideQuestion
         of={booking.procedureNameSnapshot}
         text={`${draft.values.implantName} ${draft.values.bodySite}`}
@@ -182,6 +185,7 @@ function Implants({ bookingId, booking, canManage }: SectionProps) {
                         <Button
                           size="compact-xs"
                           variant="default"
+                          title="Edit implant"
                           disabled={editing !== undefined}
                           onClick={() => setEditing(implant)}
                         >
@@ -191,6 +195,7 @@ function Implants({ bookingId, booking, canManage }: SectionProps) {
                           size="compact-xs"
                           variant="subtle"
                           color="red"
+                          title="Remove implant"
                           disabled={remove.busy}
                           onClick={() => void askToRemove(implant)}
                         >
@@ -253,6 +258,9 @@ function SpecimenForm({ booking, onClose }: { booking: TheatreBooking; onClose: 
   });
   return (
     <InlineForm draft={draft} submit="Add Specimen" onClose={onClose}>
+      <Text component="h3" size="sm" fw={600} mb="xs">
+        Add Specimen
+      </Text>
       <OtherRecordsNote booking={booking}>{SPECIMEN_HINT}</OtherRecordsNote>
       <SideQuestion
         of={booking.procedureNameSnapshot}

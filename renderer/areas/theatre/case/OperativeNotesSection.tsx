@@ -27,6 +27,9 @@ function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () =
   const differs = planned !== '' && draft.values.laterality !== planned;
   return (
     <InlineForm draft={draft} submit="Add note" onClose={onClose}>
+      <Text component="h3" size="sm" fw={600} mb="xs">
+        New operative note
+      </Text>
       <SideQuestion
         of={booking.procedureNameSnapshot}
         text={`${draft.values.procedurePlanned} ${draft.values.procedurePerformed}`}

@@ -1,4 +1,4 @@
-import { Button, Group, Select, Textarea } from '@mantine/core';
+import { Button, Group, Select, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -36,6 +36,9 @@ function OrderForm({ booking, onClose }: { booking: TheatreBooking; onClose: () 
   });
   return (
     <InlineForm draft={draft} submit="Add Order" onClose={onClose}>
+      <Text component="h3" size="sm" fw={600} mb="xs">
+        Add Post-Op Order
+      </Text>
       <OtherRecordsNote booking={booking} medicines>
         {HINT}
       </OtherRecordsNote>

@@ -1,5 +1,4 @@
 import { Alert, Button, Checkbox, SimpleGrid, Text, Textarea } from '@mantine/core';
-import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatClock } from '#core/display/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -46,6 +45,9 @@ function CountForm({
   const error = (name: 'phase' | 'countType') => draft.field(name).error as string | undefined;
   return (
     <InlineForm draft={draft} submit="Record" onClose={onClose}>
+      <Text component="h3" size="sm" fw={600} mb="xs">
+        Record Count
+      </Text>
       <SegmentChoice
         label="Phase"
         options={COUNT_PHASES.options}
@@ -116,20 +118,15 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
       tools={
         canManage &&
         !adding && (
-          <Button
-            size="xs"
-            variant="default"
-            leftSection={<IconPlus size={14} />}
-            onClick={() => setAdding(true)}
-          >
-            Record Count
+          <Button size="xs" variant="default" onClick={() => setAdding(true)}>
+            + Record Count
           </Button>
         )
       }
     >
       {judged.some(isOpen) && (
-        <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="sm" role="alert">
-          <b>Count discrepancy detected — review surgical counts before proceeding</b>
+        <Alert color="red" mb="sm" role="alert">
+          <b>⚠ Count discrepancy detected — review surgical counts before proceeding</b>
           <p className="tbd-newest">
             Newest:{' '}
             {latestCounts(known)
