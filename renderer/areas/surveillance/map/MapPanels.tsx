@@ -5,7 +5,7 @@ import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { type AreaFigure, CHOROPLETH_RAMP, colourOf } from './choroplethRules';
+import { type AreaFigure, colourOf } from './choroplethRules';
 import type { PanelStat } from './mapRules';
 import { FACILITY_MARKER_STYLES } from './mapVocabulary';
 import type { DistrictPlace } from './useDistrictPlaces';
@@ -178,6 +178,10 @@ interface LegendProps {
   most: number;
 }
 
+/** The colours that really occur: where there are few cases, none is dark red. */
+const rampUpTo = (most: number) =>
+  [0.001, 0.25, 0.5, 0.75, 1].map(part => colourOf(most * part, most, '#FFFFFF'));
+
 export function MapLegend({ title, what, level, most }: LegendProps) {
   if (level === 'pins')
     return (
@@ -211,7 +215,7 @@ export function MapLegend({ title, what, level, most }: LegendProps) {
       <h3>{title}</h3>
       {most > 0 && (
         <div className="ma-ramp">
-          <i style={{ background: `linear-gradient(90deg, ${CHOROPLETH_RAMP.join(', ')})` }} />
+          <i style={{ background: `linear-gradient(90deg, ${rampUpTo(most).join(', ')})` }} />
           {most > 4 && ticks.map(tick => <span key={tick}>{tick.toLocaleString('en')}</span>)}
           <span className="ma-most">{most.toLocaleString('en')}</span>
         </div>
