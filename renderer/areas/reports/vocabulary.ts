@@ -42,8 +42,6 @@ export const WEEKDAY_KEYS = [
 ] as const;
 export const WEEKDAY_SHORT_LABELS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const;
 
-export const ENCOUNTER_TYPE_CODES = ['ipd', 'opd', 'ed', 'inpatient', 'outpatient', 'emergency_department'];
-
 /** The order in which groups of reports stand. */
 export const REPORT_CATEGORY_ORDER = ['core', 'finance', 'dept', 'compliance'] as const;
 

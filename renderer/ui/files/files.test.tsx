@@ -98,6 +98,10 @@ test('tells a saved file from a closed dialog and from a failure', async () => {
   expect(await saveFile(file)).toBe(false);
   hostAnswers({ success: false, error: 'The disk is full.' });
   await expect(saveFile(file)).rejects.toThrow('The disk is full.');
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  expect(await saveFile({ ...file, orDownload: true })).toBe(true);
+  expect(click.mock.contexts[0]).toMatchObject({ download: 'beds.csv' });
+  click.mockRestore();
 });
 
 test('a closed print dialog is no failure, a broken printer is', async () => {

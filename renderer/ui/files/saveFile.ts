@@ -7,13 +7,15 @@ export interface FileToSave {
   name: string;
   content: Blob | Uint8Array<ArrayBuffer> | string;
   type?: string;
+  /** What the host can't save becomes a download. */
+  orDownload?: boolean;
 }
 
 /**
  * Saves a file where the person chooses; without the host it becomes a download. False when the person
  * closed the dialog; a failure is thrown with a sentence to show.
  */
-export async function saveFile({ name, content, type }: FileToSave): Promise<boolean> {
+export async function saveFile({ name, content, type, orDownload }: FileToSave): Promise<boolean> {
   const blob = content instanceof Blob ? content : new Blob([content], { type: type ?? typeOf(name) });
   const invoice = desktopBridge()?.invoice;
   const isPdf = /\.pdf$/i.test(name);
@@ -22,11 +24,16 @@ export async function saveFile({ name, content, type }: FileToSave): Promise<boo
     return true;
   }
   const bytes = new Uint8Array(await blob.arrayBuffer());
-  const answer = isPdf
-    ? await invoice?.savePDF({ pdfBuffer: bytes, defaultFilename: name })
-    : await invoice?.saveFile({ buffer: bytes, defaultFilename: name });
+  const asked = isPdf
+    ? invoice?.savePDF({ pdfBuffer: bytes, defaultFilename: name })
+    : invoice?.saveFile({ buffer: bytes, defaultFilename: name });
+  const answer = await (orDownload ? asked?.catch(() => undefined) : asked);
   if (answer?.success) return true;
   if (answer?.canceled) return false;
+  if (orDownload) {
+    download(blob, name);
+    return true;
+  }
   throw new Error(answer?.error || 'The file could not be saved.');
 }
 
@@ -43,10 +50,10 @@ export async function saveXlsx<Row>(
   name: string,
   rows: readonly Row[],
   columns: readonly Pick<Column<Row>, 'title' | 'value'>[],
-  sheet?: string,
+  { sheet, orDownload }: { sheet?: string } & Pick<FileToSave, 'orDownload'> = {},
 ): Promise<boolean> {
   const { toXlsx } = await import('./xlsx');
-  return saveFile({ name, content: await toXlsx(rows, columns, sheet) });
+  return saveFile({ name, content: await toXlsx(rows, columns, sheet), orDownload });
 }
 
 const types: Record<string, string> = {

@@ -2,7 +2,7 @@ import type { Fields } from '#core/kit/answers';
 import { getFacilityName } from '#core/session/facilityContext';
 import { toCsv } from '#ui/files/csv';
 import { pdfOfHtml } from '#ui/files/pdf';
-import { download, saveFile } from '#ui/files/saveFile';
+import { saveFile, saveXlsx } from '#ui/files/saveFile';
 import type { ReportColumn, ReportRange } from '../services/reportCatalogue';
 import { governmentFormPaper, isWide, reportPaper } from './reportPaper';
 import { exportValue, recordCount, reportFileName, sheetValue } from './reportValues';
@@ -18,14 +18,8 @@ export interface ReportToSave {
 const facility = () => getFacilityName() || 'Hospital';
 
 /** Saves where the person chooses; what the host can't save becomes a download. False when they closed the dialog. */
-export async function saveReportFile(content: Blob, name: string): Promise<boolean> {
-  try {
-    return await saveFile({ name, content });
-  } catch {
-    download(content, name);
-    return true;
-  }
-}
+export const saveReportFile = (content: Blob | string, name: string): Promise<boolean> =>
+  saveFile({ name, content, orDownload: true });
 
 export async function exportReportCsv({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> {
   const text = toCsv(
@@ -33,21 +27,16 @@ export async function exportReportCsv({ title, columns, rows, dateRange }: Repor
     columns.map(({ key, label, type }) => ({ title: label, value: row => exportValue(row[key], type) })),
     { ended: false },
   );
-  const content = new Blob([text], { type: 'text/csv;charset=utf-8' });
-  return saveReportFile(content, reportFileName(title, dateRange, 'csv'));
+  return saveReportFile(text, reportFileName(title, dateRange, 'csv'));
 }
 
-const SPREADSHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
-
-export async function exportReportXlsx({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> {
-  const { toXlsx } = await import('#ui/files/xlsx');
-  const bytes = await toXlsx(
+export const exportReportXlsx = ({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> =>
+  saveXlsx(
+    reportFileName(title, dateRange, 'xlsx'),
     rows,
     columns.map(({ key, label, type }) => ({ title: label, value: row => sheetValue(row[key], type) })),
-    'Report',
+    { sheet: 'Report', orDownload: true },
   );
-  return saveReportFile(new Blob([bytes], { type: SPREADSHEET }), reportFileName(title, dateRange, 'xlsx'));
-}
 
 /** The host draws no longer document, and drawn here it would hold the page up for minutes. */
 const LONGEST = 2_000_000;

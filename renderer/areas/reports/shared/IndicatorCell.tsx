@@ -1,10 +1,4 @@
-import { StatTiles } from '#ui/page/StatTiles';
-import {
-  type CoverageTone,
-  formatIndicatorPercent,
-  formatNumeratorOfDenominator,
-  type ReportIndicator,
-} from './reportFormats';
+import { formatIndicatorPercent, formatNumeratorOfDenominator, type ReportIndicator } from './reportFormats';
 import './reports.css';
 
 interface IndicatorCellProps {
@@ -24,16 +18,4 @@ export function IndicatorCell({ of, warnAbove = Infinity, warnBelow = -Infinity 
       {parts && <small>{parts}</small>}
     </span>
   );
-}
-
-interface WorkforceTileProps {
-  label: string;
-  value: string | number | null | undefined;
-  note?: string;
-  tone?: CoverageTone;
-}
-
-export function WorkforceTile({ label, value, note, tone = 'none' }: WorkforceTileProps) {
-  const color = tone === 'none' ? undefined : tone;
-  return <StatTiles most={1} tiles={[{ label, value: value ?? null, detail: note, color }]} />;
 }

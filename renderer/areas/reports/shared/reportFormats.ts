@@ -17,10 +17,6 @@ export const formatBriefingMoney = (value: unknown): string => formatMoney(value
 export const orDash = <T>(value: T | null | undefined, shown: (value: T) => string): string =>
   value === null || value === undefined ? '—' : shown(value);
 
-export const roundTo = (value: number | null, decimals = 0): number | null =>
-  value === null ? null : Math.round(value * 10 ** decimals) / 10 ** decimals;
-export const roundOrZero = (value: unknown): number => Math.round(toFiniteNumber(value) ?? 0);
-
 /** One call of several: its answer's `data`, or null where it failed. */
 export function settledValue<T = unknown>(result: PromiseSettledResult<unknown>): T | null {
   if (result.status === 'rejected') return null;
