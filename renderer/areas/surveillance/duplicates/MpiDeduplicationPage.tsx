@@ -9,6 +9,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
 import { isPairDecided, type PatientIdentityPair, type PatientSide } from '../services/patientIdentityPair';
 import { SurveillancePagination } from '../shared/SurveillancePagination';
 import { type MpiAction, MpiPairReviewModal } from './MpiPairReviewModal';
@@ -56,31 +57,30 @@ const Matched = ({ names }: { names: string[] }) =>
     </span>
   );
 
-const columnsWith = (review: (pair: PatientIdentityPair) => void) =>
-  [
-    { id: 'a', title: 'RECORD A', cell: pair => <Person side={pair.patientA} /> },
-    { id: 'b', title: 'RECORD B', cell: pair => <Person side={pair.patientB} /> },
-    { id: 'score', title: 'CONFIDENCE', cell: pair => <MpiConfidenceBadge score={pair.score} /> },
-    { id: 'matched', title: 'MATCHED ON', cell: pair => <Matched names={pair.matchedFields} /> },
-    { id: 'source', title: 'SOURCE', cell: pair => <Sources pair={pair} /> },
-    { id: 'flagged', title: 'FLAGGED', cell: pair => formatMpiDate(pair.flaggedAt) },
-    { id: 'status', title: 'STATUS', cell: pair => <MpiStatusBadge status={pair.status} /> },
-    {
-      id: 'action',
-      title: 'ACTION',
-      cell: pair => (
-        <Button
-          size="compact-sm"
-          variant="default"
-          disabled={isPairDecided(pair)}
-          aria-label={`${isPairDecided(pair) ? 'View' : 'Review'} ${sideName(pair.patientA)}`}
-          onClick={() => review(pair)}
-        >
-          {isPairDecided(pair) ? 'View' : 'Review'}
-        </Button>
-      ),
-    },
-  ] satisfies { id: string; title: string; cell: (pair: PatientIdentityPair) => React.ReactNode }[];
+const columnsWith = (review: (pair: PatientIdentityPair) => void): Column<PatientIdentityPair>[] => [
+  { id: 'a', title: 'RECORD A', cell: pair => <Person side={pair.patientA} /> },
+  { id: 'b', title: 'RECORD B', cell: pair => <Person side={pair.patientB} /> },
+  { id: 'score', title: 'CONFIDENCE', cell: pair => <MpiConfidenceBadge score={pair.score} /> },
+  { id: 'matched', title: 'MATCHED ON', width: 200, cell: pair => <Matched names={pair.matchedFields} /> },
+  { id: 'source', title: 'SOURCE', cell: pair => <Sources pair={pair} /> },
+  { id: 'flagged', title: 'FLAGGED', cell: pair => formatMpiDate(pair.flaggedAt) },
+  { id: 'status', title: 'STATUS', cell: pair => <MpiStatusBadge status={pair.status} /> },
+  {
+    id: 'action',
+    title: 'ACTION',
+    cell: pair => (
+      <Button
+        size="compact-sm"
+        variant="default"
+        disabled={isPairDecided(pair)}
+        aria-label={`${isPairDecided(pair) ? 'View' : 'Review'} ${sideName(pair.patientA)}`}
+        onClick={() => review(pair)}
+      >
+        {isPairDecided(pair) ? 'View' : 'Review'}
+      </Button>
+    ),
+  },
+];
 
 /** Pairs of records that the index takes for one patient: they stay out of all figures until somebody decides. */
 export function MpiDeduplicationPage() {
