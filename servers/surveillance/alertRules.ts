@@ -120,7 +120,13 @@ export default surveillance((serve, server) => {
   serve(
     'createAlertRule',
     call => {
-      const usual = { countryCode: countryOf(call), isEnabled: true };
+      const usual = {
+        countryCode: countryOf(call),
+        baselineWindowDays: 30,
+        seasonalWindowWeeks: 52,
+        useSeasonalAdjustment: true,
+        isEnabled: true,
+      };
       const rule = { ...usual, ...changesOf(call.body) } as unknown as AlertRuleRow;
       check(call, rule);
       logAct(call, 'ALERT_RULE_CREATED', { module: 'Alert Management', resourceType: 'AlertRule' });

@@ -48,6 +48,17 @@ export function FhirExportPage() {
   return (
     <>
       <PageHeader title="FHIR Export" detail="Aggregates as MeasureReport resources in one FHIR R4 Bundle">
+        <NumberField
+          aria-label="Limit"
+          title="How many aggregates the file holds at most"
+          unit="at most"
+          w={130}
+          min={1}
+          max={10_000}
+          decimals={0}
+          value={limit}
+          onChange={setLimit}
+        />
         <Button
           leftSection={<IconDownload size={16} />}
           loading={exportFhirBundle.busy}
@@ -78,21 +89,7 @@ export function FhirExportPage() {
         ]}
       />
       <PageCard flush>
-        <Toolbar
-          right={
-            <NumberField
-              aria-label="Limit"
-              title="How many aggregates the file holds at most"
-              unit="at most"
-              w={130}
-              min={1}
-              max={10_000}
-              decimals={0}
-              value={limit}
-              onChange={setLimit}
-            />
-          }
-        >
+        <Toolbar>
           <AggregateFields filters={filters} change={change} />
         </Toolbar>
         <AggregateTable of={list} />

@@ -6,7 +6,10 @@ import './aggregates.css';
 export function CoverageStatusBadge({ status }: { status: string }) {
   const { label, text, fill, border } = coverageLook(status);
   return (
-    <span className="sag-status" style={{ color: text, background: fill, borderColor: border }}>
+    <span
+      className="sag-status"
+      style={{ color: `color-mix(in srgb, ${text} 68%, #000)`, background: fill, borderColor: border }}
+    >
       {label}
     </span>
   );

@@ -89,7 +89,9 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
   const [category, setCategory] = useState('All');
   const [viewed, setViewed] = useState<SyndromeMapping>();
   const [edited, setEdited] = useState<SyndromeMapping>();
-  const [adding, setAdding] = useState<{ code: string } | undefined>(newCode ? { code: newCode } : undefined);
+  const [adding, setAdding] = useState<{ code: string; description?: string } | undefined>(
+    newCode ? { code: newCode } : undefined,
+  );
   const [createError, setCreateError] = useState('');
   const [added, setAdded] = useState<{ row: SyndromeMapping; at: number }>();
 
@@ -216,7 +218,11 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
         />
       </PageCard>
       <div className="scl-unmatched">
-        <PageCard flush title="Unmatched diagnoses" count={unmatched.data ? open.length : undefined}>
+        <PageCard
+          flush
+          title="Unmatched diagnoses"
+          count={unmatched.data ? open.filter(({ isReviewed }) => !isReviewed).length : undefined}
+        >
           <Loaded
             from={unmatched}
             failed="The unmatched diagnoses could not be loaded."
@@ -259,7 +265,8 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
         onClose={() => setViewed(undefined)}
         onEdit={mapping => {
           setViewed(undefined);
-          if (mapping.status === 'unmapped') setAdding({ code: mapping.code });
+          if (mapping.status === 'unmapped')
+            setAdding({ code: mapping.code, description: mapping.description });
           else setEdited(mapping);
         }}
       />
@@ -267,7 +274,8 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
         mapping={edited}
         onClose={() => setEdited(undefined)}
         onSave={async mapping => {
-          await surveillanceApiClient.updateSyndromeMapping(mapping._id, editMappingBody(mapping));
+          const body = edited && editMappingBody(mapping, edited);
+          await surveillanceApiClient.updateSyndromeMapping(mapping._id, body);
           refresh();
         }}
         onDelete={remove}

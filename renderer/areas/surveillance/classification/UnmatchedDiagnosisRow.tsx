@@ -1,4 +1,4 @@
-import { Button, TextInput } from '@mantine/core';
+import { Button, Table, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
@@ -34,19 +34,19 @@ export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
   const { _id, facilityId, occurrenceCount = 0 } = diagnosis;
   const close = () => onOpen(undefined);
   return (
-    <tr>
-      <td>{diagnosis.diagnosisText || '—'}</td>
-      <td>
+    <Table.Tr>
+      <Table.Td>{diagnosis.diagnosisText || '—'}</Table.Td>
+      <Table.Td>
         <Tag color={GRADES[occurrenceGrade(occurrenceCount)]}>{occurrenceCount}x</Tag>
-      </td>
-      <td>{formatMappingDate(diagnosis.firstSeen) || '—'}</td>
-      <td>{formatMappingDate(diagnosis.lastSeen) || '—'}</td>
-      <td>
+      </Table.Td>
+      <Table.Td>{formatMappingDate(diagnosis.firstSeen) || '—'}</Table.Td>
+      <Table.Td>{formatMappingDate(diagnosis.lastSeen) || '—'}</Table.Td>
+      <Table.Td>
         {diagnosis.facilityName ||
           facilities.get(facilityId) ||
           (facilityId ? `${facilityId.slice(0, 8)}...` : shortId(''))}
-      </td>
-      <td className="scl-resolve">
+      </Table.Td>
+      <Table.Td className="scl-resolve">
         {diagnosis.isReviewed ? (
           `Resolved: ${diagnosis.resolvedIcd10Code}`
         ) : isOpen ? (
@@ -76,8 +76,8 @@ export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
             </Button>
           )
         )}
-      </td>
-    </tr>
+      </Table.Td>
+    </Table.Tr>
   );
 }
 

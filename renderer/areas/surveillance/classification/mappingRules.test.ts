@@ -4,6 +4,7 @@ import {
   createMappingBody,
   EMPTY_MAPPING,
   editedMapping,
+  editMappingBody,
   formOfMapping,
   mappingCaption,
   mappingPages,
@@ -39,6 +40,21 @@ test.each([
 ])('the confidence %o is saved as %i', (confidence, saved) => {
   const mapping = normalizeSyndromeMapping({ id: '1', code: 'A90', confidence: 64 });
   expect(editedMapping(mapping, { ...formOfMapping(mapping), confidence }).confidence).toBe(saved);
+});
+
+test('a change sends only what differs, and a syndrome is called by its new category', () => {
+  const before = normalizeSyndromeMapping({
+    id: '1',
+    code: 'A90',
+    syndrome: 'Dengue',
+    syndromeCategory: 'Dengue',
+  });
+  const after = editedMapping(before, { ...formOfMapping(before), syndromeTag: 'Acute Febrile' });
+  expect(editMappingBody(after, before)).toEqual({
+    syndromeCategory: 'Acute Febrile',
+    syndrome: 'Acute Febrile',
+  });
+  expect(editMappingBody(before, before)).toEqual({});
 });
 
 test('a new mapping is sent by its code in capitals, and without what was left empty', () => {

@@ -152,8 +152,7 @@ export const createMappingBody = (mapping: SyndromeMapping) => ({
   isEnabled: true,
 });
 
-/** What was emptied is sent as such: left out, the server would keep it. */
-export const editMappingBody = (mapping: SyndromeMapping) => ({
+const sent = (mapping: SyndromeMapping) => ({
   icd10Code: mapping.code,
   description: mapping.description,
   syndromeCategory: mapping.syndromeTag,
@@ -161,6 +160,16 @@ export const editMappingBody = (mapping: SyndromeMapping) => ({
   confidence: mapping.confidence,
   mohNotifiable: mapping.mohNotifiable,
 });
+
+/** Only what was changed, so that nothing of a colleague is undone. What was emptied is sent as such. */
+export function editMappingBody(mapping: SyndromeMapping, before: SyndromeMapping) {
+  const [now, then] = [sent(mapping), sent(before)];
+  const changes = Object.entries(now).filter(([name, value]) => value !== then[name as keyof typeof then]);
+  // A syndrome without a name of its own is called by its category, else by its code.
+  const hadNoName = [before.syndromeTag, before.code, ''].includes(before.syndrome);
+  const syndrome = hadNoName ? mapping.syndromeTag || mapping.code : before.syndrome;
+  return { ...Object.fromEntries(changes), ...(syndrome !== before.syndrome && { syndrome }) };
+}
 
 /** The page buttons under the mappings: five around the present one, with the ends where they are left out. */
 export function mappingPages(page: number, pages: number): (number | '…')[] {

@@ -90,9 +90,15 @@ export function LabActivityTab(query: LabQuery) {
           { label: 'Urgent', value: count('urgent') },
           {
             label: 'Today / Week / Month',
-            value: volume.data
-              ? [volume.data.today, volume.data.thisWeek, volume.data.thisMonth].map(countText).join(' / ')
-              : tileValue(volume, undefined),
+            value: volume.data ? (
+              <span className="slb-volume">
+                <Tag color="info">{countText(volume.data.today)}</Tag> /{' '}
+                <Tag color="info">{countText(volume.data.thisWeek)}</Tag> /{' '}
+                <Tag color="info">{countText(volume.data.thisMonth)}</Tag>
+              </span>
+            ) : (
+              tileValue(volume, undefined)
+            ),
           },
         ]}
       />

@@ -14,8 +14,10 @@ import {
 } from './programmeRules';
 import { submissionError } from './submissionError';
 
-const required = (form: IndicatorForm, ...names: (keyof IndicatorForm)[]) =>
-  Object.fromEntries(names.filter(name => !form[name].trim()).map(name => [name, 'This is required.']));
+const required = (form: IndicatorForm, ...names: (keyof IndicatorForm)[]) => ({
+  ...Object.fromEntries(names.filter(name => !form[name].trim()).map(name => [name, 'This is required.'])),
+  ...(Number(form.baseline) < 0 && { baseline: 'Not below zero' }),
+});
 
 interface FieldsProps {
   draft: ReturnType<typeof useDraft<IndicatorForm, unknown>>;

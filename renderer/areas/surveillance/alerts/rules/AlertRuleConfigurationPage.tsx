@@ -29,7 +29,7 @@ import { usePaged } from '../../shared/usePaged';
 import { AlertRuleDetailPanel } from './AlertRuleDetailPanel';
 import { AlertRuleEditor } from './AlertRuleEditor';
 import { AlertRuleSeverityPill, AlertRuleStatusBadge, AlertRuleThresholdCell } from './ruleCells';
-import { ALERT_SEVERITIES, rulePages, silenceText } from './ruleRules';
+import { ALERT_SEVERITIES, isWithin, rulePages, silenceText } from './ruleRules';
 import '../alerts.css';
 
 const SEVERITIES = [
@@ -43,11 +43,13 @@ const STATES = [
 ];
 type BulkStep = 'enable' | 'disable' | 'delete';
 const nobody: ReadonlySet<string> = new Set();
+const IN_PANEL = ['severity', 'status', 'actions'];
 const nameOf = (rule: SurveillanceAlertRule) => rule.indicatorName || rule.indicatorCode || '—';
 
 const columnsWith = (
   areaOf: (code: string) => string,
   edit: ((rule: SurveillanceAlertRule) => void) | undefined,
+  mayEdit: (rule: SurveillanceAlertRule) => boolean,
 ): Column<SurveillanceAlertRule>[] => [
   {
     id: 'indicator',
@@ -60,11 +62,6 @@ const columnsWith = (
           <SyncPendingBadge item={rule} />
         </b>
         <small>{rule.programCode || '—'}</small>
-        {rule.suppression.enabled && (
-          <small className="sal-silence" data-endless={!rule.suppression.endDate || undefined}>
-            {silenceText(rule.suppression)}
-          </small>
-        )}
       </span>
     ),
   },
@@ -82,22 +79,36 @@ const columnsWith = (
   },
   { id: 'threshold', title: 'THRESHOLD', cell: rule => <AlertRuleThresholdCell rule={rule} /> },
   { id: 'severity', title: 'SEVERITY', cell: rule => <AlertRuleSeverityPill sev={rule.severity} /> },
-  { id: 'status', title: 'STATUS', cell: rule => <AlertRuleStatusBadge rule={rule} /> },
+  {
+    id: 'status',
+    title: 'STATUS',
+    cell: rule => (
+      <span className="sal-two">
+        <AlertRuleStatusBadge rule={rule} />
+        {rule.suppression.enabled && (
+          <small className="sal-silence" data-endless={!rule.suppression.endDate || undefined}>
+            {silenceText(rule.suppression)}
+          </small>
+        )}
+      </span>
+    ),
+  },
   ...(edit
     ? [
         {
           id: 'actions',
           title: 'ACTIONS',
-          cell: (rule: SurveillanceAlertRule) => (
-            <Button
-              size="compact-sm"
-              variant="default"
-              aria-label={`Edit ${nameOf(rule)}, ${rule.geographyCode ? areaOf(rule.geographyCode) : 'National'}`}
-              onClick={() => edit(rule)}
-            >
-              Edit
-            </Button>
-          ),
+          cell: (rule: SurveillanceAlertRule) =>
+            mayEdit(rule) && (
+              <Button
+                size="compact-sm"
+                variant="default"
+                aria-label={`Edit ${nameOf(rule)}, ${rule.geographyCode ? areaOf(rule.geographyCode) : 'National'}`}
+                onClick={() => edit(rule)}
+              >
+                Edit
+              </Button>
+            ),
         },
       ]
     : []),
@@ -143,7 +154,7 @@ function useEvaluation() {
 
 /** By which rules alerts are raised. */
 export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) {
-  const { countryCode } = useGeoScope();
+  const { countryCode, geoLevel } = useGeoScope();
   const areas = useAreas();
   const prompt = usePrompt();
   const mayDecide = maySurveillance('decide');
@@ -164,10 +175,15 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
   const [ticked, setTicked] = useState(nobody);
   const evaluation = useEvaluation();
   const columns = useMemo(
-    () => columnsWith(areas.nameOf, mayDecide ? rule => setEditing({ rule }) : undefined),
-    [areas, mayDecide],
+    () =>
+      columnsWith(areas.nameOf, mayDecide ? rule => setEditing({ rule }) : undefined, rule =>
+        isWithin(rule, geoLevel),
+      ),
+    [areas, mayDecide, geoLevel],
   );
   const opened = panel.open && (rows.find(({ _id }) => _id === panel.open?._id) ?? panel.open);
+  // Beside an open rule there is room for what tells the others apart.
+  const shownColumns = opened ? columns.filter(({ id }) => !IN_PANEL.includes(id)) : columns;
   const untick = (ids: readonly string[]) =>
     setTicked(before => new Set([...before].filter(id => !ids.includes(id))));
 
@@ -311,7 +327,7 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
               <DataTable
                 label="Rules"
                 rows={rows}
-                columns={columns}
+                columns={shownColumns}
                 people
                 openLabel=""
                 openKey={opened?._id ?? ''}

@@ -15,7 +15,7 @@ import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { alertStatus } from '../../vocabulary';
 import { AlertRuleSeverityPill, AlertRuleStatusBadge } from './ruleCells';
-import { formatCount, formatRuleDate, isSuppressed, silenceText } from './ruleRules';
+import { formatCount, formatRuleDate, isSuppressed, isWithin, silenceText } from './ruleRules';
 
 interface AlertRuleDetailPanelProps {
   rule: SurveillanceAlertRule;
@@ -31,7 +31,7 @@ const thresholdText = ({ thresholdValue, thresholdPercent }: SurveillanceAlertRu
 
 /** One rule, with the last alerts that it has raised. */
 export function AlertRuleDetailPanel({ rule, onClose, onUpdate, onDelete }: AlertRuleDetailPanelProps) {
-  const { countryCode } = useGeoScope();
+  const { countryCode, geoLevel } = useGeoScope();
   const areas = useAreas();
   const today = useToday();
   const prompt = usePrompt();
@@ -122,7 +122,8 @@ export function AlertRuleDetailPanel({ rule, onClose, onUpdate, onDelete }: Aler
       sub={rule.programName || rule.programCode || '—'}
       onClose={onClose}
       foot={
-        maySurveillance('decide') && (
+        maySurveillance('decide') &&
+        isWithin(rule, geoLevel) && (
           <>
             <Button variant="default" disabled={busy} onClick={() => turn.run()}>
               {rule.isEnabled ? 'Disable' : 'Enable'}

@@ -164,7 +164,7 @@ export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEdito
             disabled={!form.useSeasonalAdjustment}
             {...draft.field('seasonalWindowWeeks')}
           />
-          <Switch data-wide label="Suppress for a planned event" {...draft.tick('suppressionEnabled')} />
+          <Switch className="sal-wide" label="Suppress for a planned event" {...draft.tick('suppressionEnabled')} />
           {form.suppressionEnabled && (
             <>
               <DateInput label="From" max="" {...draft.field('suppressionStartDate')} />

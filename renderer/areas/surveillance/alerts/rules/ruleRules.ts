@@ -17,6 +17,10 @@ export const GEOGRAPHY_LEVEL_RANKS: Readonly<Record<GeographyLevel, number>> = {
 export const levelsWithin = (own: GeographyLevel): GeographyLevel[] =>
   GEOGRAPHY_LEVELS.filter(level => GEOGRAPHY_LEVEL_RANKS[level] >= GEOGRAPHY_LEVEL_RANKS[own]);
 
+/** Whether a rule watches no more than somebody sees. */
+export const isWithin = ({ geographyLevel }: SurveillanceAlertRule, own: GeographyLevel): boolean =>
+  levelsWithin(own).some(level => level === geographyLevel);
+
 /** What a new rule begins with. Numbers are texts, as they are typed. */
 export const ALERT_RULE_DEFAULTS = {
   programCode: '',
