@@ -57,18 +57,21 @@ function tilesOf(
   const came = rateTone(attendance?.attendanceRate);
   const { shiftsShortOnSeniors = 0, skillMixUnknown = 0 } = coverage ?? {};
   const { totalCallouts = 0, shiftsFreedByFatigueRule = 0 } = callouts ?? {};
+  const none = { value: '—', detail: 'No shifts in this time', color: undefined };
   const tiles: (StatTile | false | undefined)[] = [
     coverage && {
       label: 'Shifts filled',
       value: `${coverage.fillRate ?? 0}%`,
       color: colourOf(fill.tone),
       detail: `${coverage.filled ?? 0} of ${coverage.shifts ?? 0} · ${fill.label ?? ''}`,
+      ...(coverage.shifts === 0 && none),
     },
     attendance && {
       label: 'Turned up',
       value: `${attendance.attendanceRate ?? 0}%`,
       color: colourOf(came.tone),
       detail: `${attendance.noShows ?? 0} no-show(s) · ${came.label ?? ''}`,
+      ...(attendance.shifts === 0 && none),
     },
     coverage && {
       label: 'Short of a senior',
@@ -125,7 +128,7 @@ export function WorkforcePanel() {
             />
           }
         >
-          <p className="ra-note" style={{ marginTop: 0 }}>
+          <p className="ra-note" style={{ margin: '0 0 12px' }}>
             Rostered against actual, for published rosters only.
             <br />
             {rangeText(workforceRange(days))}

@@ -9,6 +9,7 @@ import { AnalyticsKpiTile } from '../shared/AnalyticsKpiTile';
 import { compareWithPrior, type PriorComparison } from '../shared/reportFormats';
 import { useReportThresholds } from '../shared/reportThresholds';
 import { type AnalyticsSection, useAnalyticsSection } from '../shared/useAnalyticsSection';
+import { billingTotals } from './financialRules';
 import { standings } from './overviewRules';
 import type { ReportTabProps } from './reportTabProps';
 import { useNeedsAttention, useReportFields, useRevenueMix, useUnits } from './sections';
@@ -99,10 +100,12 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
       way: string;
       /** Of which time the figure is, where that is not the page's period. */
       time?: string;
+      /** How the figure is read where it is not simply there under its name. */
+      of?: (data: Fields | undefined) => number | null;
       open: () => void;
     },
   ) => {
-    const value = numberOf(section.data, ...names);
+    const value = more.of ? more.of(section.data) : numberOf(section.data, ...names);
     const standing = value === null ? undefined : more.standing?.(value);
     const shown = more.unit === 'd' || value === null ? value : Math.round(value);
     return (
@@ -147,7 +150,8 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
         ...{ unit: '%', most: 100, standing: value => standings.roster(Math.round(value), limits) },
         ...{ way: 'Workforce', open: () => onSwitchTab?.('workforce') },
       })}
-      {tile('Collection rate', money, undefined, ['collectionRate'], {
+      {tile('Collection rate', money, undefined, [], {
+        of: data => billingTotals(data).rate,
         ...{ unit: '%', most: 100, standing: value => standings.collection(Math.round(value), limits) },
         ...{ way: 'Collections', time: 'all invoices', open: () => onSwitchTab?.('financial') },
       })}

@@ -56,7 +56,7 @@ export function WorkforceTab(_props: ReportTabProps) {
         <AnalyticsCard title="Staffing load" time="now" section={staffing} flush>
           {data => (
             <>
-              <div className="rp-cells" style={{ padding: '0 16px 12px' }}>
+              <div className="rp-cells" style={{ padding: '12px 16px' }}>
                 <AnalyticsStatCell label="Staff" value={shown(numberOf(data, 'totalStaff', 'total'))} />
                 <AnalyticsStatCell label="On duty" value={shown(numberOf(data, 'onDuty', 'activeStaff'))} />
                 <AnalyticsStatCell label="On leave" value={shown(numberOf(data, 'onLeave'))} />

@@ -4,6 +4,7 @@ import { agingSums, billingTotals, mixSlices, monthRows } from './financialRules
 test('the collection rate is the server’s, else what was collected of what was billed', () => {
   expect(billingTotals({ totalBilled: 2000, collected: 1500 }).rate).toBe(75);
   expect(billingTotals({ totalBilled: 2000, collected: 1500, collectionRate: 12 }).rate).toBe(12);
+  expect(billingTotals({ totalBilled: 0, collectionRate: 0 }).rate).toBe(null);
   expect(billingTotals({ pending: 30 })).toEqual({
     billed: null,
     outstanding: 30,

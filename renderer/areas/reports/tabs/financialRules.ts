@@ -57,6 +57,7 @@ export function billingTotals(stats: Partial<DashboardStats> | undefined) {
     outstanding:
       numberOf(stats, 'totalOutstanding', 'outstanding', 'balance') ?? toFiniteNumber(stats?.pending),
     pastDue: numberOf(stats, 'pastDueTotal'),
-    rate: told ?? (billed && billed > 0 ? Math.round(((collected ?? 0) / billed) * 100) : null),
+    /** Of nothing billed, nothing can be collected: no rate, not a bad one. */
+    rate: billed === 0 ? null : (told ?? (billed ? Math.round(((collected ?? 0) / billed) * 100) : null)),
   };
 }

@@ -24,8 +24,11 @@ export interface HourWait {
   value: number | null;
 }
 
-export const waitsByHour = (answer: unknown): HourWait[] =>
-  pickArray<Fields>(answer, 'hourly', 'byHour', 'breakdown').map(row => ({
+/** The hours of a day in which nobody waited are no chart. */
+export const waitsByHour = (answer: unknown): HourWait[] => {
+  const hours = pickArray<Fields>(answer, 'hourly', 'byHour', 'breakdown').map(row => ({
     hour: toFiniteNumber(row.hour) ?? asText(row.hour),
     value: numberOf(row, 'avgWaitMinutes', 'averageMinutes', 'average', 'value', 'minutes'),
   }));
+  return hours.some(({ value }) => value) ? hours : [];
+};
