@@ -33,6 +33,7 @@ export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
       <ReportPage
         reportId={open}
         departmentId={department._id}
+        canExport={department.access.export}
         period={{ from: startDate, to: endDate }}
         onBack={() => setOpen(undefined)}
       />

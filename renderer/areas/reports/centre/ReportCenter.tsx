@@ -69,7 +69,7 @@ export function ReportCenter(props: ReportCenterProps) {
   const change = (changed: ReportFilters) => setFilters({ ...filters, ...changed });
 
   const own = useLoaded({
-    choice: [],
+    choice: [getFacilityId()],
     load: loadDepartments,
     remember: 'departments with reports',
   });

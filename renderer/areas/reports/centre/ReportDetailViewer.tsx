@@ -35,10 +35,13 @@ export interface ReportDetailViewerProps {
   onBack: () => void;
   initialStartDate?: string;
   initialEndDate?: string;
+  /** False for whoever may read it and take nothing away. */
+  canExport?: boolean;
   /** What stands above the records, for the chosen days. */
   figures?: (range: Required<ReportRange> & { period: string }) => ReactNode;
 }
 
+const FORMATS = ['CSV', 'XLSX', 'PDF'] as const;
 const SIZES = REPORT_PAGE_SIZES.map(size => ({
   value: String(size),
   label: size ? `${size} / page` : 'All',
@@ -46,7 +49,7 @@ const SIZES = REPORT_PAGE_SIZES.map(size => ({
 
 /** One report: its time and files on top, the figures, and the records that the files hold. */
 export function ReportDetailViewer(props: ReportDetailViewerProps) {
-  const { report, fetcher, onBack, figures } = props;
+  const { report, fetcher, onBack, figures, canExport = true } = props;
   const { title, desc, frequency, columns, option, governmentForm } = report;
   const day = useToday();
   const { initialStartDate: from = today(), initialEndDate: to = from } = props;
@@ -83,7 +86,7 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
 
   const [making, setMaking] = useState('');
   const save = useAction(
-    (format: 'CSV' | 'XLSX' | 'PDF') => {
+    (format: (typeof FORMATS)[number]) => {
       setMaking(format);
       const file = { title, columns, rows, dateRange };
       if (format === 'CSV') return exportReportCsv(file);
@@ -128,7 +131,7 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
           />
         )}
         <PeriodPicker value={period} onChange={setPeriod} presets={REPORT_DETAIL_PRESETS} />
-        {(['CSV', 'XLSX', 'PDF'] as const).map(format => (
+        {(canExport ? FORMATS : []).map(format => (
           <Button
             key={format}
             variant="default"

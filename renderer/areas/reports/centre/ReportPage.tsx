@@ -14,11 +14,12 @@ export interface ReportPageProps {
   period?: Pick<ReportPeriod, 'from' | 'to'>;
   /** A department that looks at its own report. */
   departmentId?: string;
+  canExport?: boolean;
   onBack: () => void;
 }
 
 /** One report as a whole page, with its own title and the way back: nothing else stands above it. */
-export function ReportPage({ reportId, period, departmentId, onBack }: ReportPageProps) {
+export function ReportPage({ reportId, period, departmentId, canExport, onBack }: ReportPageProps) {
   const report = reportOf(reportId);
   if (!report) return <EmptyState title="There is no such report" />;
   if (report.cat === 'compliance') return <GovernmentFormsFrame formId={report.id} onBack={onBack} />;
@@ -28,6 +29,7 @@ export function ReportPage({ reportId, period, departmentId, onBack }: ReportPag
       key={`${report.id} ${departmentId}`}
       report={report}
       fetcher={load && (query => load(departmentId, query))}
+      canExport={canExport}
       onBack={onBack}
       initialStartDate={period?.from}
       initialEndDate={period?.to}
