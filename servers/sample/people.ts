@@ -53,6 +53,7 @@ const PEOPLE: Person[] = [
   ['seniorpharmacist', 'Miriam Haro', 'senior pharmacist', 'Head of the pharmacy', at(pharmacy, harbour)],
   ['pharmacyassistant', 'Isaac Waim', 'pharmacy assistant', 'Pharmacy assistant', at(pharmacy, harbour)],
   ['pharmacist2', 'Julie Dadi', 'pharmacist', 'Pharmacist at Waterfront', at(waterfront)],
+  ['library', 'Susan Karike', 'platform admin', 'Keeps the national code lists', at(harbour)],
 ];
 
 const LABORATORY_PEOPLE: Person[] = [

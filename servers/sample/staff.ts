@@ -115,50 +115,56 @@ const capitals = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toU
 export function staff(sample: Sample): object[] {
   const people = sample.rows<AccountRow>('ehr/accounts');
   let nurses = 0;
-  return people
-    .filter(each => each.server === 'ehr' && each.memberships.length > 0)
-    .map((person, index) => {
-      const role = roleName(person.roles[0] ?? '');
-      const facilityId = person.memberships[0]!.facilityId;
-      const name = String(person.department ?? DEPARTMENT_OF[role] ?? 'Internal Medicine');
-      const { _id: departmentId, name: department } = departmentNamed(name, facilityId);
-      const _id = sampleId('staff', person._id);
-      const shifts = [
-        ['08:00', '14:00'],
-        ['14:00', '20:00'],
-        ['20:00', '08:00'],
-      ];
-      const times = role === 'nurse' ? shifts[index % 3]! : ['08:00', '16:30'];
-      return {
-        _id,
-        id: _id,
-        staffId: _id,
-        userId: person._id,
-        employeeId: `E${String(1001 + index)}`,
-        firstName: person.firstName,
-        lastName: person.lastName,
-        name: person.fullName,
-        email: person.email,
-        ...licenceOf(sample, role, index, role === 'nurse' ? nurses++ : 0),
-        username: person.username,
-        gender: FEMALE.includes(String(person.firstName)) ? 'female' : 'male',
-        phone: `+675 7${String(1_000_000 + index * 7919).slice(0, 7)}`,
-        role: DIRECTORY_ROLES[String(person.title)] ?? capitals(role),
-        title: person.title,
-        specialization: role === 'doctor' ? person.title : undefined,
-        department,
-        departmentId,
-        facilityId,
-        facilityIds: person.memberships.map(each => each.facilityId),
-        startTime: times[0],
-        endTime: times[1],
-        workingDays: ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'],
-        consultationFee: role === 'doctor' ? 60 : undefined,
-        status: 'active',
-        isActive: true,
-        createdAt: '2023-02-01T00:00:00.000Z',
-      };
-    });
+  return (
+    people
+      // Who works for the platform is nobody's staff.
+      .filter(
+        each =>
+          each.server === 'ehr' && each.memberships.length > 0 && !each.roles.includes('platform admin'),
+      )
+      .map((person, index) => {
+        const role = roleName(person.roles[0] ?? '');
+        const facilityId = person.memberships[0]!.facilityId;
+        const name = String(person.department ?? DEPARTMENT_OF[role] ?? 'Internal Medicine');
+        const { _id: departmentId, name: department } = departmentNamed(name, facilityId);
+        const _id = sampleId('staff', person._id);
+        const shifts = [
+          ['08:00', '14:00'],
+          ['14:00', '20:00'],
+          ['20:00', '08:00'],
+        ];
+        const times = role === 'nurse' ? shifts[index % 3]! : ['08:00', '16:30'];
+        return {
+          _id,
+          id: _id,
+          staffId: _id,
+          userId: person._id,
+          employeeId: `E${String(1001 + index)}`,
+          firstName: person.firstName,
+          lastName: person.lastName,
+          name: person.fullName,
+          email: person.email,
+          ...licenceOf(sample, role, index, role === 'nurse' ? nurses++ : 0),
+          username: person.username,
+          gender: FEMALE.includes(String(person.firstName)) ? 'female' : 'male',
+          phone: `+675 7${String(1_000_000 + index * 7919).slice(0, 7)}`,
+          role: DIRECTORY_ROLES[String(person.title)] ?? capitals(role),
+          title: person.title,
+          specialization: role === 'doctor' ? person.title : undefined,
+          department,
+          departmentId,
+          facilityId,
+          facilityIds: person.memberships.map(each => each.facilityId),
+          startTime: times[0],
+          endTime: times[1],
+          workingDays: ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'],
+          consultationFee: role === 'doctor' ? 60 : undefined,
+          status: 'active',
+          isActive: true,
+          createdAt: '2023-02-01T00:00:00.000Z',
+        };
+      })
+  );
 }
 
 export interface StaffMember {

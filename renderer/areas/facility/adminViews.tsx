@@ -23,4 +23,5 @@ export const views: ViewTable = {
     afresh: given => Boolean(given),
   }),
   audit: view(facilityScreens.audit),
+  'clinical-library': view(facilityScreens.clinicalLibrary),
 };

@@ -10,6 +10,9 @@ export const facilityScreens = {
     import('./features/FacilityFeaturesPage').then(module => module.FacilityFeaturesPage),
   ),
   settings: screen(() => import('./settings/AdminSettingsPage').then(module => module.AdminSettingsPage)),
+  clinicalLibrary: screen(() =>
+    import('./library/ClinicalLibraryPage').then(module => module.ClinicalLibraryPage),
+  ),
   requests: screen(() =>
     import('./requests/FacilityRequestsPage').then(module => module.FacilityRequestsPage),
   ),

@@ -4,5 +4,4 @@ import { pharmacyScreens } from './screens';
 export const views: ViewTable = {
   drugMaster: view(pharmacyScreens.drugMaster),
   prnIntervalReview: view(pharmacyScreens.prnIntervalReview),
-  'clinical-library': view(pharmacyScreens.clinicalLibrary),
 };

@@ -24,7 +24,7 @@ const work = async (role: string) => {
   return { world, show };
 };
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-const { drugMaster, prnIntervalReview, clinicalLibrary } = pharmacyScreens;
+const { drugMaster, prnIntervalReview } = pharmacyScreens;
 const { controlledDrugs, compounding, stewardship, medicationIssues, billing, newSale, reports } =
   pharmacyScreens;
 
@@ -34,7 +34,6 @@ test.each([
     [
       [drugMaster, /Paracetamol/],
       [prnIntervalReview, /paracetamol|ibuprofen|morphine|tramadol/i],
-      [clinicalLibrary, /Metformin/],
     ],
   ],
   [

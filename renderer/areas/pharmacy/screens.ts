@@ -29,7 +29,6 @@ export const pharmacyScreens = {
   // Of the administrators
   drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),
   prnIntervalReview: screen(() => import('./medicines/PrnIntervalReview').then(m => m.PrnIntervalReview)),
-  clinicalLibrary: screen(() => import('./medicines/ClinicalLibraryPage').then(m => m.ClinicalLibraryPage)),
   emailSettings: screen(() =>
     import('./emails/PharmacyEmailSettingsPage').then(m => m.PharmacyEmailSettingsPage),
   ),

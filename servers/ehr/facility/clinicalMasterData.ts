@@ -1,6 +1,10 @@
 import { listed } from '#servers/kit/answers';
-import { routes } from '#servers/kit/routes';
-import { sampleId } from '#servers/kit/sample';
+import { paged } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import { type Sample, sampleId } from '#servers/kit/sample';
+import { typedWords } from '#servers/kit/searchText';
+import type { Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
 import { ICD10 } from '#servers/sample/icd10';
 
 const term = (kind: string) => (name: string, index: number) => {
@@ -100,6 +104,75 @@ export function saidOf(text: string, at: number, length: number): { negated: boo
   return { negated, ...(!negated && SUSPECTED.test(before) && { certainty: 'suspected' }) };
 }
 
+interface Diagnosis {
+  name: string;
+  icdCode?: string;
+  snomedCode?: string;
+  sortOrder?: number;
+  status?: string;
+  synonyms?: readonly string[];
+}
+
+/** Entries that a library gathers over the years. */
+const LEFT_OVERS: Diagnosis[] = [
+  { name: 'Malaria NOS', icdCode: 'B54', status: 'Needs review', synonyms: ['Fever, probably malaria'] },
+  { name: 'Phthisis', icdCode: 'A16.2', status: 'Retired' },
+  { name: 'Sik mun tumas' },
+];
+
+const sampleDiagnoses = ({ size }: Sample): object[] => [
+  ...ICD10.map(({ code, display }, at) => {
+    const _id = sampleId('diagnosis', code);
+    return { _id, id: _id, name: display, icdCode: code, sortOrder: at + 1 };
+  }),
+  ...(size === 'none'
+    ? []
+    : LEFT_OVERS.map((each, at) => ({
+        _id: sampleId('diagnosis', each.name),
+        ...{ ...each, sortOrder: ICD10.length + at + 1, updatedAt: '2026-03-05T00:00:00.000Z' },
+      }))),
+];
+
+const diagnosesOf = (call: Call) => call.table<Diagnosis>('ehr:clinical-diagnoses');
+
+/** Codes that begin so come first, then names that do, then the rest. Whoever keeps the lists asks for all of them. */
+function searchDiagnoses(call: Call) {
+  const table = diagnosesOf(call);
+  const words = typedWords(call.query.search);
+  const text = words.join(' ');
+  const isWanted = (row: Diagnosis) => call.query.status === 'all' || row.status !== 'Retired';
+  const rank = ({ icdCode = '', name }: Diagnosis) =>
+    icdCode.toLowerCase().startsWith(text) ? 0 : name.toLowerCase().startsWith(text) ? 1 : 2;
+  const found = table
+    .all()
+    .filter(row => isWanted(row) && words.every(word => table.text(row, ['icdCode', 'name']).includes(word)))
+    .sort((a, b) => rank(a) - rank(b) || (a.sortOrder ?? 0) - (b.sortOrder ?? 0));
+  const used = new Map<string, number>();
+  for (const { icdCode } of call.table<Encounter>('ehr:encounters').by('facilityId', call.facilityId))
+    used.set(icdCode, (used.get(icdCode) ?? 0) + 1);
+  return paged(found, call.query, {
+    limit: 20,
+    show: row => ({ ...row, inUse: used.get(row.icdCode ?? '') ?? 0 }),
+  });
+}
+
+/** Diagnoses under one code, or with one name: one of each pair is a duplicate. */
+function duplicatesOf(rows: readonly (Diagnosis & Row)[]) {
+  const first = new Map<string, Diagnosis & Row>();
+  return rows
+    .filter(({ status }) => status !== 'Retired')
+    .flatMap(row => {
+      const ways = [
+        [row.icdCode && `code ${row.icdCode}`, 'the same ICD code'],
+        [`name ${row.name.toLowerCase()}`, 'the same name'],
+      ] as const;
+      const [, reason] = ways.find(([key]) => key && first.has(key)) ?? [];
+      const other = ways.map(([key]) => key && first.get(key)).find(each => typeof each === 'object');
+      for (const [key] of ways) if (key && !first.has(key)) first.set(key, row);
+      return other && reason ? { id: row._id, otherId: other._id, otherName: other.name, reason } : [];
+    });
+}
+
 /** What clinicians pick from; the facility's administrators keep the lists. */
 export default routes(ehr => {
   const root = '/clinical-master-data';
@@ -120,6 +193,8 @@ export default routes(ehr => {
     table: 'clinical-diagnoses',
     only: ['create', 'update', 'remove'],
   });
+  ehr.sample('clinical-diagnoses', sampleDiagnoses, true);
+  ehr.get(`${root}/diagnoses`, searchDiagnoses);
   ehr.get(`${root}/diagnoses/detect`, ({ query: { text = '' } }) => {
     const found = WORDS.flatMap(([words, code]) => {
       const match = words.exec(text);
@@ -129,11 +204,11 @@ export default routes(ehr => {
     });
     return listed(found);
   });
-  ehr.get(`${root}/library-health`, ({ table }) => ({
-    complaintCategories: table('complaint-categories').size,
-    symptoms: table('clinical-symptoms').size,
-    diagnoses: ICD10.length + table('clinical-diagnoses').size,
-    duplicates: [],
+  ehr.get(`${root}/library-health`, call => ({
+    complaintCategories: call.table('complaint-categories').size,
+    symptoms: call.table('clinical-symptoms').size,
+    diagnoses: diagnosesOf(call).size,
+    duplicates: duplicatesOf(diagnosesOf(call).all()),
   }));
 
   const reference = '/outpatient/reference-data';

@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
@@ -45,6 +46,13 @@ function libraryList<Row extends Fields>(name: string, collection: string) {
   const trending = list<Row>(`${ROOT}/trending/${name}`, ...names);
   return {
     get,
+    /** The whole list with what is retired and what waits on this device, for those who keep it. */
+    all: (signal?: AbortSignal) =>
+      readAllPages<Row>(
+        (page, limit) =>
+          apiClient.get(address, { status: 'all', page, limit }, { collection, fits: () => true, signal }),
+        { keys: names, limit: 500 },
+      ),
     search: (search: string, signal?: AbortSignal) => get({ search }, signal),
     trending: (signal?: AbortSignal) => trending(undefined, signal),
     create: (entry: Partial<Row>): Promise<unknown> => apiClient.post(address, entry, { collection }),
@@ -67,6 +75,7 @@ const reference = (name: string) => {
 /** What clinicians pick from: complaints, symptoms, diagnoses, and the words of prescriptions and follow-ups. */
 export const clinicalMasterDataService = {
   getComplaintCategories: categories.get,
+  getAllComplaintCategories: categories.all,
   searchComplaintCategories: categories.search,
   getTrendingComplaintCategories: categories.trending,
   createComplaintCategory: categories.create,
@@ -74,6 +83,7 @@ export const clinicalMasterDataService = {
   deleteComplaintCategory: categories.delete,
 
   getSymptoms: symptoms.get,
+  getAllSymptoms: symptoms.all,
   searchSymptoms: symptoms.search,
   getTrendingSymptoms: symptoms.trending,
   createSymptom: symptoms.create,
@@ -82,6 +92,7 @@ export const clinicalMasterDataService = {
 
   /** By a search (`search`, `limit`), or by what is known of the case (`diagnosis`, `icdCode`, `patientId`). */
   getDiagnosisSuggestions: diagnoses.get,
+  getAllDiagnoses: diagnoses.all,
   searchDiagnoses: diagnoses.search,
   getTrendingDiagnoses: diagnoses.trending,
   createDiagnosis: diagnoses.create,

@@ -5,11 +5,12 @@ import type { BirthEntry } from '../../../sample/births';
 import type { DeathEntry } from '../../../sample/deaths';
 import type { Patient } from '../../../sample/patients';
 import { dischargesIn } from '../../census';
+import { countingList } from '../../codeSets';
 import { casesOf } from '../../referrals/cases';
 import { livePlaces, unitName } from '../../roster/book';
 import { occupancyByDay, occupancyByWard } from '../beds';
 import { countsOf, eachDay, groupsOf, type ReportDays } from '../days';
-import { admissionsAndDischarges, visitsIn } from '../visits';
+import { admissionsAndDischarges, type Visit, visitsIn } from '../visits';
 import { daysBetween, newest, person, type ReportTable, rowsIn } from './people';
 
 /** Who went home, or elsewhere, from a ward. */
@@ -172,8 +173,13 @@ const discharges: ReportTable = (call, days) =>
     })),
   );
 
-/** Diagnoses of these days by code. The facility's reporting list is ICD-10; others count the same visits. */
+/** Diagnoses of these days by the codes of a list. What has no code there is counted all the same, and says so. */
 const morbidity: ReportTable = (call, days) => {
+  const list = countingList(call, call.query.codeSet);
+  const codeOf = ({ icdCode, diagnosis }: Visit) =>
+    list
+      ? (list.codes.get(icdCode) ?? { code: '', display: `No code in ${list.name}` })
+      : { code: icdCode, display: diagnosis };
   const patients = call.table<Patient>('ehr:patients');
   const visits = visitsIn(call, days);
   const line = (kind: string, code: string, name: string, own: typeof visits) => {
@@ -181,8 +187,8 @@ const morbidity: ReportTable = (call, days) => {
     return { kind, code, name, male, female: own.length - male, total: own.length };
   };
   return [
-    ...[...groupsOf(visits, ({ icdCode }) => icdCode)]
-      .map(([code, own]) => line('diagnosis', code, own[0]!.diagnosis, own))
+    ...[...groupsOf(visits, visit => codeOf(visit).code)]
+      .map(([code, own]) => line('diagnosis', code, codeOf(own[0]!).display, own))
       .sort((a, b) => b.total - a.total),
     line('summary', '', 'All diagnoses', visits),
   ];
