@@ -51,7 +51,7 @@ test('a patient goes from the small hospital to the large one and back, with thr
 
   const { page } = clinic;
   await button(page, 'Referrals').click();
-  await button(page, '+ New referral').click();
+  await button(page, 'New referral').click();
   await page.getByRole('combobox', { name: 'Patient' }).fill(String(her.mrn));
   await page.getByRole('option', { name }).click();
   const writing = page.getByRole('dialog');
