@@ -4,8 +4,8 @@ import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageCard } from '#ui/page/PageCard';
-import { PageErrorBoundary } from '#ui/shell/PageErrorBoundary';
 import type { ScreenProps } from '#ui/shell/screen';
+import { DepartmentScreenErrorBoundary } from './DepartmentScreenErrorBoundary';
 import { useMyDepartments } from './myDepartments';
 import { screensByKey } from './screensByKey';
 
@@ -31,7 +31,7 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
           return <PageCard>You have no access to this department any more.</PageCard>;
         return (
           // To the frame all screens are one view, so that one that has failed would stand for the others, too.
-          <PageErrorBoundary view={`${departmentId} ${screen}`} onHome={() => props.onNavigate('dashboard')}>
+          <DepartmentScreenErrorBoundary resetKey={`${departmentId} ${screen}`}>
             <Suspense fallback={<SkeletonRows />}>
               <Screen
                 {...props}
@@ -41,7 +41,7 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
                 onOpenScreen={open}
               />
             </Suspense>
-          </PageErrorBoundary>
+          </DepartmentScreenErrorBoundary>
         );
       }}
     </Loaded>

@@ -24,7 +24,7 @@ import { loadWeek } from '../services/weeklyOverview';
 import { useStaffSteps } from '../steps/useStaffSteps';
 import { DirectoryCard } from './DirectoryCard';
 import { DirectoryPager } from './DirectoryPager';
-import { DIRECTORY_ROLE_GROUPS, DIRECTORY_ROLES } from './directoryRules';
+import { DIRECTORY_ROLE_GROUPS, DIRECTORY_ROLES, roleGroupLabel } from './directoryRules';
 import { laboratoryAccountsFor, loadDirectoryPage, loadLaboratoryAccounts } from './loadDirectory';
 import './directory.css';
 
@@ -167,7 +167,7 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
                   w={180}
                   clearable
                   searchable
-                  data={[...roles]}
+                  data={roles.map(value => ({ value, label: roleGroupLabel(value) }))}
                   value={role || null}
                   onChange={narrowing((next: string | null) => setRole(next ?? ''))}
                 />

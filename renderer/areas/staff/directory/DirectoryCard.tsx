@@ -57,7 +57,7 @@ export function DirectoryCard({ person, week, actions, isOpen }: DirectoryCardPr
               <dd>{startTime || endTime ? `${formatTime(startTime)} - ${formatTime(endTime)}` : '—'}</dd>
             </div>
             <div>
-              <dt>Today</dt>
+              <dt>Today's Shift</dt>
               <dd>
                 <span
                   className="dir-tile"
@@ -70,7 +70,7 @@ export function DirectoryCard({ person, week, actions, isOpen }: DirectoryCardPr
               </dd>
             </div>
             <div>
-              <dt>Working days</dt>
+              <dt>Working Days</dt>
               <dd>
                 {workingDays.length === 0
                   ? '—'

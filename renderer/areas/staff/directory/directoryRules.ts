@@ -28,6 +28,10 @@ export const DIRECTORY_ROLE_GROUPS: Readonly<Record<string, readonly string[]>> 
   Pharmacy: ['Pharmacist'],
 };
 
+/** "Nurses"; some words name a group already. */
+export const roleGroupLabel = (role: string): string =>
+  ['Support Staff', 'Catering', 'Maintenance'].includes(role) ? role : `${role}s`;
+
 /** The `role` of the request; `null` where no server has to be asked. */
 export function roleQuery(role: string, group: string): string | undefined | null {
   if (role) return DIRECTORY_ROLE_QUERY[role] || null;

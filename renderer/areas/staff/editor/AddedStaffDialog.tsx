@@ -42,7 +42,7 @@ export function AddedStaffDialog({ person, onClose }: AddedStaffDialogProps) {
         <li data-open={waits || undefined}>
           {waits ? <IconClock size={16} aria-hidden /> : <IconCheck size={16} aria-hidden />}
           {waits
-            ? 'Staff member saved offline. The password works once this device is back online and the account has been accepted: tell them then.'
+            ? 'Staff member saved offline. Will sync when back online. The password works once this device is back online and the account has been accepted: tell them then.'
             : 'The account is ready.'}
         </li>
         {later.map(text => (

@@ -63,7 +63,8 @@ export function StaffAvailabilityEditor({ name, hours, onClose, onSave }: StaffA
       )}
     >
       <Text size="sm" c="gray.7" mb="sm">
-        A day can have more than one shift block, such as a morning round and an evening clinic.
+        Configure weekly working days, shifts, and hours — a day can have more than one shift block (e.g. a
+        morning round and an evening clinic)
       </Text>
       <fieldset className="sae-quick" aria-label="Quick Presets">
         <span>Quick Presets:</span>
@@ -73,6 +74,10 @@ export function StaffAvailabilityEditor({ name, hours, onClose, onSave }: StaffA
           </Button>
         ))}
       </fieldset>
+      <div className="sae-head" aria-hidden>
+        <span>DAY</span>
+        <span>SHIFT BLOCKS / WORKING HOURS</span>
+      </div>
       {WEEK.map(day => (
         <DayRow
           key={day}
@@ -108,6 +113,7 @@ function DayRow({ day, blocks, onChange }: DayRowProps) {
     <fieldset className="sae-day" aria-label={name}>
       <Switch
         label={name}
+        wrapperProps={{ title: blocks.length > 0 ? 'Set this day off' : 'Enable this day' }}
         checked={blocks.length > 0}
         onChange={event => onChange(event.currentTarget.checked ? [presetBlock('morning')] : [])}
       />
@@ -118,6 +124,7 @@ function DayRow({ day, blocks, onChange }: DayRowProps) {
           <div key={place} className="sae-block">
             <Select
               aria-label={`Shift of ${name}`}
+              title="Pick a preset to fill in default times below, then adjust freely"
               size="xs"
               w={112}
               allowDeselect={false}

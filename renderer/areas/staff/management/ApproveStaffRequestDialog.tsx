@@ -34,7 +34,6 @@ export function ApproveStaffRequestDialog({ request, onClose, onApproved }: Appr
   const candidates = useLoaded({
     choice: [id],
     view: [settled],
-    when: !isNamed,
     load: signal => departmentWorkspaceService.getStaffRequestCandidates(id, settled, 50, signal),
   });
   const name = isNamed ? targetName || 'the named staff member' : chosen && nameOf(chosen);
@@ -51,11 +50,12 @@ export function ApproveStaffRequestDialog({ request, onClose, onApproved }: Appr
   );
   const who = role || 'staff';
   const { requestedByName: by, reason } = request;
-  const asked = [by && `Asked for by ${by}`, reason].filter(Boolean).join(' · ');
+  const asked = `${departmentName} asked for ${role ? `a ${role}` : 'staff'}`;
+  const named = candidates.data?.find(({ userId }) => isNamed && userId === targetUserId);
   return (
     <Dialog
       title="Approve staff request"
-      sub={`${departmentName} · ${who}`}
+      sub={[asked, by && `requested by ${by}`].filter(Boolean).join(' · ')}
       size={560}
       onClose={onClose}
       busy={approval.busy}
@@ -71,22 +71,36 @@ export function ApproveStaffRequestDialog({ request, onClose, onApproved }: Appr
         </>
       )}
     >
-      {asked && (
+      {reason && (
         <Text size="sm" c="dimmed" mb="sm">
-          {asked}
+          {`“${reason}”`}
         </Text>
       )}
       {isNamed ? (
-        <div className="sreq-person">
-          <PersonAvatar name={targetName} />
-          <div>
-            <b>{targetName}</b>
-            <DepartmentChips departments={targetDepartments} highlight={departmentName} />
-            <Text size="sm" c="dimmed">
-              They keep the departments they already work in — a clinician can serve several.
-            </Text>
+        <>
+          <Text fw={500} mb="xs">
+            The person they asked for
+          </Text>
+          <div className="sreq-person">
+            <PersonAvatar name={targetName} />
+            <div>
+              <b>{targetName}</b>
+              <Text size="sm">
+                {[named?.role || role || 'Staff', named?.employeeId].filter(Boolean).join(' · ')}
+              </Text>
+              <Text size="sm" component="div">
+                Currently in:{' '}
+                <DepartmentChips
+                  departments={named?.departments || targetDepartments}
+                  highlight={departmentName}
+                />
+              </Text>
+              <Text size="sm" c="dimmed">
+                {`Approving adds them to ${departmentName}. They keep the departments they already work in — a clinician can serve several.`}
+              </Text>
+            </div>
           </div>
-        </div>
+        </>
       ) : (
         <>
           <Text fw={500} mb="xs">

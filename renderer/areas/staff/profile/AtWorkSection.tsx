@@ -8,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { FactList } from '#ui/page/FactList';
 import { isAtWork, type Presence, presenceOf } from '../services/onShift';
 import { useBedStaffingAbilities } from '../services/rosterAbilities';
 import type { StaffMember } from '../services/staffMember';
@@ -71,17 +72,17 @@ function Cover({ person }: { person: StaffMember }) {
     <Loaded from={cover} failed="Her beds could not be loaded.">
       {now => (
         <>
+          <h4>Nurse Assignment</h4>
           {now.hasActiveShift ? (
             <>
-              <p>
-                {[
-                  now.wardName || '—',
-                  now.shiftType ? shiftLabel(now.shiftType) : '—',
-                  now.shiftDate && now.shiftDate !== today() && formatDay(now.shiftDate),
-                ]
-                  .filter(Boolean)
-                  .join(' · ')}
-              </p>
+              <FactList
+                facts={[
+                  ['Assigned Ward', now.wardName || '—'],
+                  ['Shift Type', now.shiftType ? shiftLabel(now.shiftType) : '—'],
+                  ['Assigned Time', now.shiftDate === today() ? 'Today' : formatDay(now.shiftDate)],
+                ]}
+              />
+              <h4>{`Assigned Beds (${now.beds.length})`}</h4>
               <p className="spn-tags">
                 {now.beds.map(bed => (
                   <Tag key={bed.bedId}>{bed.bedNumber}</Tag>

@@ -48,9 +48,11 @@ export function FrontDeskCheckInPanel() {
       <Loaded from={appointments} failed="Today’s appointments could not be loaded.">
         {rows => (
           <>
-            <h4>{`Waiting to check in · ${having(rows, WAITING).length} today`}</h4>
+            <h4>{`Waiting to Check In · ${having(rows, WAITING).length} today`}</h4>
+            <p>Today's appointments at this facility not yet checked in.</p>
             <CheckIns rows={having(rows, WAITING)} empty="Nobody waiting to check in" />
-            <h4>{`Checked in · ${having(rows, HERE).length} today`}</h4>
+            <h4>{`Checked In Today · ${having(rows, HERE).length} today`}</h4>
+            <p>Patients checked in at the front desk today.</p>
             <CheckIns rows={having(rows, HERE)} empty="No check-ins yet today" />
           </>
         )}

@@ -71,9 +71,11 @@ export function RadiologistReportsPanel({ name }: { name: string }) {
       >
         {({ own: rows, isPart }) => (
           <>
-            <h4>{`Today (UTC) · ${rows.filter(row => isOfToday(row)).length} finalised`}</h4>
+            <h4>{`Reports Today (UTC) · ${rows.filter(row => isOfToday(row)).length} finalised`}</h4>
+            <p>{`Imaging studies ${name} personally reported today.`}</p>
             <Reports rows={rows.filter(row => isOfToday(row))} empty="No reports finalised today" />
-            <h4>{`Last ${DAYS} days${isPart ? ` · among the department’s latest ${READ}` : ''}`}</h4>
+            <h4>{`Recent Reports · Last ${DAYS} days${isPart ? ` · among the department’s latest ${READ}` : ''}`}</h4>
+            <p>{`Reports ${name} has finalised over the past month.`}</p>
             <Reports
               rows={rows.filter(row => !isOfToday(row))}
               empty={isPart ? `None among the latest ${READ}` : 'No older reports on record'}

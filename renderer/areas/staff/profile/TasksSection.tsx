@@ -24,7 +24,7 @@ export function TasksSection({ person }: { person: StaffMember }) {
     <section>
       <h3>Open tasks{tasks.data && ` · ${open.length}`}</h3>
       {total > 0 && (
-        <p>{`${completed} of ${total} tasks done (${Math.round((completed / total) * 100)}%)`}</p>
+        <p>{`Task Completion: ${Math.round((completed / total) * 100)}% (${completed} of ${total})`}</p>
       )}
       <Loaded from={tasks} failed="The tasks could not be loaded." empty={<p>No tasks</p>}>
         {() => (

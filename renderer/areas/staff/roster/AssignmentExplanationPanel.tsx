@@ -3,7 +3,6 @@ import { type ReactNode, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import type { AssignmentExplanation } from '../services/rosterService';
 import { isBroken, OPEN_REASON_LABELS, SCORE_COMPONENT_HINTS, SCORE_COMPONENT_LABELS } from '../vocabulary';
-import { countOf } from './rosterRules';
 import './explanation.css';
 
 interface ExplanationProps {
@@ -135,7 +134,7 @@ function sourceOf(
     return {
       tag: 'Assigned by hand',
       color: 'neutral',
-      summary: overruled.length > 0 ? `${countOf(overruled.length, 'rule')} overridden` : undefined,
+      summary: overruled.length > 0 ? `${overruled.length} rule(s) overridden` : undefined,
       body: (
         <>
           <p>Someone chose this person directly.</p>

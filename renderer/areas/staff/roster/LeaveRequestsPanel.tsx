@@ -1,5 +1,4 @@
 import { Button, Group, Table, UnstyledButton } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { readAllPages } from '#core/kit/allPages';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -222,8 +221,8 @@ export function LeaveRequestsPanel({
         <Group gap="sm">
           <ViewTabs label="Which requests" value={filter} onChange={setFilter} options={FILTERS} />
           {canApprove && canRecord && (
-            <Button variant="default" leftSection={<IconPlus size={16} />} onClick={() => setRecording(true)}>
-              Record leave
+            <Button variant="default" onClick={() => setRecording(true)}>
+              + Record leave
             </Button>
           )}
         </Group>

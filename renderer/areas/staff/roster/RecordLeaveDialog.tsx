@@ -80,6 +80,7 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
     },
     done: ({ name, vacated }) =>
       `Leave recorded for ${name}${vacated > 0 ? ` — ${vacated} shift(s) now need cover` : ''}`,
+    failed: 'Failed to record leave',
     onDone: () => {
       onSaved();
       onClose();
@@ -96,6 +97,7 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
         label="Staff Member"
         required
         placeholder="Search by name, email or employee ID"
+        description={person ? `Leave will be recorded for ${nameOf(person)}.` : undefined}
         mb="sm"
         {...draft.field('person')}
       />

@@ -1,5 +1,4 @@
 import { Button, Menu } from '@mantine/core';
-import { IconChevronDown } from '@tabler/icons-react';
 
 export interface MoreEntry {
   key: string;
@@ -13,12 +12,8 @@ export function RosterMoreMenu({ entries }: { entries: readonly MoreEntry[] }) {
   return (
     <Menu position="bottom-end" width={300} withinPortal>
       <Menu.Target>
-        <Button
-          variant="default"
-          rightSection={<IconChevronDown size={14} />}
-          disabled={entries.length === 0}
-        >
-          More
+        <Button variant="default" disabled={entries.length === 0}>
+          More ▾
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

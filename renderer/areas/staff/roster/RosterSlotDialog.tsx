@@ -19,6 +19,7 @@ import {
   type SlotViolationRow,
   staffingLiveUpdates,
 } from '../services/rosterService';
+import { saying } from '../shared/my-shifts/rosterRefusals';
 import { AssignmentExplanationPanel } from './AssignmentExplanationPanel';
 import { CandidatePicker } from './CandidatePicker';
 import { brokenOf, candidateName, otherRoleReason } from './candidateRules';
@@ -127,7 +128,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
         'The shift goes back on the roster as freed, and onto Needs attention until someone else takes it. They are told in their schedule.',
       label: 'Why are they coming off this shift?',
       confirmLabel: 'Take off the shift',
-      act: reason => rosterService.vacateSlot(slot._id, { reason }, slot),
+      act: reason => saying('Could not free the shift', rosterService.vacateSlot(slot._id, { reason }, slot)),
     });
   const cancel = () =>
     setAsking({
@@ -136,7 +137,8 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
         'The shift is no longer needed. Whoever is on it comes off, and it will not appear as a gap to fill.',
       label: 'Why is this shift no longer needed?',
       confirmLabel: 'Cancel the shift',
-      act: reason => rosterService.cancelSlot(slot._id, { reason }, slot),
+      act: reason =>
+        saying('Could not cancel the shift', rosterService.cancelSlot(slot._id, { reason }, slot)),
     });
 
   const nameFor = (id: string) => {

@@ -58,7 +58,7 @@ function StandardShifts({ board, word }: { board: RosterBoardStore; word: string
       {!facility.loading && !known && (
         <Alert color="yellow" mb="sm">
           No facility timezone is set, so this defaults to this computer’s zone. Check it before creating
-          shifts.
+          shifts, and set the facility's timezone in Settings so every ward agrees.
         </Alert>
       )}
       <Group align="end" gap="sm">

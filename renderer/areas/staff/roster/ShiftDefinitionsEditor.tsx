@@ -1,5 +1,4 @@
 import { Button, Checkbox, Group, TextInput } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -136,14 +135,8 @@ export function ShiftDefinitionsEditor(props: ShiftDefinitionsEditorProps) {
         }}
       </Rows>
       {canEdit && (
-        <Button
-          variant="default"
-          size="xs"
-          m="sm"
-          leftSection={<IconPlus size={14} />}
-          onClick={() => setEdited('new')}
-        >
-          Add a shift
+        <Button variant="default" size="xs" m="sm" onClick={() => setEdited('new')}>
+          + Add a shift
         </Button>
       )}
       {edited && (

@@ -1,5 +1,4 @@
 import { Button, Group, Menu, Text } from '@mantine/core';
-import { IconChevronDown } from '@tabler/icons-react';
 import { Tag } from '#ui/badges/Tag';
 import type { RosterShift, ShiftSwap } from '../../services/rosterService';
 import { factsOf, opensText, shiftClock } from './shiftRules';
@@ -24,8 +23,8 @@ export function ShiftOptionsMenu({
   return (
     <Menu width={270} position="bottom-end" offset={6}>
       <Menu.Target>
-        <Button size="xs" variant="default" disabled={disabled} rightSection={<IconChevronDown size={14} />}>
-          Options
+        <Button size="xs" variant="default" disabled={disabled}>
+          Options ▾
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

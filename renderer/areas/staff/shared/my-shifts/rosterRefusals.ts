@@ -31,6 +31,12 @@ export async function withReasons<Answer>(work: () => Promise<Answer>): Promise<
   }
 }
 
+/** Where one dialog does several things: a failure says which of them did not work. */
+export const saying = <Answer>(what: string, work: Promise<Answer>): Promise<Answer> =>
+  work.catch(error => {
+    throw worded(`${what}: ${apiErrorMessage(error)}`, error);
+  });
+
 /**
  * Who is at work must not pass for absent because the line is down: a manager writes the time down. Where only the answer
  * was lost, `isDone` finds out.

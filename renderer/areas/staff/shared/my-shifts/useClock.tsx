@@ -69,7 +69,7 @@ export function useClock(options: ClockOptions): Clock {
       onClockedOut?.();
       return 'Clocked out.';
     },
-    { reload: { reload }, done: said => said },
+    { reload: { reload }, done: said => said, failed: 'Could not record that.' },
   );
   // What failed without an answer may have arrived: the roster shows it once the line is back.
   const hasArrived =

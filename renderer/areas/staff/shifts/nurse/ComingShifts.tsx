@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
 import { useState } from 'react';
-import { formatTime, toIsoDay } from '#core/kit/dates';
+import { toIsoDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -10,14 +10,7 @@ import { type RosterShift, rosterService, type ShiftSwap } from '../../services/
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { ShiftLine } from '../../shared/my-shifts/ShiftLine';
 import { SwapRequestDialog } from '../../shared/my-shifts/SwapRequestDialog';
-import {
-  dayOf,
-  factsOf,
-  formatHours,
-  shiftColour,
-  shiftName,
-  shiftTimes,
-} from '../../shared/my-shifts/shiftRules';
+import { dayOf, factsOf, shiftColour, shiftName, shiftTimes } from '../../shared/my-shifts/shiftRules';
 import { waitingSwapOf } from '../../shared/my-shifts/swapRules';
 import type { Clock } from '../../shared/my-shifts/useClock';
 import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
@@ -29,7 +22,7 @@ const FIRST = 6;
 function attendanceText({ attendance }: RosterShift): string {
   const { status, clockInAt, clockOutAt, workedHours = 0, lateMinutes = 0 } = attendance ?? {};
   if (status === 'no_show') return 'Recorded as not attended';
-  if (clockOutAt) return `Clocked out ${formatTime(clockOutAt)} · ${formatHours(workedHours)}`;
+  if (clockOutAt) return `Clocked out · ${workedHours.toFixed(1)}h`;
   if (clockInAt) return `On shift${lateMinutes > 0 ? ` · ${lateMinutes} min late` : ''}`;
   return '';
 }

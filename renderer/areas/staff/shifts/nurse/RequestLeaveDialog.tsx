@@ -68,7 +68,8 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
   });
   const { values } = draft;
   const { code, startDate, endDate } = values;
-  const isPossible = Object.keys(checkLeaveForm(values, today())).length === 0;
+  const problems = checkLeaveForm(values, today());
+  const isPossible = Object.keys(problems).length === 0;
   // The server decides in the end: a check that fails keeps nobody from asking.
   const check = useLoaded({
     choice: [code, startDate, endDate],
@@ -101,6 +102,11 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
         <DateInput label="To" required min={startDate} max="" {...draft.field('endDate')} />
       </Group>
       <Textarea label="Reason (optional)" rows={2} maxLength={500} mb="md" {...draft.field('reason')} />
+      {startDate && problems.startDate && (
+        <Alert role="status" mb="md" color="red" title="Cannot be requested">
+          {problems.startDate}
+        </Alert>
+      )}
       {check.loading && (
         <Text size="sm" c="dimmed" role="status">
           Checking…
