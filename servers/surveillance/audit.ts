@@ -1,4 +1,5 @@
 import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { accountsOf } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired } from '#servers/kit/routes';
@@ -26,10 +27,17 @@ const BREACH_FIELDS = [
   ...['actionInitiatedDate', 'actionsTaken'],
 ];
 
-/** What was done at a place is told to those who see that place; all else to the authority of the country. */
-function mayRead(call: Call, seen: ReadonlySet<string>, { facilityId, performedBy }: Entry): boolean {
+/**
+ * What was done at a place is told to those who see that place; all else to the authority of the country for which its author
+ * works.
+ */
+function mayRead(call: Call, seen: ReadonlySet<string>, entry: Entry): boolean {
+  const { facilityId, performedBy, countryCode } = entry;
   if (facilityId) return seen.has(String(facilityId));
-  return (call.user.geoLevel ?? 'country') === 'country' || performedBy === call.user._id;
+  if (performedBy === call.user._id) return true;
+  const { countries = ['PG'] } = (accountsOf(call.world).get(performedBy) ?? {}) as { countries?: string[] };
+  const isOwn = (countryCode ? [countryCode] : countries).includes(countryOf(call));
+  return isOwn && (call.user.geoLevel ?? 'country') === 'country';
 }
 
 /** Who did what, and what was declared of data in the wrong hands. */

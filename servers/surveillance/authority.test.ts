@@ -79,6 +79,17 @@ test('nobody lets others see more than they see themselves, or takes the access 
   expect((await officer('getProfile')).status).toBe(401);
 });
 
+test('an audit log tells nobody of another country, or of places beyond their own', async () => {
+  const [national, samoa, facility] = await Promise.all(['epidemiologist', 'samoa', 'reporter'].map(as));
+  const [entry] = (await national!('getAuditLogs', { module: 'Patient Management' })).data as Fields[];
+  expect(entry?.facilityName).toBeTruthy();
+  const others = (await samoa!('getAuditLogs', { limit: '500' })).data as Fields[];
+  expect(others.filter(each => each.facilityName || each.performedByName === 'Paul Warom')).toEqual([]);
+  expect((await samoa!('getAuditLogById', {}, String(entry?._id))).status).toBe(403);
+  const own = (await facility!('getAuditLogs', { limit: '100' })).data as Fields[];
+  expect(own.every(each => each.facilityName === 'Lae General Hospital')).toBe(true);
+});
+
 test('a report says what was known when it was made, and goes to those who were chosen', async () => {
   const officer = await as('surveillance');
   expect((await officer('generateReports', { frequency: 'yearly' })).data).toMatchObject({

@@ -53,6 +53,7 @@ export function auditLog(sample: Sample): object[] {
     const isFailed = action === 'LOGIN_FAILED';
     return {
       _id: sampleId('surveillance audit', at),
+      countryCode: 'PG',
       action,
       module,
       resourceType,

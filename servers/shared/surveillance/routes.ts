@@ -22,6 +22,7 @@ export function logAct(call: Call, action: string, more: Record<string, unknown>
   call.table('audit-logs').add({
     action,
     actionStatus: 'Success',
+    countryCode: call.query.countryCode,
     performedBy: call.user._id,
     performedByName: [call.user.firstName, call.user.lastName].join(' '),
     ipAddress: '127.0.0.1',

@@ -1,4 +1,5 @@
 import { Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { useGeoScope } from '../../shared/useGeoScope';
 import {
   type AreaNames,
   geoCodesIn,
@@ -16,6 +17,9 @@ interface AreaFieldsProps {
 
 /** How much of the country somebody sees: by codes that are typed, with their names below. */
 export function AreaFields({ geoLevel, geoCodes, names, onChange }: AreaFieldsProps) {
+  const { isNationalScope } = useGeoScope();
+  // Nobody lets others see more than they see themselves.
+  const levels = MINISTRY_GEO_LEVEL_OPTIONS.filter(({ value }) => isNationalScope || value !== 'country');
   const codes = geoCodesIn(geoCodes);
   const named = codes.map(code => `${code}: ${names.areas.get(code) ?? 'not known here'}`).join(' · ');
   return (
@@ -23,7 +27,7 @@ export function AreaFields({ geoLevel, geoCodes, names, onChange }: AreaFieldsPr
       <SimpleGrid cols={2}>
         <Select
           label="Level"
-          data={withStored(MINISTRY_GEO_LEVEL_OPTIONS, geoLevel)}
+          data={withStored(levels, geoLevel)}
           allowDeselect={false}
           value={geoLevel}
           onChange={value => value && onChange({ geoLevel: value })}

@@ -4,6 +4,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
+import { useGeoScope } from '../../shared/useGeoScope';
 import { AreaFields } from './AreaFields';
 import { type AreaNames, geoCodesIn, ROLE_OPTIONS } from './ministryRules';
 
@@ -34,8 +35,9 @@ interface InviteDialogProps {
 /** Invites somebody by e-mail. What they will see stands above the button that lets them in. */
 export function InviteDialog({ names, reload, onClose }: InviteDialogProps) {
   const [invited, setInvited] = useState<{ fullName: string; email: string }>();
+  const { isNationalScope } = useGeoScope();
   const draft = useDraft({
-    first: EMPTY,
+    first: { ...EMPTY, geoLevel: isNationalScope ? 'country' : 'district' },
     wrong: MISSING,
     check: ({ email, first_name, last_name }) => ({
       ...(email === '' && { email: 'Required' }),

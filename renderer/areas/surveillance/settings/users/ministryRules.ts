@@ -77,7 +77,10 @@ export function seesText(geoLevel: string, codes: readonly string[], { country, 
   const all = `Sees all of ${country || 'the country'}`;
   const place = wide ? all : known.length > 0 ? `Sees ${known.join(', ')} only` : 'Sees no known place';
   return {
-    text: geoLevel !== 'country' && codes.length === 0 ? `${all}: no code narrows it` : place,
+    text:
+      geoLevel !== 'country' && codes.length === 0
+        ? `Without a code this may open all of ${country || 'the country'}`
+        : place,
     unknown,
     wide,
   };
