@@ -197,7 +197,7 @@ interface ReportCardProps {
 
 /** One report of the list. */
 export function ReportCard({ report, onOpen }: ReportCardProps) {
-  const { title, desc, frequency, governmentForm, dept = '' } = report;
+  const { title, desc, frequency, governmentForm, confidential, dept = '' } = report;
   return (
     <UnstyledButton className="rc-report" onClick={onOpen}>
       <span className="rc-title">
@@ -210,6 +210,7 @@ export function ReportCard({ report, onOpen }: ReportCardProps) {
       <span className="rc-tags">
         {frequency && <Tag color="neutral">{capitalised(frequency)}</Tag>}
         {governmentForm && <Tag color="warning">Gov Form</Tag>}
+        {confidential && <Tag color="critical">Confidential</Tag>}
         {dept && <Tag color="info">{reportDepartmentLabel(dept)}</Tag>}
       </span>
     </UnstyledButton>
