@@ -125,6 +125,8 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
           <Decisions label="Resolution" options={CHOICES} value={action} onChange={setAction} />
           <Textarea
             aria-label="Notes"
+            // Not the first decision: a key pressed in passing would choose the merge.
+            data-autofocus
             rows={2}
             placeholder="Notes (optional) — reason for decision, supporting evidence…"
             value={form.notes}
