@@ -16,6 +16,10 @@ export interface Overlay {
   layers: readonly OverlayLayer[];
 }
 
+/** Lines draw the borders: smooth edges of each area below them would double the work of a computer without a graphics card. */
+const withoutEdges = (layer: OverlayLayer): OverlayLayer =>
+  layer.type === 'fill' ? { ...layer, paint: { ...layer.paint, 'fill-antialias': false } } : layer;
+
 /** Marks a layer that goes below the water of the base map. */
 export const underWater = { metadata: { underWater: true } };
 const isUnderWater = ({ metadata }: LayerSpecification) => metadata === underWater.metadata;
@@ -66,7 +70,7 @@ export function drawOverlay(map: GlMap, next: Overlay, before: Overlay = NOTHING
     const above = next.layers
       .slice(at + 1)
       .find(each => isUnderWater(each) === isUnderWater(layer) && map.getLayer(each.id));
-    map.addLayer(layer, above?.id ?? (isUnderWater(layer) ? water : undefined));
+    map.addLayer(withoutEdges(layer), above?.id ?? (isUnderWater(layer) ? water : undefined));
   }
 }
 
