@@ -147,7 +147,7 @@ export function TheatreUtilizationReport() {
                     />
                   ))}
               </Progress.Root>
-              <p className="tu-legend">{spanText(available)} of theatre time available</p>
+              <p className="tu-legend">{hoursText(available)} of theatre time available</p>
               <p className="tu-legend">
                 {parts
                   .map(([name, minutes, percent]) => `${name}: ${spanText(minutes)} (${percent}%)`)
