@@ -14,7 +14,8 @@ async function codeSets() {
       const answer = await fetch(world.settings.apiBaseUrl + path, {
         ...{ method, headers, body: JSON.stringify(body) },
       });
-      return { status: answer.status, ...((await answer.json()) as { data: Data; code?: string } & Fields) };
+      const body = (await answer.json()) as { data: Data; code?: string; total?: number };
+      return { status: answer.status, ...body };
     };
   };
   const keeper = await person('library');
@@ -40,7 +41,7 @@ test('a sheet comes in whole or not at all, into drafts only and by whoever gove
     errors: [{ row: 4, message: 'The same code as in row 2' }, { row: 5 }],
   });
   expect(await into(draft, wrong)).toMatchObject({ status: 422, errors: [{ row: 4 }, { row: 5 }] });
-  const many = async () => (await keeper('GET', `/code-sets/${draft}/entries?limit=1`)).total as number;
+  const many = async () => (await keeper('GET', `/code-sets/${draft}/entries?limit=1`)).total ?? 0;
   const before = await many();
   expect((await into(draft, ROWS)).data).toMatchObject({ inserted: 2, updated: 0 });
   expect((await into(draft, ROWS)).data).toMatchObject({ inserted: 0, updated: 2 });

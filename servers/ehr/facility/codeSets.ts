@@ -233,9 +233,10 @@ export default routes(ehr => {
     if (set.isSystemManaged) refuse(409, `${set.name} is kept by the system`);
     if (call.body.remove === true) return void entriesOf(call).remove(entry._id);
     const { display = entry.display, range = entry.range, notes = entry.notes } = call.body;
+    const { reviewStatus = entry.reviewStatus } = call.body;
     if (!textOf(display)) refuse(400, 'A code needs a description.');
     if (!rangesOf(textOf(range))) refuse(400, `The range "${textOf(range)}" is none`);
-    const changes = { display: textOf(display), range: textOf(range), notes: textOf(notes) };
+    const changes = { display: textOf(display), range: textOf(range), notes: textOf(notes), reviewStatus };
     return entriesOf(call).update(entry._id, changes);
   });
   ehr.post('/code-sets/:id/import', call => {

@@ -1,4 +1,4 @@
-import { Button, Textarea, TextInput } from '@mantine/core';
+import { Button, Select, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconFileUpload } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
@@ -8,6 +8,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -207,9 +208,9 @@ interface EditCodeProps extends Pick<PartProps, 'reload'> {
 }
 
 function EditCode({ entry, reload, onClose }: EditCodeProps) {
-  const { display, range, notes } = entry;
+  const { display, range, notes, reviewStatus } = entry;
   const draft = useDraft({
-    first: { display, range, notes },
+    first: { display, range, notes, reviewStatus },
     check: form => (form.display.trim() ? {} : { display: 'A code needs a description.' }),
     save: form => codeSetsService.updateEntry(entry._id, form),
     done: `${entry.code} saved`,
@@ -224,6 +225,13 @@ function EditCode({ entry, reload, onClose }: EditCodeProps) {
         description="ICD-10 codes, such as A15–A19, B90"
         mb="md"
         {...draft.field('range')}
+      />
+      <Select
+        label="Review"
+        clearable
+        data={CROSSWALK_REVIEW_LABELS.options}
+        mb="md"
+        {...choiceOf(draft, 'reviewStatus')}
       />
       <Textarea label="Notes" autosize minRows={2} mb="md" {...draft.field('notes')} />
     </FormDialog>

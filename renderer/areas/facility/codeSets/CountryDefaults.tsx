@@ -1,11 +1,11 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { useBannerLoad } from '#ui/data/banners';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useAnswered } from '#ui/data/useAnswered';
-import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import {
   type CodeSetSettingRow,
@@ -46,7 +46,10 @@ interface CountryDefaultsProps {
   onEdited?: (isEdited: boolean) => void;
   onSaved: () => void;
   onCleared: () => void;
-  onFailed: (text: string) => void;
+  /** Why it failed, and the sentence for an error that says nothing. */
+  onFailed: (error: unknown, otherwise: string) => void;
+  /** Where a console says what could not be loaded. */
+  setError?: (text: string) => void;
   /** Whether a country is to lose all its defaults. */
   askClear?: () => Promise<boolean>;
 }
@@ -73,9 +76,10 @@ export function CountryDefaults(props: CountryDefaultsProps) {
     onEdited?.(rows !== undefined);
   };
   useUnsaved(edited !== undefined);
-  const loaded = useLoaded({
+  const loaded = useBannerLoad(props.setError, {
     choice: [country],
     load: signal => codeSetsService.getCountryDefaults(country, signal),
+    describe: error => `${look.failed.load} ${apiErrorMessage(error, '')}`.trim(),
   });
   const [defaults, answered] = useAnswered(loaded);
 
@@ -91,7 +95,7 @@ export function CountryDefaults(props: CountryDefaultsProps) {
       logCodeSets(look.savedAction, 'CountryCodeSetDefaults', country);
       props.onSaved();
     },
-    { done: false, onFailed: error => onFailed(apiErrorMessage(error, look.failed.save)) },
+    { done: false, onFailed: error => onFailed(error, look.failed.save) },
   );
   const clear = useAction(
     async () => {
@@ -99,7 +103,7 @@ export function CountryDefaults(props: CountryDefaultsProps) {
       await write([]);
       props.onCleared();
     },
-    { done: false, onFailed: error => onFailed(apiErrorMessage(error, look.failed.clear)) },
+    { done: false, onFailed: error => onFailed(error, look.failed.clear) },
   );
 
   if (!defaults)

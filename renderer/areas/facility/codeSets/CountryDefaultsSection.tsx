@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser } from '#core/session/sessionUser';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -93,7 +94,9 @@ export function CountryDefaultsSection({ countries, scope }: CountryDefaultsSect
                     text: 'Country defaults cleared. Facilities in this country will use the platform default.',
                   })
                 }
-                onFailed={text => setStatus({ text, isError: true })}
+                onFailed={(error, otherwise) =>
+                  setStatus({ text: apiErrorMessage(error, otherwise), isError: true })
+                }
                 askClear={() =>
                   prompt.confirm({
                     title: 'Clear country defaults?',

@@ -54,8 +54,11 @@ export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
     changes: ['codeSets'],
   });
   const review = useAction(
-    async ({ _id }: CrosswalkRecord, reviewStatus: string, notes?: string) => {
-      await codeSetsService.reviewCrosswalk(_id, reviewStatus, notes);
+    async (mapping: CrosswalkRecord, reviewStatus: string, notes?: string) => {
+      await codeSetsService.reviewCrosswalk(mapping._id, reviewStatus, notes, {
+        ...mapping,
+        codeSetId: set._id,
+      });
     },
     { reload: [rows, counts, coverage], done: false },
   );

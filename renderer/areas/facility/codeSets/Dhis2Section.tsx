@@ -1,5 +1,5 @@
 import { Button, Select, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityName } from '#core/session/sessionStore';
 import { getCurrentUser } from '#core/session/sessionUser';
@@ -8,7 +8,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { saveFile } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { useEdits } from '#ui/settings/useEdits';
@@ -34,6 +34,8 @@ export function Dhis2Section({ scope }: { scope: AdminScope | undefined }) {
 
 function Dhis2Export({ scope }: { scope: AdminScope | undefined }) {
   const [setId, setSetId] = useState('');
+  const [areMappingsTyped, setMappingsTyped] = useState(false);
+  const mappings = useUnsaved(areMappingsTyped);
   const config = useLoaded({ load: codeSetsService.getDhis2Config });
   const edits = useEdits(config.data);
   const sets = useLoaded({ load: codeSetsService.listSets });
@@ -67,12 +69,12 @@ function Dhis2Export({ scope }: { scope: AdminScope | undefined }) {
                 }`,
               }))}
               value={setId || null}
-              onChange={async id => {
-                if (await mayLeave()) setSetId(id ?? '');
-              }}
+              onChange={id => mappings.leave(() => setSetId(id ?? ''))}
             />
           )}
-          {set && <Mappings key={set._id} set={set} mayEdit={mayEditSet(scope, set)} />}
+          {set && (
+            <Mappings key={set._id} set={set} mayEdit={mayEditSet(scope, set)} onTyped={setMappingsTyped} />
+          )}
         </div>
       </PageCard>
       <AdxExport set={set} config={edits.edited} />
@@ -143,11 +145,22 @@ function ConnectionSettings({ config, edits }: ConnectionSettingsProps) {
 
 const NOTHING_TYPED = { icdCode: '', dataElementUid: '', categoryOptionComboUid: '' };
 
-function Mappings({ set, mayEdit }: { set: CodeSetRecord; mayEdit: boolean }) {
+interface MappingsProps {
+  set: CodeSetRecord;
+  mayEdit: boolean;
+  /** Whether something stands here that is not saved. */
+  onTyped: (isTyped: boolean) => void;
+}
+
+function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
   const [changed, setChanged] = useState<readonly Dhis2Mapping[]>();
   const [typed, setTyped] = useState(NOTHING_TYPED);
   const [note, setNote] = useState('');
-  useUnsaved(changed !== undefined || Object.values(typed).some(text => text.trim()));
+  const isTyped = changed !== undefined || Object.values(typed).some(text => text.trim());
+  useEffect(() => {
+    onTyped(isTyped);
+    return () => onTyped(false);
+  }, [isTyped, onTyped]);
   const loaded = useLoaded({
     choice: [set._id],
     load: signal => codeSetsService.getDhis2Mappings(set._id, signal),
@@ -297,9 +310,15 @@ function AdxExport({ set, config }: AdxExportProps) {
         />
         {month && (
           <p>
-            The figures of <b>{getFacilityName() || 'this facility'}</b> for <b>{month.name}</b>, as
-            organisation unit <b>{unit || 'that the server has for it'}</b>. What DHIS2 holds of this unit and
-            month is replaced when the file is imported.
+            The figures of <b>{getFacilityName() || 'this facility'}</b> for <b>{month.name}</b>, as{' '}
+            {unit ? (
+              <>
+                organisation unit <b>{unit}</b>
+              </>
+            ) : (
+              'the organisation unit that the server has for it'
+            )}
+            . What DHIS2 holds of this unit and month is replaced when the file is imported.
           </p>
         )}
         {month && month.state !== 'over' && (
@@ -311,7 +330,14 @@ function AdxExport({ set, config }: AdxExportProps) {
         )}
         <div className="crl-cs-tools" style={{ justifyContent: 'flex-start' }}>
           <Button
-            disabled={run.busy || !set || !config || !month || month.state === 'to come'}
+            disabled={
+              run.busy ||
+              !set ||
+              !config ||
+              !month ||
+              month.state === 'to come' ||
+              Boolean(addressProblem(config.dhis2Url))
+            }
             onClick={() => set && run.run(set._id)}
           >
             {run.busy ? 'Exporting…' : 'Download ADX'}

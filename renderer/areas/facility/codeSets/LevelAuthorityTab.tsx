@@ -1,4 +1,7 @@
 import { useState } from 'react';
+import { inside, isRecord } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
@@ -87,6 +90,13 @@ function ConsoleCountryDefaults({ scope, countries, setError, setNotice }: Conso
             if (await mayLeave()) setCountry(code);
           }}
         />
+        {country && Boolean(sets.error) && !sets.data && (
+          <LoadFailed
+            what="The code lists to begin with could not be loaded."
+            error={sets.error}
+            onRetry={sets.reload}
+          />
+        )}
         {country && (
           <CountryDefaults
             key={country}
@@ -99,7 +109,11 @@ function ConsoleCountryDefaults({ scope, countries, setError, setNotice }: Conso
               logCodeSets('COUNTRY_CODE_SET_DEFAULTS_CLEARED', 'CountryCodeSetDefaults', country);
               say(`Defaults cleared for ${label}. Facilities fall back to the platform default.`);
             }}
-            onFailed={setError}
+            setError={setError}
+            onFailed={(error, otherwise) => {
+              const { message } = inside(isRecord(error) ? error.data : undefined);
+              setError(Array.isArray(message) ? message.join('; ') : apiErrorMessage(error, otherwise));
+            }}
           />
         )}
       </div>

@@ -30,6 +30,8 @@ const SYSTEMS = [
   { value: 'OWN', label: 'Codes of its own' },
 ];
 
+const LATER = ['Codes', 'Search words', 'Crosswalk'];
+
 /** A new list, or a new version of one: its facts, then its codes and words from sheets, then what leads to them. */
 export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
   const [set, setSet] = useState<CodeSetRecord>();
@@ -65,8 +67,13 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
         />
       ),
     },
-    ...(set
-      ? [
+    ...(!set
+      ? LATER.map(label => ({
+          id: label,
+          label,
+          content: <p className="crl-cs-note">The code set is created first, under “Code set”.</p>,
+        }))
+      : [
           {
             id: 'codes',
             label: 'Codes',
@@ -96,8 +103,7 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
               <NewCrosswalk set={set} hasCodes={imported.has('codes')} onClose={() => onClose(set._id)} />
             ),
           },
-        ]
-      : []),
+        ]),
   ];
   return (
     <PageCard
@@ -159,6 +165,7 @@ function NewCodeSetFacts({ scope, countries, onCreated }: NewCodeSetFactsProps) 
         <TextInput
           label="Key"
           withAsterisk
+          inputWrapperOrder={['label', 'input', 'description', 'error']}
           description={
             values.key.trim()
               ? `Stored as ${codeSetKeyOf(values.key)}`

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -31,7 +31,7 @@ export function PastRecordsBackfillPanel({ version, onRunning }: PastRecordsBack
     };
   }, []);
   const prompt = usePrompt();
-  const preview = useLoaded({ view: [version], load: codeSetsService.getBackfillPreview });
+  const preview = useLoaded({ choice: [version], load: codeSetsService.getBackfillPreview });
   const said = summariseBackfillPreview(preview.data);
 
   const run = useAction(
@@ -105,6 +105,7 @@ export function PastRecordsBackfillPanel({ version, onRunning }: PastRecordsBack
           </>
         ) : said ? (
           <>
+            <Oldness from={preview} failed="Past records could not be checked." />
             <p>{said.summary}</p>
             {!preview.data?.canRun && said.total > 0 && <p>{preview.data?.reason}</p>}
             {said.reach && <p>{said.reach}</p>}

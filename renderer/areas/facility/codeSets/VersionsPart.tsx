@@ -166,27 +166,6 @@ function BatchMigration({ set, other }: PairProps) {
   const isBack = isOlderVersion(set.version, other.version);
   const move = useAction(
     async () => {
-      if (ids.length === 0) return setResult('Enter at least one facility ID.');
-      const agreed = await prompt.confirm({
-        title: isBack
-          ? `Move back to the older version ${set.version}?`
-          : `Move to version ${set.version} of ${set.name}?`,
-        message: (
-          <>
-            <p>
-              From version {other.version} to version {set.version} of {set.name}:
-            </p>
-            <ul>
-              {ids.map(id => (
-                <li key={id}>{nameOf(id)}</li>
-              ))}
-            </ul>
-          </>
-        ),
-        confirmLabel: isBack ? 'Move back' : 'Migrate',
-        danger: isBack,
-      });
-      if (!agreed) return;
       setResult('');
       const migrated = await codeSetsService.batchMigrateFacilities(other._id, set._id, ids);
       setResult(`Migrated ${migrated ?? ids.length} facility settings.`);
@@ -195,6 +174,29 @@ function BatchMigration({ set, other }: PairProps) {
     },
     { done: false, onFailed: error => setResult(apiErrorMessage(error, 'Migration failed.')) },
   );
+  const ask = async () => {
+    if (ids.length === 0) return setResult('Enter at least one facility ID.');
+    const agreed = await prompt.confirm({
+      title: isBack
+        ? `Move back to the older version ${set.version}?`
+        : `Move to version ${set.version} of ${set.name}?`,
+      message: (
+        <>
+          <p>
+            From version {other.version} to version {set.version} of {set.name}:
+          </p>
+          <ul>
+            {ids.map(id => (
+              <li key={id}>{nameOf(id)}</li>
+            ))}
+          </ul>
+        </>
+      ),
+      confirmLabel: isBack ? 'Move back' : 'Migrate',
+      danger: isBack,
+    });
+    if (agreed) await move.run();
+  };
   return (
     <section className="crl-cs-stack crl-cs-padded" aria-label="Batch migrate facilities">
       <b>Batch migrate facilities</b>
@@ -224,7 +226,7 @@ function BatchMigration({ set, other }: PairProps) {
         <p className="crl-cs-note">The names of the facilities could not be loaded.</p>
       )}
       <div className="crl-cs-tools" style={{ justifyContent: 'flex-start' }}>
-        <Button size="xs" disabled={move.busy} onClick={() => move.run()}>
+        <Button size="xs" disabled={move.busy} onClick={ask}>
           {move.busy ? 'Migrating…' : 'Migrate'}
         </Button>
         {result && <span role="status">{result}</span>}

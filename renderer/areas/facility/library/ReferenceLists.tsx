@@ -359,6 +359,19 @@ function ReferenceEditor({ kind, item, reload, onClose }: ReferenceEditorProps) 
       const body = bodyOf(kind, form, !item);
       return item ? calls.update(item._id, body) : calls.create(body);
     },
+    meanwhile: item && {
+      read: async () => {
+        const { rows } = await calls.read();
+        const now = rows.map(row => referenceItem(row as Fields)).find(({ _id }) => _id === item._id);
+        return now && formOf(now);
+      },
+      parts: [
+        { label: 'Name', fields: ['name'] },
+        { label: 'Code', fields: ['code'] },
+        { label: 'SNOMED code', fields: ['snomedCode'] },
+        { label: 'Sort order', fields: ['sortOrder'], text: ({ sortOrder }) => String(sortOrder) },
+      ],
+    },
     reload,
     done: item ? told.updated : told.added,
     failed: 'Failed to save. Please try again.',

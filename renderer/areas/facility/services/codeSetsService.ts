@@ -7,6 +7,7 @@ import {
   backfillBatchOf,
   backfillPreviewOf,
   type CodeSetSettingRow,
+  type CrosswalkRecord,
   codeSet,
   codeSetEntry,
   codeSetIndexTerm,
@@ -36,8 +37,8 @@ const get = (address: string, query?: ReadQuery, signal?: AbortSignal): Promise<
   apiClient.get(address, query, { noOffline: true, _noMerge: true, signal });
 const post = (address: string, body: object = {}, timeoutMs?: number): Promise<unknown> =>
   apiClient.post(address, body, { ...write, timeoutMs });
-const patch = (address: string, changes: object): Promise<unknown> =>
-  apiClient.patch(address, changes, write);
+const patch = (address: string, changes: object, decidedOn?: DecidedOn): Promise<unknown> =>
+  apiClient.patch(address, changes, { ...write, decidedOn });
 const put = (address: string, body: object, decidedOn?: DecidedOn): Promise<unknown> =>
   apiClient.put(address, body, { ...write, decidedOn });
 
@@ -121,8 +122,21 @@ export const codeSetsService = {
 
   listCrosswalks: (query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(get('/code-sets/crosswalks/review', query, signal), crosswalk),
-  reviewCrosswalk: (mapping: string, reviewStatus: string, notes?: string) =>
-    patch(path`/code-sets/crosswalks/${mapping}`, { reviewStatus, ...(notes && { notes }) }),
+  /** `shown` is the mapping as it was on the screen: a colleague may have decided about it meanwhile. */
+  reviewCrosswalk: (
+    mapping: string,
+    reviewStatus: string,
+    notes?: string,
+    shown?: Pick<CrosswalkRecord, 'fromCode' | 'reviewStatus'> & { codeSetId: string },
+  ) =>
+    patch(
+      path`/code-sets/crosswalks/${mapping}`,
+      { reviewStatus, ...(notes && { notes }) },
+      shown && {
+        read: path`/code-sets/crosswalks/review?codeSetId=${shown.codeSetId}&search=${shown.fromCode}&limit=100`,
+        facts: { review: [shown.reviewStatus, `${mapping}.reviewStatus`] },
+      },
+    ),
   rebuildCrosswalks: (set: string) => post(path`/code-sets/${set}/crosswalks/rebuild`, {}, LONG_MS),
   generateCrosswalks: (set: string) => post(path`/code-sets/${set}/crosswalks/generate`, {}, LONG_MS),
   /** How much of the hub, or of the list `from`, has a code in this one. */
