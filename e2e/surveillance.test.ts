@@ -44,8 +44,11 @@ test('an officer follows an outbreak down to a facility, corrects its place, rea
   // What is to be expected there.
   await button('Facilities & Analytics').click();
   await button('View Full Predictive Analytics').click();
+  await button('Back to Facilities').waitFor();
   await page.getByRole('combobox', { name: 'Region' }).click();
   await page.getByRole('option', { name: 'Momase' }).click();
+  // The list of districts grows when those of the region come.
+  await page.getByText(/^Patient Demand forecast/).waitFor();
   await page.getByRole('combobox', { name: 'District', exact: true }).click();
   await page.getByRole('option', { name: 'Morobe' }).click();
   await page.getByText(/^Patient Demand forecast/).waitFor();
