@@ -10,7 +10,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { shortId } from './auditRules';
+import { endOfId, shortId } from './auditRules';
 import { ConflictDialog } from './ConflictDialog';
 import { type ConflictStrategy, resolveSyncConflict } from './resolveSyncConflict';
 import { conflictKind, conflictState, type SyncConflict, syncConflict, whoseRecord } from './syncConflicts';
@@ -81,7 +81,7 @@ async function loadConflicts({ page, limit }: { page: number; limit: number }) {
   );
   const rows = found.rows.map((each, at): Row => {
     const conflict = syncConflict(each);
-    return { ...conflict, number: conflict._id ? shortId(conflict._id) : `C${(page - 1) * limit + at + 1}` };
+    return { ...conflict, number: conflict._id ? endOfId(conflict._id) : `C${(page - 1) * limit + at + 1}` };
   });
   // What nobody has settled yet stands first, whatever the server's order.
   return { ...found, rows: rows.sort((a, b) => Number(a.isResolved) - Number(b.isResolved)) };
@@ -100,7 +100,7 @@ export function SyncConflictLog({ onSettled }: { onSettled: () => unknown }) {
     size: 50,
     ordered: true,
     every: 45_000,
-    rowKey: row => row.number,
+    rowKey: row => row._id || row.number,
   });
   const [open, setOpen] = useState<SyncConflict>();
 

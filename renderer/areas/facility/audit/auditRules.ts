@@ -101,7 +101,7 @@ const TIME = { hour: '2-digit', minute: '2-digit', hour12: true } as const;
 
 /** Names of what nobody but its owner may ever read, whatever record it comes from. */
 const SECRET =
-  /\b(pass ?words?|pass ?codes?|pass ?phrases?|pwd|pins?|secrets?|tokens?|otp|hash|salt|credentials?|(api|private|access) keys?)\b/;
+  /\b(pass ?words?|pass ?codes?|pass ?phrases?|passwd|pwd|pins?|secrets?|tokens?|t?otp|jwt|hash|salt|credentials?|(api|private|access) keys?)\b/;
 export const isSecret = (field: string): boolean =>
   SECRET.test(
     field
@@ -325,6 +325,9 @@ export function auditSubject(event: AuditEvent): AuditSubject {
 const SYSTEM_ID = /^[\da-f-]{24,}$/i;
 /** Identifiers that people know are shown whole, those of the system by their beginning. */
 export const shortId = (id: string): string => (SYSTEM_ID.test(id) ? `${id.slice(0, 8)}…` : id);
+
+/** Those of one moment begin alike: where several stand below each other, their ends tell them apart. */
+export const endOfId = (id: string): string => (SYSTEM_ID.test(id) ? `…${id.slice(-8)}` : id);
 
 interface Device {
   application: string;

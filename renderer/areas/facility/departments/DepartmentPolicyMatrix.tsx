@@ -1,9 +1,10 @@
 import { Button, Select, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { type DepartmentPolicy, departmentPolicyOf } from '#core/access/policyRecords';
+import { departmentPolicyOf } from '#core/access/policyRecords';
 import { departmentCatalogService } from '#core/access/policyServices';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
@@ -35,15 +36,14 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
   const [schemeCode, setScheme] = useState('');
   const [pending, setPending] = useState(NONE);
   const [reason, setReason] = useState('');
-  const [saved, setSaved] = useState<{ of: string; policy: DepartmentPolicy }>();
   const prompt = usePrompt();
   useUnsaved(pending.size > 0);
   const chosen = { organizationType, scheme: schemeCode };
-  const place = JSON.stringify(chosen);
   const loaded = useBannerLoad(setError, {
     view: [organizationType, schemeCode],
     load: () => departmentCatalogService.getPolicy(organizationType),
   });
+  const [policyNow, answered] = useAnswered(loaded);
   const scheme = schemes.find(each => each.schemeCode === schemeCode);
   const mayEdit = scope.global || (scheme?.countryCode ? governsCountry(scope, scheme.countryCode) : false);
   const columns: PolicyColumn[] = scheme
@@ -65,7 +65,7 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
     setPending(NONE);
     setReason('');
     try {
-      setSaved({ of: place, policy: departmentPolicyOf(answer) });
+      answered(departmentPolicyOf(answer));
     } catch {
       void loaded.reload();
     }
@@ -88,7 +88,6 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
   const choose = (set: (value: string) => void) => (value: string | null) => {
     set(value ?? '');
     setPending(NONE);
-    setSaved(undefined);
   };
 
   return (
@@ -136,7 +135,7 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
       </div>
       <Loaded from={loaded} failed="The department policy could not be loaded.">
         {found => {
-          const policy = saved?.of === place ? saved.policy : found;
+          const policy = policyNow ?? found;
           return (
             <div className="la-matrix">
               <table aria-label="Departments by level">

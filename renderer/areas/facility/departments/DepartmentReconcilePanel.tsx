@@ -66,8 +66,13 @@ export function DepartmentReconcilePanel({ scope, schemes, countries, setError, 
       },
       { dryRun },
     );
-    setResult(found);
     setOpenId(undefined);
+    // Done all the same, though nobody told what came of it.
+    if (!dryRun && found.facilities === 0) {
+      setResult(undefined);
+      return 'Applied.';
+    }
+    setResult(found);
     if (dryRun) return undefined;
     const { created, linked, stateChanges } = found;
     return `Applied: ${created} created, ${linked} linked, ${stateChanges} state changes.`;

@@ -1,6 +1,6 @@
 import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { DepartmentTemplate } from '#core/access/policyRecords';
+import { type DepartmentTemplate, departmentTemplate } from '#core/access/policyRecords';
 import { departmentCatalogService } from '#core/access/policyServices';
 import { Tag } from '#ui/badges/Tag';
 import { useBannerDraft, useBannerLoad } from '#ui/data/banners';
@@ -137,8 +137,12 @@ function TemplateEditor({ template, setError, setNotice, onClose, onSaved }: Edi
         const body = templateBody(form);
         const reason = neededReason(form.reason);
         if (template) {
-          await departmentCatalogService.updateTemplate(template.code, body, reason);
-          return `${body.name} saved.`;
+          const answer = await departmentCatalogService.updateTemplate(template.code, body, reason);
+          const { registrationPrefix: kept } = departmentTemplate.written(answer);
+          // An emptied prefix is never sent, so the server may go on with the one it has.
+          return kept && !body.registrationPrefix
+            ? `${body.name} saved. Its registration prefix ${kept} stays.`
+            : `${body.name} saved.`;
         }
         const code = form.code.trim().toUpperCase();
         const tiers = { clinic: form.clinic, hospital: form.hospital };

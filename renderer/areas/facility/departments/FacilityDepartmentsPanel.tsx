@@ -11,6 +11,7 @@ import { departmentCatalogService, toEndOfDayIso } from '#core/access/policyServ
 import { formatDay, today } from '#core/kit/dates';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -34,17 +35,16 @@ const OPEN_HINT = "Read-only support view; each opening is recorded in the depar
 export function FacilityDepartmentsPanel(props: FacilityDepartmentsPanelProps) {
   const { facility, user, setError } = props;
   const [seen, setSeen] = useState<string>();
-  const [saved, setSaved] = useState<FacilityDepartmentsView>();
   const loaded = useBannerLoad(setError, {
     choice: [facility._id],
     load: () => departmentCatalogService.facilityDepartments(facility._id),
   });
+  const [now, answered] = useAnswered(loaded);
   /** A write answers with the departments as they are by then; where it does not, they are read anew. */
   const take = async (answer: unknown) => {
     try {
-      setSaved(facilityDepartmentsOf(answer));
+      answered(facilityDepartmentsOf(answer));
     } catch {
-      setSaved(undefined);
       await loaded.reload();
     }
   };
@@ -53,9 +53,9 @@ export function FacilityDepartmentsPanel(props: FacilityDepartmentsPanelProps) {
       <Loaded from={loaded} failed="Its departments could not be loaded.">
         {found =>
           facility.levelCode ? (
-            <Levelled {...props} view={saved ?? found} onSaved={take} onOpen={setSeen} />
+            <Levelled {...props} view={now ?? found} onSaved={take} onOpen={setSeen} />
           ) : (
-            <Unlevelled view={saved ?? found} onOpen={setSeen} />
+            <Unlevelled view={now ?? found} onOpen={setSeen} />
           )
         }
       </Loaded>

@@ -1,7 +1,8 @@
 import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { LevelledFacility, OutsideFacility } from '#core/access/policyRecords';
+import { type LevelledFacility, type OutsideFacility, outsideFacility } from '#core/access/policyRecords';
 import { externalFacilitiesService, levelAuthorityService } from '#core/access/policyServices';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useBannerAction } from '#ui/data/banners';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -17,7 +18,13 @@ import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
 import { governsCountry } from '../levels/levelRules';
 import { CountrySelect } from '../shared/CountrySelect';
 import { CANONICAL_TIERS, countryLabel, FACILITY_TYPES, OUTSIDE_FACILITY_TYPES } from '../vocabulary';
-import { buildOutsideFacilityPayload, EMPTY_OUTSIDE, type OutsideForm, outsideForm } from './outsideRules';
+import {
+  buildOutsideFacilityPayload,
+  EMPTY_OUTSIDE,
+  keptFields,
+  type OutsideForm,
+  outsideForm,
+} from './outsideRules';
 
 const columns: Column<OutsideFacility>[] = [
   {
@@ -129,8 +136,8 @@ export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: 
           entry={edited === 'new' ? undefined : edited}
           {...{ scope, countries }}
           onClose={() => setEdited(undefined)}
-          onSaved={name => {
-            done(`${name} saved.`);
+          onSaved={text => {
+            done(text);
             void register.reload();
           }}
         />
@@ -139,8 +146,8 @@ export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: 
         <LinkDialog
           entry={linked}
           onClose={() => setLinked(undefined)}
-          onSaved={name => {
-            done(`${linked.name} is linked to ${name}.`);
+          onSaved={text => {
+            done(text);
             void register.reload();
           }}
         />
@@ -151,7 +158,8 @@ export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: 
 
 interface DialogProps {
   onClose: () => void;
-  onSaved: (name: string) => void;
+  /** Gets what is said of it. */
+  onSaved: (said: string) => void;
 }
 
 interface OutsideDialogProps extends DialogProps, Pick<ConsoleViewProps, 'scope' | 'countries'> {
@@ -159,18 +167,23 @@ interface OutsideDialogProps extends DialogProps, Pick<ConsoleViewProps, 'scope'
 }
 
 function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDialogProps) {
-  const draft = useDraft<OutsideForm, unknown>({
-    first: entry ? outsideForm(entry) : EMPTY_OUTSIDE,
-    check: ({ name, email }) => ({
+  const [onlyCountry, ...more] = scope.countries;
+  const draft = useDraft<OutsideForm, string[]>({
+    first: entry
+      ? outsideForm(entry)
+      : { ...EMPTY_OUTSIDE, countryCode: more.length === 0 ? (onlyCountry ?? '') : '' },
+    check: ({ name, email, countryCode }) => ({
       ...(name.trim() === '' && { name: 'Enter the name' }),
+      ...(!scope.global && !countryCode && { countryCode: 'Choose a country that you govern' }),
       ...(email.trim() !== '' &&
         !/^\S+@\S+\.\S+$/.test(email.trim()) && { email: 'This is no e-mail address' }),
     }),
-    save: form => {
+    save: async form => {
       const body = buildOutsideFacilityPayload(form);
-      return entry
-        ? externalFacilitiesService.update(entry._id, body)
-        : externalFacilitiesService.create(body);
+      const answer = entry
+        ? await externalFacilitiesService.update(entry._id, body)
+        : await externalFacilitiesService.create(body);
+      return keptFields(form, outsideFacility.written(answer));
     },
     meanwhile: entry && {
       read: async () => {
@@ -180,8 +193,13 @@ function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDia
       },
     },
     done: false,
-    onDone: () => {
-      onSaved(draft.values.name.trim());
+    onDone: kept => {
+      const said = `${draft.values.name.trim()} saved.`;
+      onSaved(
+        kept.length > 0
+          ? `${said} The server has kept what was emptied: ${kept.map(inWords).join(', ').toLowerCase()}.`
+          : said,
+      );
       onClose();
     },
   });
@@ -200,7 +218,8 @@ function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDia
           <CountrySelect
             label="Country"
             countries={offered}
-            empty="Not known"
+            empty={scope.global ? 'Not known' : undefined}
+            error={draft.field('countryCode').error}
             value={draft.values.countryCode}
             onChange={countryCode => draft.change({ countryCode })}
           />
@@ -247,7 +266,7 @@ function LinkDialog({ entry, onClose, onSaved }: DialogProps & { entry: OutsideF
     save: ({ facility }) => externalFacilitiesService.link(entry._id, facility?._id ?? ''),
     done: false,
     onDone: () => {
-      onSaved(draft.values.facility?.name ?? '');
+      onSaved(`${entry.name} is linked to ${draft.values.facility?.name}.`);
       onClose();
     },
   });

@@ -35,6 +35,21 @@ export const outsideForm = (entry: OutsideFacility): OutsideForm => ({
 
 const TEXTS = ['region', 'facilityType', 'address', 'phone', 'email'] as const;
 
+/** What was emptied and stands there all the same: only what is filled in is sent. */
+export function keptFields(form: OutsideForm, saved: OutsideFacility): string[] {
+  const held = outsideForm(saved);
+  const names = [
+    'region',
+    'facilityType',
+    'address',
+    'phone',
+    'email',
+    'estimatedTier',
+    'specialties',
+  ] as const;
+  return names.filter(name => !form[name].trim() && held[name]);
+}
+
 /** What is sent of an entry: only what is filled in. */
 export function buildOutsideFacilityPayload(form: OutsideForm): Record<string, unknown> {
   const countryCode = form.countryCode.trim().toUpperCase();

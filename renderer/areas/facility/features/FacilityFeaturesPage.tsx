@@ -118,7 +118,12 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
           ));
     if (reason === undefined) return;
     const answer = await facilityFeatureAdminService.setFeature(featureKey, state, reason);
-    answered(facilityFeatureDetailsOf(answer));
+    try {
+      answered(facilityFeatureDetailsOf(answer));
+    } catch {
+      // It is set, though the answer tells nothing of the rest.
+      void loaded.reload();
+    }
     // The module is changed by now, whether or not this page hears of it at once.
     await refreshFacilityFeatures().catch(() => {});
     return `"${label}" is now ${stateInWords(state)}.`;

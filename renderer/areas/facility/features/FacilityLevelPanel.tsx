@@ -41,7 +41,10 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
   const loaded = useLoaded({ load: loadSchemes });
   const schemes = loaded.data ?? [];
   const [form, setForm] = useState<typeof NO_CHANGE>();
-  const [preview, setPreview] = useState<LevelChangePreview>();
+  // What an answer is about may have been changed before it came.
+  const [looked, setLooked] = useState<{ of: string; preview: LevelChangePreview }>();
+  const target = `${form?.scheme} ${form?.level}`;
+  const preview = looked?.of === target ? looked.preview : undefined;
   useUnsaved(Boolean(form?.justification.trim()));
   const nameOf = (scheme: string, level: number | undefined) => levelNamed(schemes, scheme, level);
   const options = {
@@ -56,7 +59,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
   const look = useAction(async () => {
     if (!form?.scheme || !form.level) throw new Error('Choose the new level.');
     const answer = await facilityFeatureAdminService.previewLevelRequest(form.scheme, Number(form.level));
-    setPreview(levelChangePreviewOf(answer));
+    setLooked({ of: target, preview: levelChangePreviewOf(answer) });
     setError('');
   }, options);
   const send = useAction(async () => {
@@ -68,7 +71,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
       );
     await facilityFeatureAdminService.createLevelRequest(form.scheme, Number(form.level), justification);
     setForm(undefined);
-    setPreview(undefined);
+    setLooked(undefined);
     await onChanged(
       `Request to move to ${nameOf(form.scheme, Number(form.level))} sent to the Level Authority.`,
     );
@@ -83,7 +86,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
   const change = (changes: Partial<typeof NO_CHANGE>) => {
     setForm(before => before && { ...before, ...changes });
     // What was looked at is no preview of anything else.
-    if (changes.justification === undefined) setPreview(undefined);
+    if (changes.justification === undefined) setLooked(undefined);
   };
   return (
     <div className="ff-level">
@@ -155,7 +158,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
               variant="subtle"
               onClick={() => {
                 setForm(undefined);
-                setPreview(undefined);
+                setLooked(undefined);
               }}
             >
               Cancel

@@ -16,6 +16,7 @@ import { FacilityDesignationsPanel } from './FacilityDesignationsPanel';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { LevelEditor } from './LevelEditor';
 import { governedCountries } from './levelRules';
+import { needSameLevel } from './needSameLevel';
 
 export interface FacilityDetailsProps extends ConsoleViewProps {
   facility: LevelledFacility;
@@ -68,6 +69,7 @@ function FacilityLevel(props: FacilityDetailsProps) {
   const confirm = useBannerAction(
     { setError, setNotice },
     async (note: string) => {
+      await needSameLevel(facility);
       await levelAuthorityService.confirmLevel(_id, note || undefined);
       return `${name}: level confirmed.`;
     },
@@ -122,14 +124,15 @@ function FacilityCountry({
   setNotice,
   onChanged,
 }: FacilityDetailsProps) {
-  const [chosen, setChosen] = useState(facility.countryCode);
+  const [picked, setPicked] = useState<string>();
+  const chosen = picked ?? facility.countryCode;
   const save = useBannerAction(
     { setError, setNotice },
     async () => {
       await levelAuthorityService.setFacilityCountry(facility._id, chosen);
       return `${facility.name} is now in ${countryLabel(countries, chosen)}.`;
     },
-    { reload: { reload: onChanged } },
+    { reload: { reload: onChanged }, onDone: () => setPicked(undefined) },
   );
   return (
     <div className="la-row">
@@ -142,7 +145,7 @@ function FacilityCountry({
           label: countryLabel(countries, code),
         }))}
         value={chosen || null}
-        onChange={code => setChosen(code ?? '')}
+        onChange={code => setPicked(code ?? undefined)}
       />
       {chosen !== facility.countryCode && chosen !== '' && (
         <Button variant="default" loading={save.busy} onClick={() => void save.run()}>

@@ -20,6 +20,7 @@ export function FeatureRequestsPanel({ status, setError, setNotice }: RequestsPr
   const [open, setOpen] = useState<{ id: string; decision: Decision }>();
   const requests = useBannerLoad(setError, {
     view: [status],
+    every: 45_000,
     load: () => levelAuthorityService.listRequests(status),
   });
   const columns = useMemo<Column<FeatureRequest>[]>(

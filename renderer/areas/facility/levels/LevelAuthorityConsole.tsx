@@ -6,7 +6,7 @@ import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ShownBanners, useBannerLoad, useBanners } from '#ui/data/banners';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -22,7 +22,7 @@ export interface ConsoleViewProps extends ConsoleBanners {
   scope: AdminScope;
   countries: readonly CountryRecord[];
   schemes: readonly LevelScheme[];
-  designationTypes: readonly DesignationType[];
+  designationTypes: LoadedState<DesignationType[]>;
   /** The schemes have changed. */
   onSchemes: () => void;
 }
@@ -133,7 +133,7 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
         name: asText(name),
       })),
   });
-  // Without them a facility's other certificates still stand in their own view.
+  // Only one view needs them, and tells there what is missing.
   const types = useLoaded({ load: levelAuthorityService.designationTypes });
   const { label, View } = TABS.find(({ id }) => id === active)!;
   const missing = [scope, schemes, countries].filter(({ data, error }) => !data && error);
@@ -191,7 +191,7 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
               scope={scope.data ?? NO_SCOPE}
               countries={countries.data ?? []}
               schemes={schemes.data ?? []}
-              designationTypes={types.data ?? []}
+              designationTypes={types}
               onSchemes={() => void schemes.reload()}
               setError={setError}
               setNotice={setNotice}

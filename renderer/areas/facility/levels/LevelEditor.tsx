@@ -1,6 +1,5 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
-import type { LevelledFacility } from '#core/access/policyRecords';
 import { levelAuthorityService, toStartOfDayIso } from '#core/access/policyServices';
 import { formatDay } from '#core/kit/dates';
 import { ChangePreview } from '#ui/dialogs/ChangePreview';
@@ -8,29 +7,9 @@ import { LevelChangeDiff } from '../shared/LevelChangeDiff';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
 import type { FacilityDetailsProps } from './FacilityDetails';
 import { schemeOptionGroups } from './levelRules';
+import { needSameLevel } from './needSameLevel';
 
 const NONE = 'none';
-
-/** Somebody else may have decided about the facility since it was opened: then this one looks again first. */
-async function needSameLevel({
-  _id,
-  name,
-  levelCode,
-  levelLabel,
-  plannedFrom,
-}: LevelledFacility): Promise<void> {
-  const { rows } = await levelAuthorityService.listFacilities({ search: name, limit: 100 });
-  const now = rows.find(each => each._id === _id);
-  if (!now) return;
-  const isSame =
-    now.levelCode === levelCode && now.levelLabel === levelLabel && now.plannedFrom === plannedFrom;
-  if (isSame) return;
-  const planned =
-    now.plannedFrom && `, and changes to ${now.plannedLevel || 'no level'} on ${formatDay(now.plannedFrom)}`;
-  throw new Error(
-    `Somebody else has changed ${name} meanwhile: it has ${now.levelLabel || 'no level'}${planned}. Look again, then decide.`,
-  );
-}
 
 /** Another level for one facility: what it gains and loses, from when, why, and only then the button. */
 export function LevelEditor({

@@ -30,6 +30,7 @@ export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProp
   const [openId, setOpenId] = useState<string>();
   const requests = useBannerLoad(setError, {
     view: [status],
+    every: 45_000,
     load: () => levelAuthorityService.listLevelRequests(status),
   });
   const columns = useMemo<Column<LevelRequest>[]>(
@@ -118,6 +119,8 @@ function LevelReview({ request, onDone, setError, setNotice }: LevelReviewProps)
   const guard = useUnsaved(note !== '');
   const preview = useBannerLoad(setError, {
     choice: [_id],
+    // A colleague may give the facility another level while somebody thinks about its wish.
+    every: 45_000,
     load: () =>
       levelAuthorityService.previewLevel(facilityId, {
         levelScheme: toScheme,

@@ -308,14 +308,24 @@ interface ScopeEditorProps extends Pick<ConsoleViewProps, 'countries' | 'setErro
 
 function ScopeEditor(props: ScopeEditorProps) {
   const { admin, isLast, countries, mayGrantAll, onClose, onSaved, setError, setNotice } = props;
-  const [scope, setScope] = useState(admin.scope);
-  const guard = useUnsaved(scope !== admin.scope);
+  const [first, setFirst] = useState(admin.scope);
+  const [scope, setScope] = useState(first);
+  const guard = useUnsaved(scope !== first);
   const isLosingAll = isLast && !scope.global;
   const save = useBannerAction(
     { setError, setNotice },
     async () => {
       if (!scope.global && scope.countries.length === 0)
         throw new Error('Choose at least one country, or all countries.');
+      // The whole list is replaced: what a colleague has given or taken meanwhile would be undone unseen.
+      const now = (await platformAdminsService.list()).admins.find(({ _id }) => _id === admin._id);
+      const [before, since] = [first, now?.scope ?? first].map(describeAdminScope);
+      if (since !== before) {
+        setFirst(now?.scope ?? first);
+        throw new Error(
+          `Somebody else has changed this meanwhile: ${admin.email} governs ${since}. Look again, then save.`,
+        );
+      }
       await platformAdminsService.setScope(admin._id, scope);
       return `${admin.email} now governs ${describeAdminScope(scope)}.`;
     },

@@ -81,6 +81,7 @@ export function ScheduledChangesTab({ setError, setNotice }: ConsoleViewProps) {
   const prompt = usePrompt();
   const changes = useBannerLoad(setError, {
     view: [status],
+    every: 45_000,
     load: () => levelAuthorityService.listScheduled(status === 'all' ? '' : status),
   });
   const cancel = useBannerAction(

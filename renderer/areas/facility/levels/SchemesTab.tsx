@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { LevelScheme } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
 import { Tag } from '#ui/badges/Tag';
@@ -17,7 +17,7 @@ import { SchemeEditor } from './SchemeEditor';
 
 const GENERIC = 'Generic — any country';
 
-const columns: Column<LevelScheme>[] = [
+const columnsFor = (countries: ConsoleViewProps['countries']): Column<LevelScheme>[] => [
   {
     id: 'name',
     title: 'Scheme',
@@ -33,7 +33,8 @@ const columns: Column<LevelScheme>[] = [
     id: 'country',
     title: 'Country',
     value: ({ countryCode, countryName }) =>
-      countryLabel(countryName ? [{ code: countryCode, name: countryName }] : [], countryCode) || GENERIC,
+      countryLabel(countryName ? [{ code: countryCode, name: countryName }] : countries, countryCode) ||
+      GENERIC,
   },
   { id: 'levels', title: 'Levels', value: row => row.levels.length },
   { id: 'facilities', title: 'Facilities', value: row => row.facilityCount || undefined },
@@ -50,7 +51,8 @@ const textOf = ({ name, schemeCode, countryName, countryCode }: LevelScheme) =>
 
 /** The classifications of the countries, each mapped onto the seven tiers. */
 export function SchemesTab(props: ConsoleViewProps) {
-  const { scope, setError, onSchemes } = props;
+  const { scope, countries, setError, onSchemes } = props;
+  const columns = useMemo(() => columnsFor(countries), [countries]);
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<LevelScheme | 'new'>();
   const schemes = useBannerLoad(setError, { load: levelAuthorityService.listAdminSchemes });

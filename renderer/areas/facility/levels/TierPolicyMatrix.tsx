@@ -1,8 +1,8 @@
-import { useState } from 'react';
 import { type TierPolicy, tierPolicyOf } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { CANONICAL_TIERS, TIER_POLICY_VALUES, tierPolicyValue } from '../vocabulary';
@@ -11,18 +11,17 @@ import { NO_SCOPE } from './levelRules';
 
 /** Which modules a facility has at each tier, in every country. */
 export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProps) {
-  const [saved, setSaved] = useState<TierPolicy>();
   const prompt = usePrompt();
-  const loaded = useBannerLoad(setError, { load: levelAuthorityService.getPolicy });
+  const loaded = useBannerLoad(setError, { load: levelAuthorityService.getPolicy, every: 45_000 });
+  const [policyNow, answered] = useAnswered(loaded);
   const save = useBannerAction(
     { setError, setNotice },
     async (tier: number, { featureKey, label }: TierPolicy['features'][number], value: string) => {
       const answer = await levelAuthorityService.setTierPolicy(tier, featureKey, value);
       try {
-        setSaved(tierPolicyOf(answer));
+        answered(tierPolicyOf(answer));
       } catch {
         // It is saved, though the answer tells nothing of the rest.
-        setSaved(undefined);
         void loaded.reload();
       }
       return `Tier ${tier}: "${label}" is now ${value}.`;
@@ -56,7 +55,7 @@ export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProp
         )}
         <Loaded from={loaded} failed="The policy could not be loaded.">
           {found => {
-            const policy = saved ?? found;
+            const policy = policyNow ?? found;
             return (
               <div className="la-matrix">
                 <table aria-label="Modules by tier">

@@ -2,7 +2,7 @@ import { Select, type SelectProps } from '@mantine/core';
 import { type CountryRecord, countryLabel } from '../vocabulary';
 
 interface CountrySelectProps
-  extends Pick<SelectProps, 'label' | 'aria-label' | 'disabled' | 'w' | 'placeholder'> {
+  extends Pick<SelectProps, 'label' | 'aria-label' | 'disabled' | 'error' | 'w' | 'placeholder'> {
   /** A code, or empty for none. */
   value: string;
   onChange: (code: string) => void;

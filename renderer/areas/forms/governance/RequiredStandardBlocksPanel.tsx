@@ -2,12 +2,13 @@ import { Button, Checkbox, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { type Banners, useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { customFormsErrorText, customFormsService } from '../services/customFormsService';
-import { type BlockPolicy, type BlockPolicyPoint, blockPolicyOf } from '../services/formGovernance';
+import { type BlockPolicyPoint, blockPolicyOf } from '../services/formGovernance';
 import { canReset, EVERY_COUNTRY, isSameSet, setBy } from './governanceRules';
 import { StandardBlockVersionsPanel } from './StandardBlockVersionsPanel';
 import './governance.css';
@@ -56,23 +57,21 @@ export function RequiredStandardBlocksPanel(props: RequiredStandardBlocksPanelPr
 }
 
 function Points({ country, setError, setNotice }: Banners & { country: string }) {
-  const [saved, setSaved] = useState<BlockPolicy>();
   const [edited, setEdited] = useState<{ touchpoint: string; blocks: readonly string[] }>();
   const loaded = useBannerLoad(setError, {
     choice: [country],
     load: () => customFormsService.blockPolicy(country),
     describe,
   });
-  const policy = saved ?? loaded.data;
+  const [policy, answered] = useAnswered(loaded);
   const nameOf = (code: string) => policy?.blocks.find(block => block.code === code)?.name ?? code;
   const names = (blocks: readonly string[]) => blocks.map(nameOf).join(', ');
   /** The answer is the new policy; without one it is read anew. */
   const take = async (answer: unknown) => {
     setEdited(undefined);
     try {
-      setSaved(blockPolicyOf(answer));
+      answered(blockPolicyOf(answer));
     } catch {
-      setSaved(undefined);
       await loaded.reload();
     }
   };
@@ -128,7 +127,7 @@ function Points({ country, setError, setNotice }: Banners & { country: string })
   return (
     <Loaded from={loaded} failed="The required blocks could not be loaded.">
       {found => {
-        const { touchpoints, blocks } = saved ?? found;
+        const { touchpoints, blocks } = policy ?? found;
         return (
           <DataTable
             label="Points of care"

@@ -1,7 +1,7 @@
-import { useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { type Banners, useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
@@ -62,8 +62,8 @@ const describe = customFormsErrorText;
 
 /** Earlier versions of the standard questions, and which of them may still be published. */
 export function StandardBlockVersionsPanel({ setError, setNotice }: Banners) {
-  const [saved, setSaved] = useState<VersionedBlock[]>();
   const loaded = useBannerLoad(setError, { load: customFormsService.blockVersions, describe });
+  const [now, answered] = useAnswered(loaded);
   const change = useBannerAction(
     { setError, setNotice },
     async ({ block, version = 0, retired }: VersionRow) => {
@@ -72,9 +72,8 @@ export function StandardBlockVersionsPanel({ setError, setNotice }: Banners) {
         ? await customFormsService.restoreBlockVersion(code, version)
         : await customFormsService.retireBlockVersion(code, version);
       try {
-        setSaved(blockVersionsOf(answer));
+        answered(blockVersionsOf(answer));
       } catch {
-        setSaved(undefined);
         void loaded.reload();
       }
       return retired
@@ -92,7 +91,7 @@ export function StandardBlockVersionsPanel({ setError, setNotice }: Banners) {
       </p>
       <Loaded from={loaded} failed="The versions could not be loaded.">
         {found => {
-          const blocks = saved ?? found;
+          const blocks = now ?? found;
           const rows = blocks.flatMap(block =>
             block.versions.map((version, index) => ({
               ...version,
