@@ -25,7 +25,7 @@ test('an officer makes a rule that fires, follows its alert, adds a tally, and m
   await choose('District', 'Morobe');
   await dialog.getByText('So many cases').click();
   await dialog.getByLabel('Threshold').fill('1');
-  await dialog.getByText('Alerts from 1 cases a day').waitFor();
+  await dialog.getByText('Alerts from 1 case a day').waitFor();
   await dialog.getByRole('switch', { name: 'Suppress for a planned event' }).click();
   await dialog.getByText('Nobody is warned from now on, without an end.').waitFor();
   await dialog.getByRole('switch', { name: 'Suppress for a planned event' }).click();

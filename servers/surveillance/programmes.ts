@@ -86,6 +86,10 @@ export default surveillance((serve, server) => {
     call => {
       checkCode(programmesOf(call), call.body.code, call.params.id);
       logAct(call, 'PROGRAMME_UPDATED', { module: 'Surveillance', resourceId: call.params.id });
+      // Its indicators go along; the events that were sent so far carry the former code.
+      const programCode = call.body.code;
+      for (const each of indicatorsOf(call).filter(own => own.programId === call.params.id))
+        if (programCode) call.table<IndicatorRow>('indicators').update(each._id, { programCode });
       return shown(call, call.table<ProgrammeRow>('programmes').update(call.params.id, call.body));
     },
     rules,

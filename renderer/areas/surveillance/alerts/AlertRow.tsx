@@ -23,7 +23,7 @@ const PROGRAMME_COLORS: Readonly<Record<string, string>> = {
 };
 
 const step = statusActionOf<SurveillanceAlert>();
-const SEND: Record<AlertStep, (id: string) => Promise<unknown>> = {
+const SEND: Record<AlertStep, (id: string, about: string) => Promise<unknown>> = {
   Acknowledge: surveillanceApiClient.acknowledgeAlert,
   Investigate: surveillanceApiClient.investigateAlert,
   Resolve: surveillanceApiClient.resolveAlert,
@@ -38,8 +38,8 @@ const actionsOf = (status: string, onStepped: OnStepped): StatusAction<Surveilla
         label === 'Resolve' &&
         (() =>
           'It counts as settled for everybody, and nobody can open it again. A new outbreak raises a new alert.'),
-      send: async ({ _id }) => {
-        const answer = await SEND[label](_id);
+      send: async ({ _id, title, place }) => {
+        const answer = await SEND[label](_id, `${label}: ${title}, ${place}`);
         onStepped(_id, STATUS_AFTER[label]);
         return answer;
       },

@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
-import { idOf, isRecord, listOf } from '#core/kit/answers';
 import { daysOfPeriod } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -16,10 +15,9 @@ import {
   isNarrowed,
   NO_FILTERS,
 } from './alertRules';
+import { lookForAlerts } from './lookForAlerts';
 
 const POLL_MS = 30_000;
-/** The clocks of a cluster differ by seconds: an alert of this minute must not slip through between two looks. */
-const MARGIN_MS = 60_000;
 
 /** The alerts of a period, looked at again every half minute while somebody sees the page. */
 export function useAlerts() {
@@ -71,22 +69,12 @@ export function useAlerts() {
   const known = useRef(new Set<string>());
   useEffect(() => {
     const look = async () => {
-      const now = latest.current;
-      if (document.hidden) return;
-      if (!now.checkedAt || now.narrowed) return reload();
-      const askedAt = serverNow();
-      const since = new Date(now.checkedAt.getTime() - MARGIN_MS).toISOString();
-      try {
-        const answer = await surveillanceApiClient.getRealtimeAlerts({ since, limit: 50 });
-        const raised = listOf(answer, 'alerts').filter(isRecord).map(idOf);
-        const shown = new Set(now.rows?.map(alert => alert._id));
-        const news = raised.filter(id => !shown.has(id) && !known.current.has(id));
-        for (const id of raised) known.current.add(id);
-        if (news.length > 0) await reload();
-        setCheckedAt(askedAt);
-      } catch {
-        await reload();
-      }
+      const { rows: shown = [], ...now } = latest.current;
+      const at = await lookForAlerts(
+        { ...now, shown: shown.map(({ _id }) => _id), known: known.current },
+        { isHidden: document.hidden, now: serverNow(), ask: surveillanceApiClient.getRealtimeAlerts, reload },
+      );
+      if (at) setCheckedAt(at);
     };
     const onVisible = () => {
       if (!document.hidden) void reload();
@@ -102,6 +90,9 @@ export function useAlerts() {
   // A step stands in its row at once, until the server's next answer tells it by itself.
   const [stepped, setStepped] = useState<ReadonlyMap<string, { status: string; at: number }>>(new Map());
   const loadedAt = list.loaded.loadedAt;
+  const noteStep = useCallback((id: string, status: string) => {
+    setStepped(before => new Map(before).set(id, { status, at: Date.now() }));
+  }, []);
   return {
     filters,
     change: (changed: Partial<AlertFilters>) => setFilters(before => ({ ...before, ...changed })),
@@ -117,8 +108,7 @@ export function useAlerts() {
       const step = stepped.get(alert._id);
       return step && step.at > loadedAt ? { ...alert, status: step.status } : alert;
     }),
-    stepped: (id: string, status: string) =>
-      setStepped(before => new Map(before).set(id, { status, at: Date.now() })),
+    stepped: noteStep,
     checkedAt,
     reload,
   };

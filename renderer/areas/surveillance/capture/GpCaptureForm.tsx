@@ -102,7 +102,7 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
       foot={
         <div className="sgc-foot">
           <p>
-            <strong>{total}</strong> cases in all
+            <strong>{total}</strong> {total === 1 ? 'case' : 'cases'} in all
           </p>
           <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onBack)}>
             Back

@@ -48,7 +48,7 @@ import './classification.css';
 const SIZE = 25;
 const TONES = { good: 'good', warn: 'warning', bad: 'critical' };
 
-const columns: Column<SyndromeMapping>[] = [
+const ordered: Column<SyndromeMapping>[] = [
   {
     id: 'code',
     title: 'ICD Code',
@@ -79,6 +79,9 @@ const columns: Column<SyndromeMapping>[] = [
   },
   { id: 'updated', title: 'Updated', value: mapping => mapping.updated || '—' },
 ];
+
+// The server pages: an order of one page alone would mislead.
+const columns = ordered.map(column => ({ ...column, sortable: false }));
 
 /** Which diagnosis code counts for which programme, and the diagnoses that no code fits. */
 export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string }) {
@@ -209,13 +212,15 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
             />
           )}
         </Loaded>
-        <MappingListPager
-          total={total}
-          size={SIZE}
-          page={list.page}
-          shown={rows.length}
-          onPage={list.setPage}
-        />
+        {(list.loaded.data || list.page > 1) && (
+          <MappingListPager
+            total={total}
+            size={SIZE}
+            page={list.page}
+            shown={rows.length}
+            onPage={list.setPage}
+          />
+        )}
       </PageCard>
       <div className="scl-unmatched">
         <PageCard

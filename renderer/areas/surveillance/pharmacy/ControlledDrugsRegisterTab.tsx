@@ -35,6 +35,7 @@ const SHADES = [
   '#6366F1',
   '#818CF8',
 ];
+const SHOWN = 12;
 const SCHEDULES = [
   { value: '', label: 'All Schedules' },
   ...CONTROLLED_SCHEDULE_CLASSES.map(value => ({ value, label: value })),
@@ -81,6 +82,7 @@ export function ControlledDrugsRegisterTab({ facilityId }: { facilityId: string 
   const { countryCode } = useGeoScope();
   const choice = [countryCode, facilityId];
   const [scheduleClass, setScheduleClass] = useState('');
+  const [all, setAll] = useState(false);
   const [requiresReview, setRequiresReview] = useState(false);
   const [days, setDays] = useState(() => ({ from: isoDateFromToday(-30), to: isoDateFromToday() }));
   const summary = useLoaded({
@@ -156,20 +158,27 @@ export function ControlledDrugsRegisterTab({ facilityId }: { facilityId: string 
             empty="No controlled drug balances recorded."
           >
             {rows => (
-              <ul className="sph-balances">
-                {rows.map((balance, at) => (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: a balance has no identifier of its own
-                  <li key={`${nameOf(balance)} ${at}`}>
-                    <b>{nameOf(balance)}</b>
-                    <Tag color="grape">{scheduleText(balance.scheduleClass)}</Tag>
-                    <strong>{countText(balance.runningBalance)}</strong>
-                    <small>
-                      {balance.facilityName && `${balance.facilityName} · `}Last movement:{' '}
-                      {formatDay(balance.lastActionDate)}
-                    </small>
-                  </li>
-                ))}
-              </ul>
+              <>
+                <ul className="sph-balances">
+                  {(all ? rows : rows.slice(0, SHOWN)).map((balance, at) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: a balance has no identifier of its own
+                    <li key={`${nameOf(balance)} ${at}`}>
+                      <b>{nameOf(balance)}</b>
+                      <Tag color="grape">{scheduleText(balance.scheduleClass)}</Tag>
+                      <strong>{countText(balance.runningBalance)}</strong>
+                      <small>
+                        {balance.facilityName && `${balance.facilityName} · `}Last movement:{' '}
+                        {formatDay(balance.lastActionDate)}
+                      </small>
+                    </li>
+                  ))}
+                </ul>
+                {!all && rows.length > SHOWN && (
+                  <button type="button" className="sph-more" onClick={() => setAll(true)}>
+                    Show all {rows.length}
+                  </button>
+                )}
+              </>
             )}
           </Loaded>
         </PageCard>

@@ -77,7 +77,7 @@ const columns: Column<SurveillanceDrugBatch>[] = [
   },
 ];
 
-const LIMIT = 50;
+const LIMIT = 6;
 
 function Alerts({ list, title, isExpired }: { list: ExpiryList; title: string; isExpired?: boolean }) {
   const [all, setAll] = useState(false);
@@ -115,7 +115,7 @@ function Alerts({ list, title, isExpired }: { list: ExpiryList; title: string; i
         })}
       </ul>
       {shown.length < list.items.length && (
-        <button type="button" onClick={() => setAll(true)}>
+        <button type="button" className="sph-more" onClick={() => setAll(true)}>
           Show all {list.items.length}
         </button>
       )}

@@ -73,11 +73,14 @@ const changes =
   (call: SurveillanceCall, online = false) =>
   <T = unknown>(id: string, fields: object = {}) =>
     surveillanceWrite<T>(call, fields, { ids: [id], online });
-/** A step of a record that has no fields of its own, and the state that the record has after it. */
+/**
+ * A step of a record that has no fields of its own, and the state that the record has after it. `about` says in words what
+ * was done to what, for its author to know it by if it is refused later.
+ */
 const steps =
   (call: SurveillanceCall, status: string) =>
-  <T = unknown>(id: string) =>
-    surveillanceWrite<T>(call, {}, { ids: [id], shows: { status } });
+  <T = unknown>(id: string, about?: string) =>
+    surveillanceWrite<T>(call, {}, { ids: [id], shows: { status, ...(about && { inWords: about }) } });
 const ofAccount =
   (call: SurveillanceCall) =>
   <T = unknown>(fields: object = {}) =>

@@ -54,6 +54,8 @@ const columnsWith = (
   {
     id: 'indicator',
     title: 'INDICATOR',
+    // The server pages: an order of one page alone would mislead.
+    sortable: false,
     value: nameOf,
     cell: rule => (
       <span className="sal-two">
@@ -170,7 +172,11 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
   });
   const rows = list.loaded.data?.rows ?? [];
   const total = list.loaded.data?.total;
-  const panel = useSidePanel<SurveillanceAlertRule>();
+  const panel = useSidePanel<SurveillanceAlertRule>({
+    rows,
+    filters: [severity, isEnabled],
+    loaded: list.loaded,
+  });
   const [editing, setEditing] = useState<{ rule?: SurveillanceAlertRule }>();
   const [ticked, setTicked] = useState(nobody);
   const evaluation = useEvaluation();

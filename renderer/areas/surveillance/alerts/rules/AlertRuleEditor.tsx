@@ -164,7 +164,11 @@ export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEdito
             disabled={!form.useSeasonalAdjustment}
             {...draft.field('seasonalWindowWeeks')}
           />
-          <Switch className="sal-wide" label="Suppress for a planned event" {...draft.tick('suppressionEnabled')} />
+          <Switch
+            className="sal-wide"
+            label="Suppress for a planned event"
+            {...draft.tick('suppressionEnabled')}
+          />
           {form.suppressionEnabled && (
             <>
               <DateInput label="From" max="" {...draft.field('suppressionStartDate')} />

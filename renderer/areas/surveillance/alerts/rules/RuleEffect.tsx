@@ -87,7 +87,11 @@ export function RuleEffect({ form, indicatorCode, countryCode, place }: RuleEffe
     return (
       <>
         <p>
-          <strong>{from === undefined ? 'No threshold yet' : `Alerts from ${from} cases a day`}</strong>
+          <strong>
+            {from === undefined
+              ? 'No threshold yet'
+              : `Alerts from ${from} ${from === 1 ? 'case' : 'cases'} a day`}
+          </strong>
           {place} has had {usual.toFixed(1)} a day, on average of {told} days.
         </p>
         <Days days={days.data} from={from} />

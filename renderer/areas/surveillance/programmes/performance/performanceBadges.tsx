@@ -7,7 +7,7 @@ export function CoverageBar({ percent }: { percent: number | undefined }) {
   const share = coveragePercent(percent);
   const color = coverageColor(share);
   return (
-    <span className="spr-coverage" style={{ color }}>
+    <span className="spr-coverage" style={{ color: `color-mix(in srgb, ${color} 68%, #000)` }}>
       <span>
         <i style={{ width: `${share}%`, background: color }} />
       </span>
