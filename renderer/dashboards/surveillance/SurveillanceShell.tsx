@@ -113,9 +113,8 @@ export function SurveillanceShell({
   const isEntry = entries.some(({ id, hidden }) => id === section && !hidden);
   const title = SURVEILLANCE_SECTIONS.find(({ id }) => id === section)?.label;
 
-  const draw = ({ section: id, options }: { section: SectionId; options: typeof place.options }) => (
-    <Suspense fallback={null}>{table[id]?.draw({ ...person, options, open, back }) ?? <Welcome />}</Suspense>
-  );
+  const draw = ({ section: id, options }: { section: SectionId; options: typeof place.options }) =>
+    table[id]?.draw({ ...person, options, open, back }) ?? <Welcome />;
   const record = table[section]?.record?.(place.options) ?? '';
   return (
     <RoleDashboardShell
@@ -151,11 +150,13 @@ export function SurveillanceShell({
       <RotationBanner onChange={() => open('settings')} />
       {/* Of another country nothing may stay on a screen. */}
       <PageErrorBoundary key={countryCode} view={`${section} ${record}`} onHome={() => open('overview')}>
-        {/* The same place in both cases, so that it stays mounted while a detail stands over it. */}
-        <div key={(behind ?? place).section} hidden={behind !== undefined}>
-          {draw(behind ?? place)}
-        </div>
-        {behind && <div key={`${section} ${record}`}>{draw(place)}</div>}
+        <Suspense fallback={null}>
+          {/* The same place in both cases, so that it stays mounted while a detail stands over it. */}
+          <div key={(behind ?? place).section} hidden={behind !== undefined}>
+            {draw(behind ?? place)}
+          </div>
+          {behind && <div key={`${section} ${record}`}>{draw(place)}</div>}
+        </Suspense>
       </PageErrorBoundary>
       {GpCapturePage && isCapturing && (
         <Suspense fallback={null}>

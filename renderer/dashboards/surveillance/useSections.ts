@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { startTransition, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { SectionId, Sections } from '#areas/surveillance/shared/sections';
 import type { Fields } from '#core/kit/answers';
 import { hasUnsaved, mayLeave } from '#ui/dialogs/unsaved';
@@ -11,8 +11,6 @@ export interface Place {
 }
 
 const mainArea = () => document.querySelector<HTMLElement>('[data-shell-main]');
-/** Once the section stands. */
-const scrollTo = (top: number) => requestAnimationFrame(() => mainArea()?.scrollTo({ top }));
 
 /** A detail stands over the section that it was opened from, or the first that it may belong to. */
 export function placeOf(table: Sections, before: Place, section: SectionId, options: Fields): Place {
@@ -27,13 +25,31 @@ export function placeOf(table: Sections, before: Place, section: SectionId, opti
 /** Which section is shown, and what stays behind it. Nobody leaves typed work without being asked. */
 export function useSections(table: Sections, first: SectionId) {
   const [place, setPlace] = useState<Place>({ section: first, options: {} });
+  // Two calls in one event must build on each other, though nothing has been drawn between them.
+  const latest = useRef(place);
+  const shown = useRef(new Set<SectionId>());
+  /** How far the section behind a detail was scrolled, and where the next one begins. */
   const scrolled = useRef(0);
+  const top = useRef(0);
   /** What each section was last asked for: whoever opens it without a wish finds that again. */
   const asked = useRef<Partial<Record<SectionId, Fields>>>({});
 
-  const leave = useCallback((go: () => void) => {
-    if (!hasUnsaved()) go();
-    else void mayLeave().then(agreed => agreed && go());
+  useEffect(() => {
+    shown.current.add(place.section);
+    const frame = requestAnimationFrame(() => mainArea()?.scrollTo({ top: top.current }));
+    return () => cancelAnimationFrame(frame);
+  }, [place]);
+
+  const go = useCallback((next: Place, to: number) => {
+    latest.current = next;
+    top.current = to;
+    if (shown.current.has(next.section)) setPlace(next);
+    // The former section stays until the next one's code is there: a blank page between them would stay longer.
+    else startTransition(() => setPlace(next));
+  }, []);
+  const leave = useCallback((to: () => void) => {
+    if (!hasUnsaved()) to();
+    else void mayLeave().then(agreed => agreed && to());
   }, []);
 
   const open = useCallback(
@@ -41,23 +57,16 @@ export function useSections(table: Sections, first: SectionId) {
       leave(() => {
         const options = wanted ?? asked.current[section] ?? {};
         asked.current[section] = options;
-        const top = mainArea()?.scrollTop ?? 0;
-        setPlace(before => {
-          const next = placeOf(table, before, section, options);
-          if (next.behind && !before.behind) scrolled.current = top;
-          return next;
-        });
-        scrollTo(0);
+        const before = latest.current;
+        const next = placeOf(table, before, section, options);
+        if (next.behind && !before.behind) scrolled.current = mainArea()?.scrollTop ?? 0;
+        go(next, 0);
       }),
-    [table, leave],
+    [table, leave, go],
   );
   const back = useCallback(
-    () =>
-      leave(() => {
-        setPlace(before => before.behind ?? { section: first, options: {} });
-        scrollTo(scrolled.current);
-      }),
-    [first, leave],
+    () => leave(() => go(latest.current.behind ?? { section: first, options: {} }, scrolled.current)),
+    [first, leave, go],
   );
   return useMemo(() => ({ place, open, back }), [place, open, back]);
 }

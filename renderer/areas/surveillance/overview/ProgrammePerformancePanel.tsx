@@ -41,7 +41,7 @@ export function ProgrammeCard(props: ProgrammeSummary & { onViewDetails: () => v
       </span>
       <span data-trend={untold.trend ? undefined : isUp ? 'up' : 'down'}>
         {untold.trend ? (
-          <>{text} not reported</>
+          'Change not reported'
         ) : (
           <>
             {isUp ? '↑' : '↓'} {text.replace(/^[+-]/, '')} <small>vs last month</small>

@@ -164,7 +164,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
             ? tiles.map(({ title, value, trend, isTrendTold }) => ({
                 label: title,
                 value,
-                detail: isTrendTold ? trend : `${trend} not reported`,
+                detail: isTrendTold ? trend : 'Change not reported',
               }))
             : ['Total Visits', 'Doctors', 'Nurses', 'Support Staff', 'Hospitals', 'Labs'].map(label => ({
                 label,

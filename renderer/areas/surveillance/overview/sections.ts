@@ -1,13 +1,12 @@
-import { lazily, type Sections, section } from '../shared/sections';
+import { type Sections, section } from '../shared/sections';
+import { SurveillanceOverviewPage } from './SurveillanceOverviewPage';
 
 export const sections: Sections = {
-  overview: section(
-    lazily(() => import('./SurveillanceOverviewPage').then(module => module.SurveillanceOverviewPage)),
-    ({ open }) => ({
-      onOpenFullMap: () => open('map-analytics', { origin: 'overview' }),
-      onViewProgrammes: (programme?: string) =>
-        open('programmes', programme ? { selected: programme } : undefined),
-      onOpenAlerts: () => open('alerts'),
-    }),
-  ),
+  // Everybody begins here: it comes with the frame, so that the first figures don't wait for code of their own.
+  overview: section(SurveillanceOverviewPage, ({ open }) => ({
+    onOpenFullMap: () => open('map-analytics', { origin: 'overview' }),
+    onViewProgrammes: (programme?: string) =>
+      open('programmes', programme ? { selected: programme } : undefined),
+    onOpenAlerts: () => open('alerts'),
+  })),
 };

@@ -473,7 +473,8 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
                 </div>
                 {total > 0 && (
                   <small>
-                    {grouped(total)} cases{baselineMean !== undefined && ` (avg ${baselineMean}/day)`}
+                    {grouped(total)} cases
+                    {baselineMean !== undefined && ` (baseline avg ${baselineMean}/day)`}
                   </small>
                 )}
               </div>
