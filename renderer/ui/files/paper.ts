@@ -21,6 +21,21 @@ const SCALE = 2;
 // Browsers give up on canvases over 16,384 pixels; several pages are drawn at once, since each drawing copies the document.
 const MOST_PIXELS = 16_000;
 
+/** All that is drawn here is read again, to be cut and to become a file: a graphics card would only hand it to and fro. */
+export const drawingOn = (canvas: HTMLCanvasElement): CanvasRenderingContext2D =>
+  canvas.getContext('2d', { willReadFrequently: true })!;
+
+/** White like paper: what is left open would be black in a picture without transparency. */
+export function whiteCanvas(width: number, height: number): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(width);
+  canvas.height = Math.max(1, Math.round(height));
+  const context = drawingOn(canvas);
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
 export const paperSize = ({ landscape = false }: PaperOptions) => ({
   width: landscape ? A4.long : A4.short,
   height: landscape ? A4.short : A4.long,
@@ -41,6 +56,12 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
   const perMillimetre = width / (paper.width - 2 * margin);
   const pageHeight = Math.floor((paper.height - 2 * margin) * perMillimetre);
   const { whole, forced, headings, edge } = layoutOf(element);
+  // What lies beside the paper in the document changes nothing on it, and is often the whole application.
+  const standsApart = (node: Element) =>
+    node.parentElement === element.ownerDocument.body &&
+    !node.contains(element) &&
+    !element.contains(node) &&
+    !node.matches('style,link');
   const repeatedAt = (start: number) => headingsAt(start, headings, pageHeight);
   const heightOf = (repeated: TableHeading[]) =>
     Math.ceil(Math.max(0, ...repeated.map(({ top, bottom }) => bottom - top)));
@@ -55,7 +76,10 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
     const [from, to] = [cuts[page]!, cuts[page + 1]!];
     if (!drawn || to > drawn.to) {
       const end = cuts.findLast(cut => (cut - from) * SCALE <= MOST_PIXELS && cut > from) ?? to;
-      const canvas = await html2canvas(element, {
+      const canvas = whiteCanvas(width * SCALE, (end - from) * SCALE);
+      await html2canvas(element, {
+        canvas,
+        ignoreElements: standsApart,
         scale: SCALE,
         backgroundColor: '#ffffff',
         y: from,
@@ -77,8 +101,8 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
     const repeated = page === 0 ? [] : repeatedAt(from);
     const above = page === 0 ? 0 : lead(from);
     const shown = edge && !isLast ? pageHeight : above + to - from;
-    const canvas = emptyCanvas(width, shown);
-    const context = canvas.getContext('2d')!;
+    const canvas = whiteCanvas(width * SCALE, shown * SCALE);
+    const context = drawingOn(canvas);
     context.scale(SCALE, SCALE);
     if (top && !(page === 0 && isLast)) drawFrame(context, top, { width, height: shown, isLast, from, edge });
     context.drawImage(
@@ -114,16 +138,9 @@ interface Piece {
   height: number;
 }
 
-function emptyCanvas(width: number, height: number): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.round(width * SCALE);
-  canvas.height = Math.max(1, Math.round(height * SCALE));
-  return canvas;
-}
-
 function cutOut(source: HTMLCanvasElement, { left, top, width, height }: Piece): HTMLCanvasElement {
-  const canvas = emptyCanvas(width, height);
-  canvas.getContext('2d')?.drawImage(source, -Math.round(left * SCALE), -Math.round(top * SCALE));
+  const canvas = whiteCanvas(width * SCALE, height * SCALE);
+  drawingOn(canvas).drawImage(source, -Math.round(left * SCALE), -Math.round(top * SCALE));
   return canvas;
 }
 

@@ -1,7 +1,7 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { type PaperOptions, paperSize } from './paper';
 import { saveFile } from './saveFile';
-import { drawSheets, type SheetOptions } from './sheets';
+import { asJpeg, drawSheetParts, type SheetOptions } from './sheets';
 
 export interface PdfOptions extends SheetOptions {
   title?: string;
@@ -10,13 +10,13 @@ export interface PdfOptions extends SheetOptions {
 /** Makes an A4 document of what an element shows. */
 export async function pdfOf(element: HTMLElement, options: PdfOptions = {}): Promise<Blob> {
   const { title, landscape } = options;
-  const [{ jsPDF }, sheets] = await Promise.all([import('jspdf'), drawSheets(element, options)]);
-  const { width, height } = paperSize(options);
+  const [{ jsPDF }, sheets] = await Promise.all([import('jspdf'), drawSheetParts(element, options)]);
   const pdf = new jsPDF({ format: 'a4', orientation: landscape ? 'landscape' : 'portrait', compress: true });
   if (title) pdf.setProperties({ title });
-  sheets.forEach((sheet, index) => {
+  sheets.forEach((parts, index) => {
     if (index > 0) pdf.addPage();
-    pdf.addImage(sheet, 'JPEG', 0, 0, width, height);
+    for (const { canvas, left, top, width, height } of parts)
+      pdf.addImage(asJpeg(canvas), 'JPEG', left, top, width, height);
   });
   return pdf.output('blob');
 }

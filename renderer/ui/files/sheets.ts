@@ -1,4 +1,4 @@
-import { drawPages, type PaperOptions, type PaperPage, paperSize } from './paper';
+import { drawingOn, drawPages, type PaperOptions, type PaperPage, paperSize, whiteCanvas } from './paper';
 
 export interface SheetOptions extends PaperOptions {
   /** "Page 1 of 3" at the foot; default where there is room for it. */
@@ -16,31 +16,60 @@ function footAt({ margin = 12, numbered }: SheetOptions, pages: readonly PaperPa
   return pages.length > 1 && pages[0]?.framed ? 3 : undefined;
 }
 
-/** What an element shows as pictures of whole sheets, margins included, since printers are told to add none. */
-export async function drawSheets(element: HTMLElement, options: SheetOptions = {}): Promise<string[]> {
+/** A picture on a sheet and its place, in millimetres. */
+interface SheetPart {
+  canvas: HTMLCanvasElement;
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+const FOOT = { above: 4, height: 6 };
+
+/** What stands on each sheet: many are blank for the most part, and a file need not hold that. */
+export async function drawSheetParts(
+  element: HTMLElement,
+  options: SheetOptions = {},
+): Promise<SheetPart[][]> {
   const { margin = 12, sheetWord = 'Page' } = options;
   const paper = paperSize(options);
   const pages = await drawPages(element, options);
   const line = footAt(options, pages);
   // A page made elsewhere says itself whose it is.
   const foot = options.foot || element.querySelector('[data-sheet-frame]')?.getAttribute('data-sheet-frame');
-  return pages.map((page, index) => {
-    const scale = page.canvas.width / page.width;
-    const sheet = document.createElement('canvas');
-    sheet.width = Math.round(paper.width * scale);
-    sheet.height = Math.round(paper.height * scale);
-    const context = sheet.getContext('2d')!;
-    context.fillStyle = '#fff';
-    context.fillRect(0, 0, sheet.width, sheet.height);
-    context.drawImage(page.canvas, margin * scale, margin * scale);
-    if (line !== undefined) {
-      const number = `${sheetWord} ${index + 1} of ${pages.length}`;
-      context.fillStyle = '#475569';
-      context.font = `${Math.round(2.8 * scale)}px 'Inter Variable', sans-serif`;
-      context.textAlign = 'center';
-      const text = foot ? `${foot} · ${number}` : number;
-      context.fillText(text, sheet.width / 2, (paper.height - line) * scale, sheet.width * 0.9);
-    }
-    return sheet.toDataURL('image/jpeg', 0.92);
+  return pages.map(({ canvas, width, height }, index) => {
+    const content = { canvas, left: margin, top: margin, width, height };
+    if (line === undefined) return [content];
+    const number = `${sheetWord} ${index + 1} of ${pages.length}`;
+    const place = { left: 0, top: paper.height - line - FOOT.above, width: paper.width, height: FOOT.height };
+    const text = footLine(foot ? `${foot} · ${number}` : number, paper.width, canvas.width / width);
+    return [content, { canvas: text, ...place }];
+  });
+}
+
+function footLine(text: string, width: number, scale: number): HTMLCanvasElement {
+  const canvas = whiteCanvas(width * scale, FOOT.height * scale);
+  const context = drawingOn(canvas);
+  context.fillStyle = '#475569';
+  context.font = `${Math.round(2.8 * scale)}px 'Inter Variable', sans-serif`;
+  context.textAlign = 'center';
+  context.fillText(text, canvas.width / 2, FOOT.above * scale, canvas.width * 0.9);
+  return canvas;
+}
+
+export const asJpeg = (canvas: HTMLCanvasElement): string => canvas.toDataURL('image/jpeg', 0.92);
+
+/** What an element shows as pictures of whole sheets, margins included, since printers are told to add none. */
+export async function drawSheets(element: HTMLElement, options: SheetOptions = {}): Promise<string[]> {
+  const paper = paperSize(options);
+  const sheets = await drawSheetParts(element, options);
+  return sheets.map(parts => {
+    const scale = parts[0]!.canvas.width / parts[0]!.width;
+    const sheet = whiteCanvas(paper.width * scale, paper.height * scale);
+    const context = drawingOn(sheet);
+    for (const { canvas, left, top } of parts)
+      context.drawImage(canvas, Math.round(left * scale), Math.round(top * scale));
+    return asJpeg(sheet);
   });
 }
