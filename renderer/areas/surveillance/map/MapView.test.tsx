@@ -6,6 +6,7 @@ import { AreaDrawing } from './AreaDrawing';
 import type { BaseStyle } from './baseStyles';
 import { MapView } from './MapView';
 import { collection, type Overlay, underWater } from './overlay';
+import type { MapPin } from './pins';
 
 const square = {
   type: 'Feature' as const,
@@ -31,12 +32,13 @@ const overlay: Overlay = {
   ],
 };
 
-const drawn = (base: BaseStyle, shown = overlay) => (
+const drawn = (base: BaseStyle, shown = overlay, pins?: readonly MapPin[]) => (
   <div style={{ position: 'relative', width: 400, height: 300 }}>
     <MapView
       label="Morobe"
       base={base}
       overlay={shown}
+      pins={pins}
       box={[146, -7, 147, -6]}
       instead={<AreaDrawing label="Drawing" areas={collection([square])} onArea={pressed} />}
     />
@@ -80,6 +82,36 @@ test('what lies on the map stays there on another base map, below its water', as
   await screen.rerender(drawn('Dark', { ...overlay, layers: [red!, borders!] }));
   await expect.poll(() => map.getPaintProperty('colours', 'fill-color')).toBe('#FF0000');
   expect(added.mock.contexts).toHaveLength(before);
+});
+
+test('thousands of facilities are drawn on the map and not laid over it', async () => {
+  const added = vi.spyOn(GlMap.prototype, 'addLayer');
+  onTestFinished(() => void vi.restoreAllMocks());
+  const pins = Array.from({ length: 2000 }, (_, at) => ({
+    key: String(at),
+    lng: 146.5,
+    lat: -6.5,
+    name: `Clinic ${at}`,
+    color: '#3478F5',
+    icon: 'clinic.svg',
+    onPress: pressed,
+  }));
+  const screen = await render(drawn('Plain', overlay, pins));
+  await expect.poll(() => added.mock.contexts.length).toBe(3);
+  expect(document.querySelectorAll('.map-pin')).toHaveLength(0);
+  const map = added.mock.contexts[0] as GlMap;
+  const middle = () => map.queryRenderedFeatures([200, 150], { layers: ['dots'] }).length;
+  await expect.poll(middle).toBeGreaterThan(0);
+  pressed.mockClear();
+  await screen
+    .getByRole('region', { name: 'Morobe' })
+    .last()
+    .click({ position: { x: 200, y: 150 } });
+  await expect.poll(() => pressed.mock.calls.length).toBe(1);
+
+  await screen.rerender(drawn('Plain', overlay, pins.slice(0, 3)));
+  await expect.poll(() => document.querySelectorAll('.map-pin').length).toBe(3);
+  expect(map.getLayer('dots')).toBeUndefined();
 });
 
 test('a computer that cannot draw maps shows the districts all the same', async () => {

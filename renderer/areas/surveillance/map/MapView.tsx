@@ -14,11 +14,11 @@ import {
 } from 'maplibre-gl';
 // The library finds its worker by itself only under http: the application's pages have an address of their own.
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { Box } from '../services/geo/shapes';
 import { type BaseStyle, findWaterLayerId, PLAIN, serviceRequest, styleOf } from './baseStyles';
 import { drawOverlay, type Overlay } from './overlay';
-import { type MapPin, pinElement } from './pins';
+import { MANY_PINS, type MapPin, pinElement, withDots } from './pins';
 
 setWorkerUrl(workerUrl);
 
@@ -118,7 +118,12 @@ type Style = { map: GlMap; water?: string };
 
 /** The one map of the surveillance sections. It is made once; later only what is on it changes. */
 export function MapView(props: MapViewProps) {
-  const { label, base = PLAIN, overlay, pins, box, padding = 12, centre, popup, instead } = props;
+  const { label, base = PLAIN, pins, box, padding = 12, centre, popup, instead } = props;
+  const areMany = pins !== undefined && pins.length > MANY_PINS;
+  const overlay = useMemo(
+    () => (areMany ? withDots(props.overlay, pins) : props.overlay),
+    [areMany, props.overlay, pins],
+  );
   const holder = useRef<HTMLDivElement>(null);
   const latest = useRef(props);
   useEffect(() => {
@@ -193,6 +198,8 @@ export function MapView(props: MapViewProps) {
     made.on('click', ({ lngLat, point }) => {
       const { onPlace, onPress, pressable = [] } = latest.current;
       if (onPlace) return onPlace(lngLat.lng, lngLat.lat);
+      const [dot] = hitsAt(made, point, ['dots']);
+      if (dot) return latest.current.pins?.[Number(dot.properties.at)]?.onPress();
       const hits = hitsAt(made, point, pressable);
       const cluster = hits.find(({ properties }) => properties.cluster);
       if (!onPress?.(hits) && cluster) void openCluster(made, cluster);
@@ -214,6 +221,11 @@ export function MapView(props: MapViewProps) {
     setMap(made);
     return () => made.remove();
   }, []);
+
+  useEffect(() => {
+    // The library names its canvas once; periods change.
+    map?.getCanvas().setAttribute('aria-label', label);
+  }, [map, label]);
 
   const shownBase = useRef(base);
   useEffect(() => {
@@ -253,7 +265,7 @@ export function MapView(props: MapViewProps) {
   }, [map, popup]);
 
   useEffect(() => {
-    if (!map || !pins) return;
+    if (!map || !pins || areMany) return;
     const markers = pins.map(pin =>
       new Marker({ element: pinElement(pin, () => Boolean(latest.current.onPlace)) })
         .setLngLat(pin)
@@ -262,8 +274,8 @@ export function MapView(props: MapViewProps) {
     return () => {
       for (const marker of markers) marker.remove();
     };
-  }, [map, pins]);
+  }, [map, pins, areMany]);
 
   if (cannotDraw) return instead;
-  return <section ref={holder} className="map-view" data-drawn={style ? '' : undefined} aria-label={label} />;
+  return <div ref={holder} className="map-view" data-drawn={style ? '' : undefined} />;
 }

@@ -1,4 +1,5 @@
 import { iconUrl } from '#ui/shell/icon';
+import { collection, type Overlay, pointFeature } from './overlay';
 
 export interface MapPin {
   key: string;
@@ -14,6 +15,42 @@ export interface MapPin {
   offline?: boolean;
   onPress: () => void;
 }
+
+/** More elements than that would no longer follow the map: they are drawn on it, as dots. */
+export const MANY_PINS = 400;
+
+/** The same map with its facilities as dots. */
+export const withDots = (overlay: Overlay, pins: readonly MapPin[]): Overlay => ({
+  sources: {
+    ...overlay.sources,
+    dots: {
+      type: 'geojson',
+      data: collection(
+        pins.map((pin, at) =>
+          pointFeature(pin, {
+            at,
+            color: pin.offline ? '#FFFFFF' : pin.color,
+            edge: pin.offline ? '#DC2626' : '#FFFFFF',
+          }),
+        ),
+      ),
+    },
+  },
+  layers: [
+    ...overlay.layers,
+    {
+      id: 'dots',
+      type: 'circle',
+      source: 'dots',
+      paint: {
+        'circle-radius': 5,
+        'circle-color': ['get', 'color'],
+        'circle-stroke-color': ['get', 'edge'],
+        'circle-stroke-width': 2,
+      },
+    },
+  ],
+});
 
 /**
  * Seen from afar it is a dot, from near a pin that stands on its place. The lists beside the map hold the same facilities
