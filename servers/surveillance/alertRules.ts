@@ -38,6 +38,9 @@ function placeOf(call: Call, { geographyLevel, geographyCode, countryCode }: Ale
   return { regionCode: '', districtCode: '', _id: '', name: COUNTRY_NAMES[countryCode] };
 }
 
+const dayText = (day: string) =>
+  new Date(day).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', timeZone: 'UTC' });
+
 const FIELDS = { region: 'regionCode', district: 'districtCode', facility: 'facilityId' } as const;
 const isWithin =
   ({ geographyLevel, geographyCode }: AlertRuleRow) =>
@@ -192,7 +195,7 @@ export default surveillance((serve, server) => {
         alertsGenerated += 1;
         alerts.add({
           title: `${indicator.name} above ${rule.thresholdValue == null ? 'baseline' : 'threshold'}`,
-          description: `${place.name} · ${observedValue} cases on ${day}, usual ${baselineValue}`,
+          description: `${place.name} · ${observedValue} cases on ${dayText(day)}, usual ${baselineValue}`,
           programCode: indicator.programCode,
           indicatorCode: indicator.code,
           countryCode: rule.countryCode,

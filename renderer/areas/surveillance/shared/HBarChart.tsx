@@ -22,9 +22,7 @@ export function HBarChart({ items, maxVal, colorFn, palette }: HBarChartProps) {
     <ul className="sbar-list">
       {items.map((item, at) => (
         <li key={item.label}>
-          <span className="ui-cut" title={item.label}>
-            {item.label}
-          </span>
+          <span title={item.label}>{item.label}</span>
           <span>
             <i
               style={{
