@@ -53,7 +53,13 @@ const PEOPLE: Person[] = [
   ['seniorpharmacist', 'Miriam Haro', 'senior pharmacist', 'Head of the pharmacy', at(pharmacy, harbour)],
   ['pharmacyassistant', 'Isaac Waim', 'pharmacy assistant', 'Pharmacy assistant', at(pharmacy, harbour)],
   ['pharmacist2', 'Julie Dadi', 'pharmacist', 'Pharmacist at Waterfront', at(waterfront)],
-  ['library', 'Susan Karike', 'platform admin', 'Keeps the national code lists', at(harbour)],
+  [
+    'library',
+    'Susan Karike',
+    'platform admin',
+    'Keeps the code lists of two countries',
+    { ...at(harbour), governs: ['PG', 'WS'] },
+  ],
 ];
 
 const LABORATORY_PEOPLE: Person[] = [

@@ -1,4 +1,5 @@
 import { Button } from '@mantine/core';
+import { useEffect } from 'react';
 import './code-sets.css';
 
 export const CODES_PER_PAGE = 50;
@@ -12,6 +13,10 @@ interface CodeSetPagerProps {
 
 export function CodeSetPager({ page, total, onPage }: CodeSetPagerProps) {
   const pages = Math.max(1, Math.ceil(total / CODES_PER_PAGE));
+  // The last row of the last page may have left it.
+  useEffect(() => {
+    if (page > pages) onPage(pages);
+  }, [page, pages, onPage]);
   return (
     <nav className="crl-cs-pager" aria-label="Pages">
       <span role="status">{total.toLocaleString('en')} total</span>

@@ -105,9 +105,9 @@ export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
         setState({ step: 'done', file, rows, report });
         logCodeSets(action, 'CodeSet', set._id);
       } catch (error) {
-        const body = isRecord(error) && isRecord(error.data) ? error.data : {};
-        if (Array.isArray(body.errors))
-          return refused(summariseImportReport({ ...importReportOf(body), dryRun: true }, file, kind));
+        const told = importReportOf(isRecord(error) ? error.data : undefined);
+        if (told.errors.length > 0)
+          return refused(summariseImportReport({ ...told, dryRun: true }, file, kind));
         if (!isUnknown(error))
           return refused({ ...NO_LINES, summary: `Nothing was imported: ${reasonOf(error)}` });
         refused({

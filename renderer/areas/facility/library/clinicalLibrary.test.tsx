@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { ClinicalLibraryPage } from './ClinicalLibraryPage';
+
+async function open(role: string) {
+  const { world, user } = await startWork(role);
+  await render(
+    <VeltoProvider>
+      <ClinicalLibraryPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  return world;
+}
+const view = (name: string) => page.getByText(name, { exact: true }).first().click();
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+test('every view of the library can be read and worked by everybody', async () => {
+  await open('library');
+  for (const [name, text] of [
+    ['Reference lists', /Typhoid fever/],
+    ['Treatment guidelines', /Metformin/],
+    ['Code sets', /fully approved/],
+    ['This facility', /past records with a code/],
+    ['Country defaults', /Set which code lists/],
+    ['DHIS2', /Connection settings/],
+  ] as const) {
+    await view(name);
+    await expect.element(page.getByText(text).first()).toBeVisible();
+    expect(await seriousFindings(), name).toEqual([]);
+  }
+});
+
+test('of an import without an answer nobody says that nothing was imported', async () => {
+  const world = await open('library');
+  await view('Code sets');
+  await button('Import codes…').click();
+  const sheet = new File(['code,display\n200,Heat stroke'], 'codes.csv', { type: 'text/csv' });
+  await userEvent.upload(page.getByLabelText('CSV file'), sheet);
+  await expect.element(button('Import 1 rows')).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/import' });
+  await button('Import 1 rows').click();
+  await expect.element(page.getByText(/^Nobody knows yet whether codes.csv was imported/)).toBeVisible();
+  expect((await world.records('ehr', 'code-set-entries')).filter(each => each.code === '200')).toHaveLength(
+    1,
+  );
+});
+
+test('a diagnosis that is saved without a connection stands in its list', async () => {
+  const world = await open('admin');
+  await expect.element(page.getByText('Typhoid fever')).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Add diagnosis').click();
+  await page.getByRole('textbox', { name: 'Name' }).fill('Box jellyfish sting');
+  await button('Save').click();
+  const row = page.getByRole('row').filter({ hasText: 'Box jellyfish sting' });
+  await page.getByPlaceholder('Name or code').fill('jellyfish');
+  await expect.element(row.getByText('Sync Pending')).toBeVisible();
+  await world.heal();
+});
