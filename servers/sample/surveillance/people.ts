@@ -71,7 +71,12 @@ export interface DeathRow extends Place {
   };
 }
 
-const WARDS = ['Medical ward', 'Surgical ward', 'Maternity ward', 'Children’s ward'];
+const WARDS = ['Medical ward', 'Surgical ward'];
+/** Who lies where depends on their age, and a woman's may be the maternity ward. */
+function wardsFor(age: number, gender: string): string[] {
+  if (age < 14) return ['Children’s ward'];
+  return gender === 'female' && age < 45 ? [...WARDS, 'Maternity ward'] : WARDS;
+}
 const STATES = {
   IPD: ['admitted', 'under_observation'],
   OPD: ['in_treatment', 'waiting'],
@@ -118,6 +123,8 @@ export function patients(sample: Sample): SurveillancePatient[] {
     const type = facility.facilityType === 'hospital' ? dice.pick(['IPD', 'OPD', 'ED'] as const) : 'OPD';
     const id = sampleId('surveillance patient', at);
     const doctor = person(dice);
+    const dateOfBirth = bornBefore(sample, dice, dice.chance(0.25) ? 12 : 78);
+    const age = (sample.today.getTime() - Date.parse(dateOfBirth)) / (365.25 * DAY);
     return {
       _id: id,
       patientId: id,
@@ -127,12 +134,12 @@ export function patients(sample: Sample): SurveillancePatient[] {
       lastName,
       patientName: `${firstName} ${lastName}`,
       gender,
-      dateOfBirth: bornBefore(sample, dice, dice.chance(0.25) ? 12 : 78),
+      dateOfBirth,
       type,
       doctorName: `Dr ${doctor.firstName} ${doctor.lastName}`,
       status: dice.pick(STATES[type]),
       admittedAt: sample.time(-dice.int(0, type === 'IPD' ? 12 : 1), dice.int(0, 8), dice.int(0, 59)),
-      ...(type === 'IPD' && { ward: dice.pick(WARDS) }),
+      ...(type === 'IPD' && { ward: dice.pick(wardsFor(age, gender)) }),
       ...placeOf(facility),
     };
   });
