@@ -143,7 +143,11 @@ export class Runtime {
         const asked = [
           ['camera', 'media', { ...page, mediaTypes: ['video'] }],
           ['microphone', 'media', { ...page, mediaTypes: ['audio'] }],
-          ['geolocation', 'geolocation', page],
+          [
+            'geolocation',
+            'geolocation',
+            { ...page, requestingUrl: 'app://dashboard/surveillance/index.html' },
+          ],
           ['notifications', 'notifications', page],
         ] as const;
         this.screen.then(screen => {

@@ -11,7 +11,7 @@ import {
   type TestApplication,
 } from '#app/runtime/testApplication';
 import type { DesktopBridge, HostActionResult } from '../shared/bridgeTypes';
-import { mayUseMedia } from './windows/guardRules';
+import { mayLocate, mayUseMedia } from './windows/guardRules';
 
 // Browsers start slowly on a busy machine.
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
@@ -103,7 +103,7 @@ describe('guards', () => {
     expect(host.page.url()).toBe(before);
   });
 
-  test('the camera is for the dashboards alone, and the microphone for nobody', async () => {
+  test('the camera is for the dashboards alone, a position for surveillance, and the microphone for nobody', async () => {
     const states = () =>
       host.page.evaluate(() =>
         Promise.all(
@@ -120,6 +120,10 @@ describe('guards', () => {
     expect(asks(doctor, true, 'video', 'audio')).toBe(false);
     expect(asks(doctor, true)).toBe(false);
     expect(asks('app://support/support-chat-frame/index.html', false, 'video')).toBe(false);
+    for (const page of ['surveillance', 'doctor'])
+      expect(mayLocate({ requestingUrl: `app://dashboard/${page}/index.html`, isMainFrame: true })).toBe(
+        page === 'surveillance',
+      );
   });
 
   test.each([

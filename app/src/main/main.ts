@@ -9,7 +9,7 @@ import { log, messageOf } from './log';
 import { startPage } from './pages';
 import { openSettingsStore } from './SettingsStore';
 import { initAutoUpdater } from './updater';
-import { mayUseMedia } from './windows/guardRules';
+import { mayLocate, mayUseMedia } from './windows/guardRules';
 import { guardWebContents } from './windows/guardWebContents';
 import { makeMainWindow } from './windows/mainWindow';
 
@@ -62,7 +62,9 @@ async function start(): Promise<void> {
   if (app.isPackaged) setAppMenu();
   else await clearCaches();
   session.defaultSession.setPermissionRequestHandler((_contents, permission, decide, details) => {
-    decide(permission === 'media' && mayUseMedia(details));
+    decide(
+      permission === 'geolocation' ? mayLocate(details) : permission === 'media' && mayUseMedia(details),
+    );
   });
   createWindow(setupLinks.waiting ? SETUP_PAGE : startPage(store.get('lastDashboard')));
   app.on('activate', () => {

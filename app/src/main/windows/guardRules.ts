@@ -33,6 +33,10 @@ export function mayUseMedia({ requestingUrl, isMainFrame, mediaTypes = [] }: Med
   return cameraOnly && isMainFrame && pageOf(requestingUrl) !== undefined;
 }
 
+/** Surveillance notes where a facility lies, by standing there. */
+export const mayLocate = ({ requestingUrl, isMainFrame }: MediaRequest): boolean =>
+  isMainFrame && pageOf(requestingUrl) === 'surveillance';
+
 export function isTrustedHost(host: string, trusted: TrustedHosts): boolean {
   const { organisationDomain: own, deliveryDomain: delivery, viewers = [] } = trusted;
   if (own && (host === own || host.endsWith(`.${own}`))) return true;
