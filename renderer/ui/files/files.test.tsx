@@ -70,6 +70,16 @@ test('column headings stand again on each page, and a frame closes there', async
   expect(colors).toEqual(Array(3).fill(['010', '100', '010']));
 });
 
+test('a paper follows the styles that stand in another part of the page', async () => {
+  const application = document.createElement('div');
+  application.innerHTML = '<p>Much else</p><div><style>:root { --ink: #f00 }</style></div>';
+  document.body.append(application);
+  const paper = list(1);
+  paper.querySelector('td')!.style.background = 'var(--ink)';
+  const [page] = await drawPages(paper);
+  expect([...page!.canvas.getContext('2d')!.getImageData(200, 30, 1, 1).data]).toEqual([255, 0, 0, 255]);
+});
+
 test('makes a PDF with its pages', async () => {
   const text = await (await pdfOf(list(40), { title: 'Beds' })).text();
   expect(text.startsWith('%PDF')).toBe(true);

@@ -56,12 +56,7 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
   const perMillimetre = width / (paper.width - 2 * margin);
   const pageHeight = Math.floor((paper.height - 2 * margin) * perMillimetre);
   const { whole, forced, headings, edge } = layoutOf(element);
-  // What lies beside the paper in the document changes nothing on it, and is often the whole application.
-  const standsApart = (node: Element) =>
-    node.parentElement === element.ownerDocument.body &&
-    !node.contains(element) &&
-    !element.contains(node) &&
-    !node.matches('style,link');
+  const ignoreElements = besides(element);
   const repeatedAt = (start: number) => headingsAt(start, headings, pageHeight);
   const heightOf = (repeated: TableHeading[]) =>
     Math.ceil(Math.max(0, ...repeated.map(({ top, bottom }) => bottom - top)));
@@ -79,9 +74,9 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
       const canvas = whiteCanvas(width * SCALE, (end - from) * SCALE);
       await html2canvas(element, {
         canvas,
-        ignoreElements: standsApart,
+        ignoreElements,
         scale: SCALE,
-        backgroundColor: '#ffffff',
+        backgroundColor: null,
         y: from,
         height: end - from,
         width,
@@ -129,6 +124,22 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
     });
   }
   return pages;
+}
+
+/**
+ * What is left out when the document is copied for drawing: the rest of the application would take most of the time. Its
+ * styles stay, which the paper may follow, and so does whatever shares a part of the page with the paper.
+ */
+function besides(element: HTMLElement): (node: Element) => boolean {
+  const { body } = element.ownerDocument;
+  const own = [...body.children].find(part => part.contains(element)) ?? body;
+  const styles = 'style,link';
+  return node =>
+    !own.contains(node) &&
+    body.contains(node) &&
+    node !== body &&
+    !node.matches(styles) &&
+    !node.querySelector(styles);
 }
 
 interface Piece {
