@@ -85,7 +85,7 @@ export function ConflictLogDetailModal({ item, ...props }: ConflictLogDetailModa
 
 function Versions({ item, onClose, onResolve }: ConflictLogDetailModalProps & { item: PatientIdentityPair }) {
   const prompt = usePrompt();
-  const saving = useDecision(item._id, { pause: 800, failed: 'Failed to resolve', onClose, onResolve });
+  const saving = useDecision(item, { pause: 800, failed: 'Failed to resolve', onClose, onResolve });
   const choose = async (version: RecordVersion, at: number, title: string) => {
     const agreed = await prompt.confirm({
       title: `Keep “${title}”?`,

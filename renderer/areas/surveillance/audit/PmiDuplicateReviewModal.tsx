@@ -59,7 +59,7 @@ export function PmiDuplicateReviewModal({ item, ...props }: PmiDuplicateReviewMo
 function Review({ item, onClose, onResolve }: PmiDuplicateReviewModalProps & { item: PatientIdentityPair }) {
   const [decision, setDecision] = useState<'accepted' | 'rejected'>();
   const [note, setNote] = useState('');
-  const saving = useDecision(item._id, { pause: 700, failed: 'Failed to save decision', onClose, onResolve });
+  const saving = useDecision(item, { pause: 700, failed: 'Failed to save decision', onClose, onResolve });
   const [a, b] = [sideName(item.patientA), sideName(item.patientB)];
   return (
     <Dialog

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
-import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { decidePair } from '../services/decidePair';
+import type { PatientIdentityPair } from '../services/patientIdentityPair';
 
 interface DecisionOptions {
   /** How long "✓ Resolved" is seen before the dialog closes. */
@@ -12,7 +13,10 @@ interface DecisionOptions {
 }
 
 /** Writes a decision into the queue of the patient index, says how it went, and closes the dialog. */
-export function useDecision(pairId: string, { pause, failed, onClose, onResolve }: DecisionOptions) {
+export function useDecision(
+  pair: PatientIdentityPair,
+  { pause, failed, onClose, onResolve }: DecisionOptions,
+) {
   const [running, setRunning] = useState<string>();
   const [message, setMessage] = useState('');
   const isUnderWay = useRef(false);
@@ -26,7 +30,7 @@ export function useDecision(pairId: string, { pause, failed, onClose, onResolve 
     setRunning(name);
     setMessage('');
     try {
-      await surveillanceApiClient.resolvePmiReview(pairId, body);
+      await decidePair(pair, body);
       setMessage('✓ Resolved');
       // Whoever closes it before the pause is over has decided all the same.
       const timer = setTimeout(onClose, pause);

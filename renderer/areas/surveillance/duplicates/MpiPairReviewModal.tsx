@@ -6,6 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { DateInput } from '#ui/inputs/DateInput';
+import { decidePair } from '../services/decidePair';
 import type { PatientIdentityPair } from '../services/patientIdentityPair';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -44,7 +45,7 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
   const submit = useAction(
     async (chosen: MpiAction) => {
       const notes = form.notes.trim() || undefined;
-      await surveillanceApiClient.resolvePmiReview(item._id, { action: chosen, notes, resolution: chosen });
+      await decidePair(item, { action: chosen, notes, resolution: chosen });
       if (!reprocesses || !form.from || !form.to) return;
       // The decision stands whatever becomes of the figures; they can be asked for anew in the audit.
       const days = { startDate: form.from, endDate: form.to };

@@ -11,6 +11,7 @@ import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { segmentsOf } from '#core/offline/localIds';
+import { isNetworkError } from '#core/offline/offlineWrites';
 import { registerSyncClient } from '#core/offline/syncEngine';
 import { getSyncUser } from '#core/offline/syncUser';
 import { getFacilityId } from '#core/session/facilityContext';
@@ -20,6 +21,8 @@ import { onSurveillanceRefusal, surveillanceToken } from './surveillanceSession'
 
 const NEEDS_CONNECTION =
   'This action requires an internet connection. Please check your network and try again.';
+/** Added where the request may have left: its server can have acted without anybody here hearing of it. */
+const MAY_BE_DONE = ' Look first whether it was done: the server may have heard it.';
 const NOT_KEPT = 'You are offline. Please check your network and try again.';
 const CALL_MS = 20_000;
 const COPIES = 'sv:';
@@ -127,6 +130,7 @@ export async function surveillanceWrite<T = unknown>(
   const route = routeOf(call);
   const path = withCountry(fillPath(route.path, ...ids));
   const itemId = ids.at(-1);
+  const hadNoLine = isNetworkError();
   try {
     if (route.method === 'DELETE')
       return (await writes.delete<T>(path, undefined, { noOffline: online })) as T;
@@ -138,14 +142,14 @@ export async function surveillanceWrite<T = unknown>(
       localOnlyFields: shows,
     });
   } catch (error) {
-    throw inItsWords(wordsWhenOffline(error, online));
+    throw inItsWords(wordsWhenOffline(error, online ? NEEDS_CONNECTION : NOT_KEPT, hadNoLine));
   }
 }
 
-/** Where a write could neither be sent nor kept; what may have arrived all the same says so in its own words. */
-function wordsWhenOffline(error: unknown, online = false): unknown {
+/** Where a write could neither be sent nor kept; what may have arrived all the same says so. */
+function wordsWhenOffline(error: unknown, words: string, hadNoLine: boolean): unknown {
   if (!isOfflineError(error) || error.isTimeout || /may|room/.test(error.message)) return error;
-  return new ApiError(online ? NEEDS_CONNECTION : NOT_KEPT, { isOffline: true });
+  return new ApiError(words + (hadNoLine ? '' : MAY_BE_DONE), { isOffline: true });
 }
 
 /** What concerns accounts may hold a secret: it goes at once or not at all, and leaves nothing on this device. */
@@ -156,9 +160,9 @@ export async function accountCall<T = unknown>(
 ): Promise<T> {
   const { method, path } = routeOf(call);
   const options = { method, ...(method !== 'DELETE' && { body: JSON.stringify(body) }) };
+  const hadNoLine = isNetworkError();
   return request<T>(withCountry(fillPath(path, ...ids)), options).catch(error => {
-    if (!isOfflineError(error) || error.isTimeout) throw error;
-    throw new ApiError(NEEDS_CONNECTION, { isOffline: true });
+    throw wordsWhenOffline(error, NEEDS_CONNECTION, hadNoLine);
   });
 }
 
