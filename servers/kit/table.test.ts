@@ -3,6 +3,16 @@ import { select } from './query';
 import { Dice } from './sample';
 import { type Row, Table } from './table';
 
+test('what lies between two texts holds both ends', () => {
+  const days = ['2026-01-01', '2026-01-02', '2026-01-02', '2026-01-03', '2026-01-04', undefined];
+  const table = new Table(
+    'days',
+    days.map((day, at) => ({ _id: String(at), ...(day && { day }) })),
+  );
+  const found = [...table.between('day', '2026-01-02', '2026-01-03')].map(row => row._id);
+  expect(found).toEqual(['1', '2', '3']);
+});
+
 test('lists stay right while records come, change and go', () => {
   const dice = new Dice(7);
   const random = () => ({

@@ -143,10 +143,10 @@ export class Table<T extends object = Row> {
     return order.entries;
   }
 
-  /** The records whose field lies between two texts. */
+  /** The records whose field lies between two texts, both included. */
   *between(field: string, from: string, to: string): Iterable<Row> {
     const entries = this.ordered(field);
-    for (let at = placeAfter(entries, from); at < entries.length; at++) {
+    for (let at = placeBefore(entries, from); at < entries.length; at++) {
       const { key, row } = entries[at]!;
       if (compareKeys(key, to) > 0) return;
       yield row;
@@ -245,13 +245,17 @@ function addToIndex(index: Map<string, Set<Row>>, field: string, row: Row): void
   }
 }
 
-function placeAfter(entries: readonly { key: Key }[], key: Key): number {
+function firstThat(entries: readonly { key: Key }[], isBeyond: (key: Key) => boolean): number {
   let low = 0;
   let high = entries.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (compareKeys(entries[middle]!.key, key) <= 0) low = middle + 1;
-    else high = middle;
+    if (isBeyond(entries[middle]!.key)) high = middle;
+    else low = middle + 1;
   }
   return low;
 }
+const placeBefore = (entries: readonly { key: Key }[], key: Key) =>
+  firstThat(entries, other => compareKeys(other, key) >= 0);
+const placeAfter = (entries: readonly { key: Key }[], key: Key) =>
+  firstThat(entries, other => compareKeys(other, key) > 0);
