@@ -41,6 +41,7 @@ export function GlobalSearch({ onOpen }: { onOpen: (section: SectionId, options?
       <Popover.Target>
         <TextInput
           type="search"
+          role="combobox"
           aria-label="Search anything"
           placeholder="Search anything…"
           w={180}
