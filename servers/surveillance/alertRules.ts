@@ -15,6 +15,9 @@ import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
 
 const roles = SURVEILLANCE_RIGHTS.decide;
+/** The gravest first. */
+const GRAVITY = ['critical', 'alert', 'watch'];
+const gravityOf = ({ severity }: { severity: string }) => GRAVITY.indexOf(severity) + 1 || GRAVITY.length + 1;
 const LEVELS = ['country', 'region', 'district', 'facility'];
 
 /** Where a rule looks: region and district of its place, and what people call it. */
@@ -172,11 +175,14 @@ export default surveillance((serve, server) => {
       ].filter(event => !event.duplicateOf) as unknown as SurveillanceEventRow[];
       const byIndicator = groupBy(events, event => event.indicatorCode);
       const alerts = call.table<AlertRow>('alerts');
-      const known = new Set(
-        alerts.all().map(each => [each.indicatorCode, each.geographyCode, each.observedDate].join()),
-      );
+      // Of one day and place the gravest alert is told: a milder one must not keep it back.
+      const known = new Map<string, number>();
+      const note = (key: string, gravity: number) =>
+        known.set(key, Math.min(gravity, known.get(key) ?? gravity));
+      for (const each of alerts.all())
+        note([each.indicatorCode, each.geographyCode, each.observedDate].join(), gravityOf(each));
       let alertsGenerated = 0;
-      for (const rule of rulesOf(call)) {
+      for (const rule of rulesOf(call).sort((a, b) => gravityOf(a) - gravityOf(b))) {
         const indicator = call.table<IndicatorRow>('indicators').get(rule.indicatorId);
         const place = placeOf(call, rule);
         if (!rule.isEnabled || isSilent(rule, today) || !indicator || !place) continue;
@@ -190,8 +196,9 @@ export default surveillance((serve, server) => {
         const from = rule.thresholdValue ?? baselineValue * (1 + Number(rule.thresholdPercent) / 100);
         const geographyCode = rule.geographyCode ?? rule.countryCode;
         const key = [indicator.code, geographyCode, day].join();
-        if (observedValue === 0 || observedValue < from || known.has(key)) continue;
-        known.add(key);
+        const isTold = (known.get(key) ?? Number.POSITIVE_INFINITY) <= gravityOf(rule);
+        if (observedValue === 0 || observedValue < from || isTold) continue;
+        note(key, gravityOf(rule));
         alertsGenerated += 1;
         alerts.add({
           title: `${indicator.name} above ${rule.thresholdValue == null ? 'baseline' : 'threshold'}`,
@@ -200,6 +207,7 @@ export default surveillance((serve, server) => {
           indicatorCode: indicator.code,
           countryCode: rule.countryCode,
           regionCode: place.regionCode,
+          districtCode: place.districtCode,
           geographyCode,
           geographyLevel: rule.geographyLevel,
           severity: rule.severity,

@@ -4,7 +4,7 @@ import { dateTest } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, maySeeDistrict } from '#servers/shared/surveillance/scope';
+import { countryOf, maySeeAlert } from '#servers/shared/surveillance/scope';
 
 const GRAVITY = ['critical', 'alert', 'watch'];
 
@@ -22,12 +22,13 @@ export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
     .filter(
       alert =>
         alert.countryCode === country &&
-        maySeeDistrict(call, alert.regionCode, alert.geographyCode) &&
+        maySeeAlert(call, alert) &&
         fits(status, alert.status) &&
         fits(severity, alert.severity) &&
         fits(programCode, alert.programCode) &&
         fits(indicatorCode, alert.indicatorCode) &&
-        (!geographyCode || [alert.geographyCode, alert.regionCode].includes(geographyCode)) &&
+        (!geographyCode ||
+          [alert.geographyCode, alert.districtCode, alert.regionCode].includes(geographyCode)) &&
         (!isInPeriod || isInPeriod(alert.createdAt)) &&
         `${alert.title} ${alert.description}`.toLowerCase().includes(search),
     )
@@ -99,8 +100,7 @@ export default surveillance((serve, server) => {
       call => {
         const table = call.table<AlertRow & { handledByName?: string }>('alerts');
         const alert = table.need(call.params.id);
-        if (!maySeeDistrict(call, alert.regionCode, alert.geographyCode))
-          refuse(403, 'This alert is outside your area');
+        if (!maySeeAlert(call, alert)) refuse(403, 'This alert is outside your area');
         if (STATES.indexOf(alert.status) >= STATES.indexOf(status))
           refuse(409, `${alert.handledByName ?? 'Somebody'} was faster: this alert is ${alert.status}`, {
             code: 'ALREADY_DONE',

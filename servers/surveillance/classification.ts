@@ -67,15 +67,16 @@ export default surveillance((serve, server) => {
   serve(
     'updateSyndromeMapping',
     call => {
-      const { _id } = tableOf(call).need(call.params.id);
+      const { _id, icd10Code: former, description } = tableOf(call).need(call.params.id);
       const icd10Code = codeOf(call.body.icd10Code);
-      if (
-        icd10Code &&
-        tableOf(call)
-          .by('icd10Code', icd10Code)
-          .some(each => each._id !== _id)
-      )
-        refuse(409, `${icd10Code} has a mapping already`, { code: 'DUPLICATE' });
+      if (icd10Code && icd10Code !== former) {
+        const others = tableOf(call).by('icd10Code', icd10Code);
+        if (others.some(each => each.status !== 'unmapped'))
+          refuse(409, `${icd10Code} has a mapping already`, { code: 'DUPLICATE' });
+        for (const each of others) tableOf(call).remove(each._id);
+        // Facilities go on sending the former code.
+        tableOf(call).add({ icd10Code: former, description, status: 'unmapped' });
+      }
       logAct(call, 'MAPPING_UPDATED', { module: 'Data Quality', resourceId: _id });
       return tableOf(call).update(_id, { ...call.body, ...(icd10Code && { icd10Code }) });
     },

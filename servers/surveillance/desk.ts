@@ -5,7 +5,7 @@ import type { SurveillancePatient } from '#servers/sample/surveillance/people';
 import { addressOf } from '#servers/shared/storage';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, facilitiesOf, maySeeDistrict } from '#servers/shared/surveillance/scope';
+import { countryOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
 
 interface Read {
   ids: string[];
@@ -18,9 +18,7 @@ export default surveillance(serve => {
     return call
       .table<AlertRow>('alerts')
       .all()
-      .filter(
-        alert => alert.countryCode === country && maySeeDistrict(call, alert.regionCode, alert.geographyCode),
-      );
+      .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
   };
   serve('getNotifications', call => {
     const read = call.table<Read>('notifications-read').get(call.user._id)?.ids ?? [];

@@ -4,6 +4,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { AlertRuleRow } from '#servers/sample/surveillance/alertRules';
+import type { MappingRow } from '#servers/sample/surveillance/mappings';
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import {
   type IndicatorRow,
@@ -136,13 +137,18 @@ export default surveillance((serve, server) => {
     'deleteIndicator',
     call => {
       const table = call.table<IndicatorRow>('indicators');
-      const { _id } = table.need(call.params.id);
+      const { _id, code } = table.need(call.params.id);
       const watching = call
         .table<AlertRuleRow>('alert-rules')
         .all()
         .filter(rule => rule.indicatorId === _id).length;
       if (watching > 0)
         refuse(409, `${watching} alert ${watching === 1 ? 'rule watches' : 'rules watch'} this indicator`, {
+          code: 'INDICATOR_IN_USE',
+        });
+      const mapped = call.table<MappingRow>('syndrome-mappings').by('indicatorCode', code);
+      if (mapped.length > 0)
+        refuse(409, `Diagnoses count for this indicator: ${mapped.map(each => each.icd10Code).join(', ')}`, {
           code: 'INDICATOR_IN_USE',
         });
       table.remove(_id);

@@ -1,10 +1,10 @@
+import Papa from 'papaparse';
 import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired } from '#servers/kit/routes';
 import { AREAS } from '#servers/sample/surveillance/areas';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
-import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import {
   type ReportRow,
   type ReportTemplateRow,
@@ -13,6 +13,7 @@ import {
   templates,
 } from '#servers/sample/surveillance/reports';
 import { addDays } from '#servers/shared/surveillance/period';
+import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf } from '#servers/shared/surveillance/scope';
 
@@ -23,13 +24,17 @@ const cell = (text: string | number) =>
 
 /** Cases by district; of a district from which nothing came at all the report says so, and no zeros. */
 function tableOf(
+  call: Call,
   events: Iterable<SurveillanceEventRow>,
   country: string,
   codes: string[] | undefined,
 ): string {
-  const indicators = PROGRAMMES.filter(({ code }) => !codes?.length || codes.includes(code)).flatMap(
-    programme => programme.indicators,
+  // A template that names programmes keeps those that are inactive by now.
+  const programmes = programmesOf(call).filter(({ code, status }) =>
+    codes?.length ? codes.includes(code) : status !== 'inactive',
   );
+  const own = indicatorsOf(call);
+  const indicators = programmes.flatMap(({ _id }) => own.filter(({ programId }) => programId === _id));
   const sums = new Map<string, Map<string, number>>();
   for (const { districtCode, indicatorCode, countValue } of events) {
     const district = sums.get(districtCode) ?? new Map<string, number>();
@@ -58,19 +63,13 @@ function csvOf(call: Call, report: ReportRow): string {
   if (report.csvData !== undefined) return report.csvData;
   const events = call.world.sample.rows<SurveillanceEventRow>('surveillance/events').filter(isWithin(report));
   const template = call.table<ReportTemplateRow>('report-templates').get(report.templateId);
-  return tableOf(events, report.countryCode, template?.programCodes);
+  return tableOf(call, events, report.countryCode, template?.programCodes);
 }
 
 const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 /** The oldest form that every spreadsheet opens. */
 function excelOf(csv: string, title: string): string {
-  const rows = csv.split('\n').map(
-    line =>
-      `<Row>${line
-        .split(',')
-        .map(text => excelCell(text.replace(/^"|"$/g, '')))
-        .join('')}</Row>`,
-  );
+  const rows = Papa.parse<string[]>(csv).data.map(cells => `<Row>${cells.map(excelCell).join('')}</Row>`);
   return `<?xml version="1.0"?><?mso-application progid="Excel.Sheet"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="${escaped(title.slice(0, 31))}"><Table>${rows.join('')}</Table></Worksheet></Workbook>`;
 }
 const excelCell = (text: string) =>
@@ -208,7 +207,7 @@ export default surveillance((serve, server) => {
             frequency,
             status: 'generated',
             generatedAt: new Date().toISOString(),
-            csvData: tableOf(events.filter(isWithin(period)), country, template.programCodes),
+            csvData: tableOf(call, events.filter(isWithin(period)), country, template.programCodes),
           }),
         );
       if (made.length > 0)
@@ -277,13 +276,15 @@ export default surveillance((serve, server) => {
       const { frequency, channels, recipients: addresses } = call.body;
       if (!Array.isArray(channels) || channels.length === 0) refuse(400, 'Choose how the reports are sent');
       const people = Array.isArray(addresses) ? addresses.map(String) : [];
-      const sent = new Map<string, string>();
+      const newest = new Map<string, ReportRow & { _id: string }>();
       for (const report of reportsOf(call))
-        if (report.frequency === frequency && report.status === 'generated' && !sent.has(report.templateId))
-          sent.set(report.templateId, report._id);
+        if (report.frequency === frequency && !newest.has(report.templateId))
+          newest.set(report.templateId, report);
+      // As the cards show them: an older one does not go out while its successor is being made.
+      const sent = [...newest.values()].filter(report => report.status === 'generated');
       call
         .table('report-distributions')
-        .add({ ...call.body, reportIds: [...sent.values()], sentBy: call.user._id });
+        .add({ ...call.body, reportIds: sent.map(report => report._id), sentBy: call.user._id });
       logAct(call, 'REPORT_EXPORTED', {
         module: 'Reports',
         actionDescription: `Reports sent to ${people.length} recipient(s)`,

@@ -11,6 +11,8 @@ export interface AlertRow {
   indicatorCode: string;
   countryCode: string;
   regionCode: string;
+  /** Where a single facility is watched, the district that it lies in. */
+  districtCode?: string;
   geographyCode: string;
   geographyLevel: string;
   severity: string;

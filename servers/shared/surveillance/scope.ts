@@ -39,6 +39,12 @@ export function maySeeDistrict(call: Call, regionCode: string, districtCode: str
     : maySee(call, { regionCode, districtCode, _id: '' });
 }
 
+/** Whether an alert is of where the session reaches; one of a single facility is told to its whole district. */
+export const maySeeAlert = (
+  call: Call,
+  alert: { regionCode: string; districtCode?: string; geographyCode: string },
+): boolean => maySeeDistrict(call, alert.regionCode, alert.districtCode || alert.geographyCode);
+
 /** The facilities that a request is about: what its author may see, and of that what the parameters ask for. */
 export function facilitiesOf(
   call: Call,
