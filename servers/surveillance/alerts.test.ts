@@ -36,5 +36,17 @@ test('alerts go forward once, rules fire once, and nobody decides beyond their a
   expect(await count()).toBe(0);
   await officer('updateAlertRule', String(made.data._id), { suppressionEnabled: false });
   expect([await count(), await count()]).toEqual([1, 0]);
+
+  // A mild rule keeps no grave alert back, and the district hears of its single facilities.
+  const [event] = (await local('getEvents')).data;
+  const eventDate = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
+  const cases = { _id: 'cases of yesterday', indicatorCode: 'NCD', eventDate, countValue: 9 };
+  await world.put('surveillance', 'events', [{ ...event, id: undefined, ...cases }]);
+  const place = { geographyLevel: 'facility', geographyCode: event?.facilityId, indicatorId };
+  for (const severity of ['watch', 'critical'])
+    await local('createAlertRule', '', { thresholdValue: 1, severity, ...place });
+  await count();
+  const raised = (await local('getAlerts')).data.filter(alert => alert.geographyCode === event?.facilityId);
+  expect(raised).toMatchObject([{ severity: 'critical' }]);
   await world.close();
 });

@@ -5,6 +5,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { surveillanceAlertOf } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { greenwichDays } from '../services/surveillanceDays';
 import { useGeoScope } from '../shared/useGeoScope';
 import { usePaged } from '../shared/usePaged';
 import {
@@ -26,7 +27,7 @@ export function useAlerts() {
   const [period, setPeriod] = useState('last-7');
   const today = useToday();
   const days = daysOfPeriod(period, ALERT_PERIODS, today);
-  const [fromDate, toDate] = [days?.start, days?.end];
+  const [fromDate, toDate] = greenwichDays(days?.start, days?.end);
   const query = alertQuery(filters, fromDate, toDate);
   const narrowed = isNarrowed(filters);
   const changes = ['surveillance-alerts'];

@@ -4,6 +4,7 @@ import { useEffect } from 'react';
 import { formatTime, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -15,7 +16,7 @@ import type { GpCapture } from '../services/gpCapture';
 import { GP_CONDITIONS } from '../services/gpConditions';
 import { counted } from '../shared/counts';
 import { type CaptureForm, captureDay, type FacilityOption, talliesIn, totalIn } from './captureRules';
-import { submitGpCapture, useCaptures } from './useCapture';
+import { capturesOf, submitGpCapture, useCaptures } from './useCapture';
 import './capture.css';
 
 interface GpCaptureFormProps {
@@ -74,22 +75,23 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
   const total = totalIn(talliesIn(form.counts));
   const name = options.find(({ id }) => id === form.facility)?.name ?? 'This facility';
 
-  const send = async () => {
-    if (total === 0) return;
-    const day = captureDay(form.eventDate);
-    if (others.length > 0 || known.error) {
-      const agreed = await prompt.confirm({
-        title: others.length > 0 ? 'Do these cases come on top?' : 'Send without a look at this day?',
-        message:
-          others.length > 0
-            ? `${name} has ${counted(casesOf(others), 'case')} of ${day} already. With these it has ${casesOf(others) + total}.`
-            : `What ${name} has of ${day} could not be loaded. A tally that is sent twice counts twice.`,
+  const look = useAction(
+    async () => {
+      const { eventDate, facility } = form;
+      // Somebody else may have sent this day while these cases were counted.
+      const sent = eventDate && facility ? await capturesOf(eventDate, facility).catch(() => undefined) : [];
+      if (sent?.length === 0) return true;
+      const day = captureDay(eventDate);
+      return prompt.confirm({
+        title: sent ? 'Do these cases come on top?' : 'Send without a look at this day?',
+        message: sent
+          ? `${name} has ${counted(casesOf(sent), 'case')} of ${day} already. With these it has ${casesOf(sent) + total}.`
+          : `What ${name} has of ${day} could not be loaded. A tally that is sent twice counts twice.`,
         confirmLabel: `Add ${counted(total, 'case')}`,
       });
-      if (!agreed) return;
-    }
-    draft.submit();
-  };
+    },
+    { done: false, onDone: agreed => agreed && draft.submit() },
+  );
 
   return (
     <Dialog
@@ -97,8 +99,8 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
       size={760}
       onClose={onClose}
       onLeave={draft.leave}
-      onSubmit={() => void send()}
-      busy={draft.busy}
+      onSubmit={() => total > 0 && void look.run()}
+      busy={draft.busy || look.busy}
       foot={
         <div className="sgc-foot">
           <p>
@@ -107,7 +109,7 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
           <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onBack)}>
             Back
           </Button>
-          <Button type="submit" loading={draft.busy} disabled={total === 0}>
+          <Button type="submit" loading={draft.busy || look.busy} disabled={total === 0}>
             Send {counted(total, 'case')}
           </Button>
         </div>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { gpCaptureOf } from '../services/gpCapture';
+import { type GpCapture, gpCaptureOf } from '../services/gpCapture';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { useGeoScope } from '../shared/useGeoScope';
@@ -25,6 +25,16 @@ export function useCaptureFacilities() {
   return useLoaded({ choice: [countryCode], load: loadCaptureFacilities });
 }
 
+export async function capturesOf(day: string, facilityId = '', signal?: AbortSignal): Promise<GpCapture[]> {
+  const query = { from: day, to: day, facilityId, limit: 100 };
+  const answer = await surveillanceApiClient.getGpHistory(query, {
+    signal,
+    fits: capture =>
+      asText(capture.eventDate) === day && (!facilityId || asText(capture.facilityId) === facilityId),
+  });
+  return gpCaptureOf.list(answer);
+}
+
 /** The captures of one day, of all facilities or of one; also those that wait on this device. */
 export function useCaptures(day: string, facilityId = '', when = true) {
   const { countryCode } = useGeoScope();
@@ -32,15 +42,7 @@ export function useCaptures(day: string, facilityId = '', when = true) {
     choice: [countryCode, day, facilityId],
     when: when && day !== '',
     changes: ['surveillance-gp-captures'],
-    load: async signal => {
-      const query = { from: day, to: day, facilityId, limit: 100 };
-      const answer = await surveillanceApiClient.getGpHistory(query, {
-        signal,
-        fits: capture =>
-          asText(capture.eventDate) === day && (!facilityId || asText(capture.facilityId) === facilityId),
-      });
-      return gpCaptureOf.list(answer);
-    },
+    load: signal => capturesOf(day, facilityId, signal),
   });
 }
 

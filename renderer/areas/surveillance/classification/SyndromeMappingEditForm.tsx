@@ -61,6 +61,10 @@ function EditForm(props: SyndromeMappingEditFormProps & { mapping: SyndromeMappi
       <Stack gap="sm">
         <TextInput
           label="ICD Code"
+          description={
+            draft.values.code.trim() !== mapping.code &&
+            `Without a mapping of its own, events with ${mapping.code} are refused from then on and counted nowhere.`
+          }
           {...draft.field('code')}
           onChange={event => draft.change({ code: event.currentTarget.value.toUpperCase() })}
         />

@@ -44,7 +44,11 @@ export function SetCoordinatesModal(props: SetCoordinatesModalProps) {
       return problem ? { latitude: problem } : {};
     },
     save: ({ latitude, longitude }) =>
-      surveillanceApiClient.setFacilityLocation(facility.id, { latitude, longitude }),
+      surveillanceApiClient.setFacilityLocation(
+        facility.id,
+        { latitude: Number(latitude), longitude: Number(longitude) },
+        facility,
+      ),
     failed: 'Failed to save coordinates',
     done: `Position of ${facility.name} saved`,
     onDone: () => {

@@ -1,4 +1,4 @@
-import { ActionIcon, Menu } from '@mantine/core';
+import { ActionIcon, Button, Menu } from '@mantine/core';
 import { IconAlertTriangleFilled, IconDots, IconInfoCircle, IconTrendingUp } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
@@ -8,7 +8,9 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { askNewAlerts } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { alertsInAll, capital } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
 
 /** What the server calls the alerts behind a tab. */
@@ -56,20 +58,52 @@ function alertItem(alert: Fields, tab: AlertTab): AlertItem {
   };
 }
 
+const SHOWN = 10;
+
 const ask = async (tab: AlertTab, signal: AbortSignal) => {
+  const status = QUICK_ALERT_TAB_STATUSES[tab];
   const answer =
     tab === 'New'
-      ? await surveillanceApiClient.getAlertCards({ limit: 10 }, { signal })
-      : await surveillanceApiClient.getAlerts(
-          { status: QUICK_ALERT_TAB_STATUSES[tab], page: 1, limit: 10 },
-          { signal },
-        );
-  return expectList(answer, 'cards', 'alerts')
+      ? await askNewAlerts({ signal })
+      : await surveillanceApiClient.getAlerts({ status, page: 1, limit: SHOWN }, { signal });
+  const rows = expectList(answer, 'cards', 'alerts')
     .filter(isRecord)
     .map(alert => alertItem(alert, tab));
+  return {
+    rows,
+    total: alertsInAll(answer, tab === 'New') ?? (rows.length < SHOWN ? rows.length : undefined),
+  };
 };
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+function Alert(props: AlertItem & { isNew: boolean; onOpen: () => void }) {
+  const { name, description, severity, status, day, time, isNew, onOpen } = props;
+  const { icon: Icon, tint, tone } = lookOf(severity);
+  return (
+    <div className="so-alert" data-severity={severity}>
+      <span className="so-mark" style={{ '--tint': tint, '--tone': tone } as CSSProperties}>
+        <Icon size={18} aria-hidden />
+      </span>
+      <span>
+        <b>{name}</b>
+        <p>{description}</p>
+      </span>
+      <span className="so-when">
+        <Tag color={isNew ? 'info' : undefined}>{capital(status)}</Tag>
+        <small>{[day, time].filter(Boolean).join(', ') || 'Just now'}</small>
+      </span>
+      <Menu position="bottom-end">
+        <Menu.Target>
+          <ActionIcon aria-label={`Actions for ${name}`}>
+            <IconDots size={18} />
+          </ActionIcon>
+        </Menu.Target>
+        <Menu.Dropdown>
+          <Menu.Item onClick={onOpen}>Open in Alerts</Menu.Item>
+        </Menu.Dropdown>
+      </Menu>
+    </div>
+  );
+}
 
 /** The newest alerts of one state. What is done with them is done on their own page. */
 export function QuickAlertsCard({ onOpen }: { onOpen: () => void }) {
@@ -93,42 +127,29 @@ export function QuickAlertsCard({ onOpen }: { onOpen: () => void }) {
             value,
             label: value,
             ...(value === tab &&
-              alerts.data && { count: alerts.data.length, color: value === 'New' ? 'critical' : undefined }),
+              alerts.data && { count: alerts.data.total, color: value === 'New' ? 'critical' : undefined }),
           }))}
         />
       }
     >
-      <Loaded from={alerts} failed="The alerts could not be loaded." empty={`No ${tab.toLowerCase()} alerts`}>
-        {rows =>
-          rows.map((alert, at) => {
-            const { icon: Icon, tint, tone } = lookOf(alert.severity);
-            return (
-              <div key={alert.id || at} className="so-alert" data-severity={alert.severity}>
-                <span className="so-mark" style={{ '--tint': tint, '--tone': tone } as CSSProperties}>
-                  <Icon size={18} aria-hidden />
-                </span>
-                <span>
-                  <b>{alert.name}</b>
-                  <p>{alert.description}</p>
-                </span>
-                <span className="so-when">
-                  <Tag color={tab === 'New' ? 'info' : undefined}>{capital(alert.status)}</Tag>
-                  <small>{[alert.day, alert.time].filter(Boolean).join(', ') || 'Just now'}</small>
-                </span>
-                <Menu position="bottom-end">
-                  <Menu.Target>
-                    <ActionIcon aria-label={`Actions for ${alert.name}`}>
-                      <IconDots size={18} />
-                    </ActionIcon>
-                  </Menu.Target>
-                  <Menu.Dropdown>
-                    <Menu.Item onClick={onOpen}>Open in Alerts</Menu.Item>
-                  </Menu.Dropdown>
-                </Menu>
-              </div>
-            );
-          })
-        }
+      <Loaded
+        from={alerts}
+        failed="The alerts could not be loaded."
+        empty={`No ${tab.toLowerCase()} alerts`}
+        isEmpty={({ rows }) => rows.length === 0}
+      >
+        {({ rows, total }) => (
+          <>
+            {rows.map((alert, at) => (
+              <Alert key={alert.id || at} {...alert} isNew={tab === 'New'} onOpen={onOpen} />
+            ))}
+            {total !== rows.length && (
+              <Button variant="subtle" size="compact-sm" m="xs" onClick={onOpen}>
+                {rows.length} of {total ?? 'more'} · Open in Alerts
+              </Button>
+            )}
+          </>
+        )}
       </Loaded>
     </PageCard>
   );

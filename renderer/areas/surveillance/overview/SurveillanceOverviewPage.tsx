@@ -1,5 +1,5 @@
 import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, startTransition, useEffect, useState } from 'react';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -36,6 +36,9 @@ interface SurveillanceOverviewPageProps {
   onOpenAlerts: () => void;
 }
 
+const Waiting = () =>
+  ['map', 'programmes'].map(card => <Skeleton key={card} height={380} radius="lg" animate={false} />);
+
 const AVERAGE_COLORS = { success: 'good', danger: 'critical', pending: 'warning' };
 
 /** A card whose rows come by themselves: it says so when they could not be loaded, and when there are none. */
@@ -64,6 +67,11 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
   const { countryName } = useGeoScope();
   const page = useOverview();
   const { area, parts, activity, places } = page;
+  // The map and what lies further down would hold the first figures up.
+  const [isWhole, setWhole] = useState(false);
+  useEffect(() => {
+    if (!parts.loading) startTransition(() => setWhole(true));
+  }, [parts.loading]);
   const days = `${formatSurveillanceDate(page.from, 'short')} to ${formatSurveillanceDate(page.to, 'short')}`;
 
   const failed = (name: keyof NonNullable<typeof parts.data>, what: string) =>
@@ -84,78 +92,48 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
 
   const tiles = activity.data && headlineTiles(activity.data.read);
   const unknown = activity.error && !activity.data ? null : undefined;
-  return (
-    <div className="so-all">
-      <PageHeader title="Overview" detail={`${countryName} · ${days}`}>
-        <Select
-          aria-label="Region"
-          w={150}
-          allowDeselect={false}
-          disabled={area.isRegionLocked}
-          data={[{ value: '', label: 'All Regions' }, ...areaOptions(area.regions, 'region')]}
-          value={area.region}
-          onChange={code => page.chooseRegion(code ?? '')}
-        />
-        <Select
-          aria-label="District"
-          w={170}
-          allowDeselect={false}
-          disabled={area.isDistrictLocked || !area.region}
-          data={[{ value: '', label: 'All Districts' }, ...areaOptions(area.districts, 'district')]}
-          value={area.district}
-          onChange={code => page.chooseDistrict(code ?? '')}
-        />
-        <PeriodPicker value={page.period} onChange={page.choosePeriod} presets={OVERVIEW_PERIODS} />
-      </PageHeader>
+  const further = () => (
+    <>
+      <RegionsMapCard
+        locations={places.data ?? []}
+        activeTab={page.mapTab}
+        onTabChange={page.setMapTab}
+        tabs={page.tabs}
+        tabCounts={page.counts}
+        onOpenFullMap={onOpenFullMap}
+        failed={
+          places.error && !places.data ? 'The positions of the facilities could not be loaded.' : undefined
+        }
+      />
+      <ProgrammePerformancePanel onViewProgrammes={onViewProgrammes} />
 
-      {parts.loading && <Skeleton height={58} mb="md" radius="lg" animate={false} />}
-      {failed('coverage', 'The coverage of the facilities')}
-      {page.coverage && (page.coverage.total > 0 || !parts.data?.coverage.failed) && (
-        <FacilityCoverageStrip coverage={page.coverage} />
-      )}
-      <div className="so-page">
-        <QuickAlertsCard onOpen={onOpenAlerts} />
-        <ListCard
-          title="Outbreak Risk by District"
-          from={page.risks}
-          empty="No district reports more cases than usual"
-        >
-          {rows => <OutbreakRiskByDistrictCard data={rows} />}
-        </ListCard>
-        <RegionsMapCard
-          locations={places.data ?? []}
-          activeTab={page.mapTab}
-          onTabChange={page.setMapTab}
-          tabs={page.tabs}
-          tabCounts={page.counts}
-          onOpenFullMap={onOpenFullMap}
-          failed={
-            places.error && !places.data ? 'The positions of the facilities could not be loaded.' : undefined
-          }
-        />
-        <ProgrammePerformancePanel onViewProgrammes={onViewProgrammes} />
-
-        <div>
-          {failed('trend', 'Births and deaths')}
-          {(page.series || !parts.data?.trend.failed) && <BirthsDeathsChart {...page.series} />}
-        </div>
-        <div className="so-stack">
-          <div>
-            {failed('census', 'The daily census')}
-            {parts.data?.census.answer !== undefined && <DailyCensusPanel data={parts.data.census.answer} />}
-          </div>
-          <div>
-            {failed('activity', 'The patient activity')}
-            {page.totals && <ActivityBars bars={activityBars(page.totals)} days={days} />}
-          </div>
-        </div>
-        <ListCard title="Disease Distribution" from={page.mix} empty="No cases in this period">
-          {rows => <DiseaseDistributionCard data={rows} />}
-        </ListCard>
-        <ListCard title="Cause of Death Breakdown" from={page.causes} empty="No deaths in this period">
-          {rows => <CauseOfDeathBreakdownCard data={rows} />}
-        </ListCard>
+      <div>
+        {failed('trend', 'Births and deaths')}
+        {(page.series || !parts.data?.trend.failed) && <BirthsDeathsChart {...page.series} />}
       </div>
+      <div className="so-stack">
+        <div>
+          {failed('census', 'The daily census')}
+          {parts.data?.census.answer !== undefined && <DailyCensusPanel data={parts.data.census.answer} />}
+        </div>
+        <div>
+          {failed('activity', 'The patient activity')}
+          {page.totals && <ActivityBars bars={activityBars(page.totals)} days={days} />}
+          {parts.data?.activity.answer !== undefined && !page.totals && (
+            <PageCard title="Patient Activity">No reports from {days}</PageCard>
+          )}
+        </div>
+      </div>
+      <ListCard title="Disease Distribution" from={page.mix} empty="No cases in this period">
+        {rows => <DiseaseDistributionCard data={rows} />}
+      </ListCard>
+      <ListCard title="Cause of Death Breakdown" from={page.causes} empty="No deaths in this period">
+        {rows => <CauseOfDeathBreakdownCard data={rows} />}
+      </ListCard>
+    </>
+  );
+  const lower = () => (
+    <>
       <RegionalComparisonTable />
 
       <StatTiles
@@ -217,6 +195,49 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
           />
         </PageCard>
       )}
+    </>
+  );
+  return (
+    <div className="so-all">
+      <PageHeader title="Overview" detail={`${countryName} · ${days}`}>
+        <Select
+          aria-label="Region"
+          w={150}
+          allowDeselect={false}
+          disabled={area.isRegionLocked}
+          data={[{ value: '', label: 'All Regions' }, ...areaOptions(area.regions, 'region')]}
+          value={area.region}
+          onChange={code => page.chooseRegion(code ?? '')}
+        />
+        <Select
+          aria-label="District"
+          w={170}
+          allowDeselect={false}
+          disabled={area.isDistrictLocked || !area.region}
+          data={[{ value: '', label: 'All Districts' }, ...areaOptions(area.districts, 'district')]}
+          value={area.district}
+          onChange={code => page.chooseDistrict(code ?? '')}
+        />
+        <PeriodPicker value={page.period} onChange={page.choosePeriod} presets={OVERVIEW_PERIODS} />
+      </PageHeader>
+
+      {parts.loading && <Skeleton height={58} mb="md" radius="lg" animate={false} />}
+      {failed('coverage', 'The coverage of the facilities')}
+      {page.coverage && (page.coverage.total > 0 || !parts.data?.coverage.failed) && (
+        <FacilityCoverageStrip coverage={page.coverage} />
+      )}
+      <div className="so-page">
+        <QuickAlertsCard onOpen={onOpenAlerts} />
+        <ListCard
+          title="Outbreak Risk by District"
+          from={page.risks}
+          empty="No district reports more cases than usual"
+        >
+          {rows => <OutbreakRiskByDistrictCard data={rows} />}
+        </ListCard>
+        {isWhole ? further() : <Waiting />}
+      </div>
+      {isWhole && lower()}
     </div>
   );
 }

@@ -77,7 +77,7 @@ const KEYS = Object.keys(BY_CODE) as (keyof ActivityTotals)[];
 const totals = (of: (key: keyof ActivityTotals) => number): ActivityTotals =>
   Object.fromEntries(KEYS.map(key => [key, of(key)])) as unknown as ActivityTotals;
 
-/** What happened to patients in a period, whether it is told by category, by day or at once. Nothing without a row. */
+/** What happened to patients in a period, whether it is told by category, by day or at once. Nothing where nobody reported. */
 export function activityTotals(answer: unknown): ActivityTotals | undefined {
   const body = bodyOf(answer);
   if (!Array.isArray(body)) {
@@ -89,6 +89,11 @@ export function activityTotals(answer: unknown): ActivityTotals | undefined {
   if (!first) return undefined;
   const codeOf = (row: Fields) => asText(firstOf(row.code, row.category, row.label, row.type)).toLowerCase();
   if (!codeOf(first)) {
+    const isSilent = (row: Fields) => {
+      const told = Object.values(BY_DAY).flatMap(names => names.filter(name => name in row));
+      return told.length > 0 && told.every(name => row[name] === null);
+    };
+    if (rows.every(isSilent)) return undefined;
     const sum = (names: string[]) => rows.reduce((all, row) => all + (given(row, ...names) ?? 0), 0);
     return totals(key => sum(BY_DAY[key]));
   }
@@ -193,7 +198,7 @@ export function birthsDeathsSeries(answer: unknown): BirthsDeathsSeries | undefi
     labels: points
       .filter((_, at) => at % every === 0)
       .map(({ date }) => usDay(date, { month: 'short', day: 'numeric' })),
-    trend: `${change >= 0 ? '+' : ''}${change.toFixed(1)}%`,
+    trend: reported.length > 0 ? `${change >= 0 ? '+' : ''}${change.toFixed(1)}%` : '—',
     dateLabel: dates.every(Boolean)
       ? dates.map(date => formatSurveillanceDate(date, 'short')).join(' to ')
       : '—',

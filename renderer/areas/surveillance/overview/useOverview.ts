@@ -4,6 +4,7 @@ import { daysOfPeriod, lastDays, type PeriodPreset } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { readActivity } from '../facilities/activityRules';
 import { facilityPoints, findPointList } from '../map/pointRules';
+import { askOverview, askRisks } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
@@ -27,11 +28,6 @@ export const OVERVIEW_PERIODS: readonly PeriodPreset[] = [
   { value: 'last_90_days', label: 'Last 90 Days', days: lastDays(90) },
 ];
 
-const DAY_MS = 86_400_000;
-/** How many days a trend has, both ends included. */
-export const daysIn = (from: string, to: string): number =>
-  Math.max(1, Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS) + 1);
-
 const FOLLOWING = 60_000;
 const ROWS = 10;
 
@@ -51,18 +47,7 @@ export function useOverview() {
 
   const parts = useParts({
     choice,
-    ask: signal => {
-      const [days, options] = [{ from, to, ...scope }, { signal }];
-      return {
-        overview: client.getOverview(days, options),
-        activity: client.getPatientActivityChart(days, options),
-        trend: client.getBirthsDeathsTrend({ date: to, days: daysIn(from, to), ...scope }, options),
-        tabs: client.getFacilityTabs(scope, options),
-        census: client.getDailyCensus(days, options),
-        coverage: client.getFacilityCoverage({ page: 1, limit: 1, ...scope }, options),
-        types: client.getFacilityTypeCounts(scope, options),
-      };
-    },
+    ask: signal => askOverview({ from, to }, scope, { signal }),
   });
   const named = { ...scope, period, from, to };
   const mix = useLoaded({
@@ -72,7 +57,8 @@ export function useOverview() {
   });
   const risks = useLoaded({
     choice,
-    load: async signal => listOf(await client.getOutbreakRisk(named, { signal }), 'districts', 'risks'),
+    load: async signal =>
+      listOf(await askRisks(period, { from, to }, scope, { signal }), 'districts', 'risks'),
   });
   const causes = useLoaded({
     choice,

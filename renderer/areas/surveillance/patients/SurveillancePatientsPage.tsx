@@ -1,4 +1,4 @@
-import { Table } from '@mantine/core';
+import { Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -21,19 +21,23 @@ import { BirthsTable, DeathsTable, type OpenedPatient, SurveillancePatientsTable
 import { usePatients } from './usePatients';
 import './patients.css';
 
-const NO_RISK = [{ label: 'No outbreak data', programme: '', total: 0, value: 0 }];
+const NO_RISK = [{ label: 'No outbreak data', programme: '', total: 0, value: 0, isUntold: true }];
 const NO_ACTIVITY = { series: { opd: [], ipd: [], ed: [], births: [], deaths: [] }, labels: [] };
 const NONE: never[] = [];
 
 interface PartProps {
   from: LoadedState<unknown>;
   what: string;
+  /** It says by itself that it is loading. */
+  tells?: boolean;
   children: ReactNode;
 }
 
 /** A chart, or why there is none; placeholders never stand for what could not be loaded. */
-const Part = ({ from, what, children }: PartProps) =>
-  from.error && from.data === undefined ? (
+const Part = ({ from, what, tells, children }: PartProps) =>
+  from.loading && !tells ? (
+    <Skeleton height={280} radius="lg" animate={false} />
+  ) : from.error && from.data === undefined ? (
     <LoadFailed
       error={from.error}
       what={`${what} could not be loaded.`}
@@ -122,19 +126,9 @@ export function SurveillancePatientsPage({
         <Part from={activity} what="The patient volume">
           <PatientVolumeTrendChart {...(activity.data ?? NO_ACTIVITY)} />
         </Part>
-        <ActiveAlertsCard
-          alerts={alerts.data ?? NONE}
-          notice={
-            alerts.error && !alerts.data ? (
-              <LoadFailed
-                error={alerts.error}
-                what="The alerts could not be loaded."
-                onRetry={alerts.reload}
-                busy={alerts.refreshing}
-              />
-            ) : undefined
-          }
-        />
+        <Part from={alerts} what="The alerts">
+          <ActiveAlertsCard alerts={alerts.data?.rows ?? NONE} total={alerts.data?.total} />
+        </Part>
         <Part from={flow} what="The patient flow">
           <NationalPatientFlowChart
             flowData={flow.data?.stages.length ? flow.data.stages : NO_FLOW}
@@ -151,7 +145,7 @@ export function SurveillancePatientsPage({
             onPeriodChange={risks.choose}
           />
         </Part>
-        <Part from={incidence} what="The incidence of diseases">
+        <Part tells from={incidence} what="The incidence of diseases">
           <DiseaseIncidenceTrendsChart
             data={incidence.data ?? NONE}
             loading={incidence.loading}
@@ -169,7 +163,7 @@ export function SurveillancePatientsPage({
         <Part from={summary} what="The ages of the patients">
           <PatientDemographicsChart {...demographicsOf(summary.data)} />
         </Part>
-        <Part from={mix} what="The mix of diseases">
+        <Part tells from={mix} what="The mix of diseases">
           <DiseaseMixDonut categories={mix.data ?? NONE} loading={mix.loading} />
         </Part>
         <Part from={summary} what="The communicable diseases">

@@ -349,7 +349,7 @@ export function CommunicableSurveillanceChart({
   weeks: readonly string[];
   data: readonly DiseaseWeek[];
 }) {
-  const most = data.length > 0 ? Math.max(1, ...data.map(({ total }) => total)) : 100;
+  const most = data.length > 0 ? Math.max(1, ...data.map(({ total }) => total ?? 0)) : 100;
   const columns: readonly DiseaseWeek[] =
     data.length > 0
       ? data
@@ -374,9 +374,9 @@ export function CommunicableSurveillanceChart({
         ...DISEASE_LEGEND.map(({ key, label }) => ({
           id: key,
           title: label,
-          value: (week: DiseaseWeek) => week[key],
+          value: (week: DiseaseWeek) => (week.total === null ? 'no reports' : week[key]),
         })),
-        { id: 'total', title: 'Total', value: week => week.total },
+        { id: 'total', title: 'Total', value: week => week.total ?? 'no reports' },
       ]}
       height={220}
     >
@@ -388,8 +388,8 @@ export function CommunicableSurveillanceChart({
                 <i key={key} style={toned(color, { height: `${Math.max((week[key] / most) * 100, 0)}%` })} />
               ))}
             </span>
-            <small>{week.label}</small>
-            {week.total > 0 && (
+            <small>{week.total === null ? `${week.label}: no reports` : week.label}</small>
+            {week.total !== null && week.total > 0 && (
               <div className="sp-over">
                 <b>{week.label}</b>
                 {DISEASE_LEGEND.map(
@@ -415,6 +415,7 @@ const bandOf = (value: number) => {
   if (value >= 15) return { label: 'Medium', color: '#92400E', background: '#FFFBEB', bar: '#F59E0B' };
   return { label: 'Low', color: '#065F46', background: '#DCFCE7', bar: '#3B82F6' };
 };
+const UNTOLD = { label: 'not reported', color: '#475569', background: '#F1F5F9', bar: '#94A3B8' };
 const spaced = (text: string) => text.replaceAll('_', ' ');
 const TRENDS: Readonly<Record<string, [sign: string, color: string, arrow: string]>> = {
   rising: ['▲', '#dc2626', '↑'],
@@ -437,7 +438,7 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
       <div className="sp-risks">
         {risks.map(risk => {
           const { label, programme, total, value, trend, baselineMean } = risk;
-          const band = bandOf(value);
+          const band = risk.isUntold ? UNTOLD : bandOf(value);
           const [sign, signColor, arrow] = TRENDS[trend ?? ''] ?? ['—', '#64748B', '→'];
           const more = (
             <>

@@ -30,15 +30,14 @@ export const EmptyTableRow = ({
 );
 
 interface ActiveAlertsCardProps {
+  /** The gravest of them. */
   alerts: readonly ActiveAlert[];
-  /** In place of the alerts, where they could not be loaded. */
-  notice?: ReactNode;
+  total?: number;
 }
 
-export const ActiveAlertsCard = ({ alerts, notice }: ActiveAlertsCardProps) => (
-  <PageCard title="Active alerts" tools={!notice && <span>{alerts.length} Active</span>} flush>
-    {notice}
-    {!notice && alerts.length === 0 && <p className="sp-none">No critical patient alerts</p>}
+export const ActiveAlertsCard = ({ alerts, total = alerts.length }: ActiveAlertsCardProps) => (
+  <PageCard title="Active alerts" tools={<span>{total} Active</span>} flush>
+    {alerts.length === 0 && <p className="sp-none">No critical patient alerts</p>}
     {alerts.map(({ color, title, code, time, cat }) => (
       <div key={`${title} ${code} ${time}`} className="sp-alert">
         <i style={{ background: color }} />

@@ -278,6 +278,8 @@ export interface RiskScoreRow {
   zScore?: number;
   baselineMean?: number;
   alertMethod?: string;
+  /** Stands there where nobody told any risk: no band of its own. */
+  isUntold?: boolean;
 }
 
 export function riskRows(answer: unknown): RiskScoreRow[] {
@@ -413,7 +415,8 @@ export function demographicsOf(answer: unknown): Demographics {
 
 export interface DiseaseWeek {
   label: string;
-  total: number;
+  /** `null` of a week in which nobody reported. */
+  total: number | null;
   dengue: number;
   influenza: number;
   other: number;
@@ -436,14 +439,14 @@ export function diseaseWeeks(answer: unknown): DiseaseWeek[] {
   return firstList(body.communicableWeeks, body.weeks, inside(body.communicable).weeks).map((week, at) => {
     const values = inside(week.values);
     const count = (names: string[]) => names.map(name => asNumber(values[name])).find(Boolean) ?? 0;
-    const total = asNumber(week.total) ?? 0;
+    const total = countOf(week, 'total');
     const [dengue, influenza] = [count(DENGUE), count(INFLUENZA)];
     return {
       label: asText(week.label) || shortDay(asText(week.date)) || `W${at + 1}`,
       total,
       dengue,
       influenza,
-      other: Math.max(0, total - dengue - influenza),
+      other: Math.max(0, (total ?? 0) - dengue - influenza),
     };
   });
 }

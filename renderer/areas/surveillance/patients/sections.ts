@@ -13,6 +13,7 @@ export const sections: Sections = {
     ({ options, back }) => ({ patient: inside(options.patient), onBack: back }),
     {
       over: ['patients'],
+      isOfCountry: true,
       // A child without a record is told from others by its entry in the register.
       record: ({ patient }) => {
         const { id, mrn, registrationNumber, name } = inside(patient);

@@ -2,8 +2,10 @@ import { useState } from 'react';
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { askNewAlerts } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
+import { alertsInAll } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
 import {
   activeAlerts,
@@ -73,7 +75,10 @@ export function usePatients(user: StoredSessionUser) {
   const alerts = useLoaded({
     choice: place,
     every: FOLLOWING,
-    load: async signal => activeAlerts(await client.getAlertCards({ limit: 10 }, { signal })),
+    load: async signal => {
+      const answer = await askNewAlerts({ signal });
+      return { rows: activeAlerts(answer), total: alertsInAll(answer, true) };
+    },
   });
   const mix = useLoaded({
     choice: place,

@@ -2,7 +2,8 @@ import { Group, Select, Stack, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberText } from '#ui/inputs/NumberText';
-import type { SurveillanceStockItem } from '../services/pharmacyStock';
+import { type SurveillanceStockItem, surveillanceStockItemOf } from '../services/pharmacyStock';
+import { recordInList } from '../services/recordInList';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import {
   CONTROLLED_SCHEDULE_CLASSES,
@@ -31,6 +32,18 @@ const withOwn = (choices: readonly string[], own: string) =>
 const keptOf = (before: DrugForm, after: DrugForm) =>
   Object.keys(before).some(name => before[name as keyof DrugForm] && !after[name as keyof DrugForm].trim());
 
+const itemNow = (item: SurveillanceStockItem) =>
+  recordInList(
+    item._id,
+    paging =>
+      surveillanceApiClient.getPharmacyInventory({
+        search: item.drugCode || item.drugName || item.genericName,
+        ...paging,
+      }),
+    surveillanceStockItemOf,
+    'inventory',
+  );
+
 /** What a medicine is, and from which quantity on it has to be ordered. */
 export function EditDrugDetailsModal({ item, onClose, onSaved }: EditDrugDetailsModalProps) {
   const first = drugForm(item);
@@ -41,6 +54,13 @@ export function EditDrugDetailsModal({ item, onClose, onSaved }: EditDrugDetails
       const changes = drugChanges(form);
       await surveillanceApiClient.updatePharmacyInventory(item._id, changes);
       return { ...item, ...changes };
+    },
+    // A reorder level entered here must not take a medicine off the register that a colleague has put on it.
+    meanwhile: {
+      read: async () => {
+        const now = await itemNow(item);
+        return now && drugForm(now);
+      },
     },
     done: (): string =>
       keptOf(first, draft.values)

@@ -2,6 +2,7 @@ import { Group, Select, Stack, Textarea, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberText } from '#ui/inputs/NumberText';
+import { recordInList } from '../services/recordInList';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { type SurveillanceIndicator, surveillanceIndicatorOf } from '../services/surveillanceProgramme';
 import {
@@ -123,6 +124,14 @@ function EditIndicator(
     first: indicatorForm(indicator),
     check: form => required(form, 'name', 'numeratorDefinition'),
     save: form => surveillanceApiClient.updateIndicator(indicator._id, editIndicatorBody(form)),
+    meanwhile: {
+      read: async () => {
+        const { _id, programId } = indicator;
+        const ask = (paging: object) => surveillanceApiClient.listIndicators({ programId, ...paging });
+        const now = await recordInList(_id, ask, surveillanceIndicatorOf, 'indicators');
+        return now && indicatorForm(now);
+      },
+    },
     done: (): string =>
       // The server keeps what is not sent.
       kept && !draft.values.denominatorDefinition.trim()

@@ -1,15 +1,15 @@
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
-import { readAllPages } from '#core/kit/allPages';
 import { type PatientIdentityPair, patientIdentityPairOf } from './patientIdentityPair';
+import { recordInList } from './recordInList';
 import { surveillanceApiClient } from './surveillanceApiClient';
 
-const readPair = async (id: string, query: object): Promise<PatientIdentityPair | undefined> => {
-  const { rows } = await readAllPages<object>(
-    (page, limit) => surveillanceApiClient.getPmiReviewQueue({ ...query, page, limit }, { noOffline: true }),
-    { keys: ['conflicts'] },
+const readPair = (id: string, query: object): Promise<PatientIdentityPair | undefined> =>
+  recordInList(
+    id,
+    paging => surveillanceApiClient.getPmiReviewQueue({ ...query, ...paging }, { noOffline: true }),
+    patientIdentityPairOf,
+    'conflicts',
   );
-  return rows.map(row => patientIdentityPairOf({ ...row })).find(pair => pair._id === id);
-};
 
 /** Decisions whose answer was lost: pressed once more they are the same request, which the server knows. */
 const unheard = new Map<string, string>();

@@ -3,6 +3,7 @@ import type { GetOptions } from '#core/http/reads';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import { processSyncQueue } from '#core/offline/syncEngine';
+import { type FacilityPosition, type KnownPosition, positionKnown } from './facilityPosition';
 import { routeOf, type SurveillanceCall } from './surveillanceRoutes';
 import { storeSurveillanceSession, surveillanceToken } from './surveillanceSession';
 import {
@@ -184,7 +185,15 @@ export const surveillanceApiClient = {
   // Which boundaries a whole country has is known at once or not at all.
   activateShapefile: changes('activateShapefile', true),
   deleteShapefile: changes('deleteShapefile', true),
-  setFacilityLocation: changes('setFacilityLocation'),
+  /** `known` is where the facility stood as somebody decided on it. What nobody pressed for (`online`) never waits. */
+  setFacilityLocation: (id: string, place: FacilityPosition, known?: KnownPosition, online = false) =>
+    surveillanceWrite('setFacilityLocation', place, {
+      ids: [id],
+      online,
+      // Lists have one of two names for each, and show it while it waits here.
+      shows: { lat: place.latitude, lng: place.longitude },
+      decidedOn: known && positionKnown(id, known, place),
+    }),
   getFacilitiesGeo: reads('getFacilitiesGeo'),
   getPatientGeo: reads('getPatientGeo'),
   getDiseaseClusters: reads('getDiseaseClusters'),

@@ -4,3 +4,12 @@
  */
 export const isoDateFromToday = (days = 0): string =>
   new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+
+/**
+ * The days in Greenwich that some days here touch. What happens on a morning east of it carries yesterday's date there: a
+ * search of "today" alone would miss it.
+ */
+export const greenwichDays = (start?: string, end?: string): [start?: string, end?: string] => [
+  start && new Date(`${start}T00:00:00`).toISOString().slice(0, 10),
+  end && new Date(`${end}T23:59:59`).toISOString().slice(0, 10),
+];

@@ -33,6 +33,15 @@ export function readGeoCodes(): string[] {
   }
 }
 
+/** The region or the district that somebody sees alone, by their level and codes. */
+export function ownAreaOf(level: GeographyLevel, codes: readonly string[]) {
+  const isDistrict = level === 'district' || level === 'facility';
+  return {
+    region: level === 'region' ? (codes[0] ?? '') : '',
+    district: isDistrict ? (codes.find(code => code.length > 2) ?? codes[0] ?? '') : '',
+  };
+}
+
 export const storeGeoLevel = (level: GeographyLevel): void => keep(LEVEL, level);
 
 /** Without a name the former one goes too, or it would come back as that of the new country. */

@@ -1,13 +1,14 @@
 import { localCache } from '#core/cache/localCache';
 import { settings } from '#core/config/settings';
-import { raise } from '#core/events/windowEvents';
+import { listen, raise } from '#core/events/windowEvents';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import type { DecidedOn } from '#core/http/decisions';
 import { type Answer, exchange, isWrite, markOffline, refusalOf } from '#core/http/exchange';
 import { createRequest, type Request, type RequestOptions } from '#core/http/pipeline';
 import { createReader, type GetOptions } from '#core/http/reads';
 import { delivering } from '#core/http/savedWrites';
 import { createServerWrites } from '#core/http/serverWrites';
-import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { segmentsOf } from '#core/offline/localIds';
@@ -102,6 +103,22 @@ function withCountry(path: string): string {
   return `${path}${path.includes('?') ? '&' : '?'}countryCode=${encodeURIComponent(country)}`;
 }
 
+const AHEAD_MS = 10_000;
+/** Answers on their way for a screen that is still being drawn. */
+const ahead = new Map<string, { answer: Promise<unknown>; at: number }>();
+let isAhead = false;
+listen('velto:logout', () => ahead.clear());
+
+/** Begins reads before the screen that wants them is there: it then takes over their answers. */
+export function readAhead(ask: () => unknown): void {
+  isAhead = true;
+  try {
+    ask();
+  } finally {
+    isAhead = false;
+  }
+}
+
 /** One read, narrowed to where its reader works. */
 export function surveillanceGet<T = unknown>(
   call: SurveillanceCall,
@@ -109,7 +126,21 @@ export function surveillanceGet<T = unknown>(
   options: GetOptions = {},
   ...ids: string[]
 ): Promise<T> {
-  return read<T>(fillPath(routeOf(call).path, ...ids), withScope(query), options);
+  const path = fillPath(routeOf(call).path, ...ids);
+  const scoped = withScope(query);
+  if (!isAhead && ahead.size === 0) return read<T>(path, scoped, options);
+  const given = Object.entries(scoped).filter(([, value]) => firstOf(value) !== undefined);
+  const key = JSON.stringify([surveillanceToken(), path, given.sort(([a], [b]) => (a < b ? -1 : 1))]);
+  if (isAhead) {
+    const answer = read<T>(path, scoped, options);
+    answer.catch(() => {});
+    ahead.set(key, { answer, at: Date.now() });
+    return answer;
+  }
+  const begun = ahead.get(key);
+  ahead.delete(key);
+  if (!begun || Date.now() - begun.at > AHEAD_MS) return read<T>(path, scoped, options);
+  return (begun.answer as Promise<T>).catch(() => read<T>(path, scoped, options));
 }
 
 interface WriteRules {
@@ -119,13 +150,15 @@ interface WriteRules {
   online?: boolean;
   /** What lists show of the record until the server has answered. */
   shows?: Fields;
+  /** What its author knew of the record: where that no longer holds they are asked, and nothing is sent. */
+  decidedOn?: DecidedOn;
 }
 
 /** One write. Without a connection it waits on this device, unless its author has to know at once. */
 export async function surveillanceWrite<T = unknown>(
   call: SurveillanceCall,
   body: unknown = {},
-  { ids = [], online, shows }: WriteRules = {},
+  { ids = [], online, shows, decidedOn }: WriteRules = {},
 ): Promise<T> {
   const route = routeOf(call);
   const path = withCountry(fillPath(route.path, ...ids));
@@ -134,7 +167,13 @@ export async function surveillanceWrite<T = unknown>(
   try {
     if (route.method === 'DELETE')
       return (await writes.delete<T>(path, undefined, { noOffline: online })) as T;
-    if (route.method === 'PATCH') return await writes.patch<T>(path, body, { itemId, noOffline: online });
+    if (route.method === 'PATCH')
+      return await writes.patch<T>(path, body, {
+        itemId,
+        noOffline: online,
+        localOnlyFields: shows,
+        decidedOn,
+      });
     return await writes.post<T>(path, body, {
       itemId,
       operation: itemId ? 'update' : 'create',

@@ -5,6 +5,7 @@ import { formatDay, today } from '#core/kit/dates';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
@@ -45,6 +46,7 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
   const [person, setPerson] = useState<NewRecipientForm>(NEW_RECIPIENT);
   const [plan, setPlan] = useState<DistributionSettings>(FIRST_PLAN);
   const [message, setMessage] = useState<SettingsMessage>();
+  const prompt = usePrompt();
   const mayDecide = maySurveillance('decide');
 
   const known = recipients.data ?? [];
@@ -87,10 +89,19 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
     if (!name || !email) say('Name and email are required');
     else void add.run(name, email);
   };
+  const askToSchedule = async () => {
+    const people = everybody.map(({ name, email }) => name || email).join(', ');
+    const agreed = await prompt.confirm({
+      title: `Send the ${plan.frequency} reports?`,
+      message: `They go to ${people || 'nobody'}. What has been sent can't be called back.`,
+      confirmLabel: 'Send',
+    });
+    if (agreed) await schedule.run();
+  };
   const scheduleDistribution = () => {
     clear();
     if (plan.channels.length === 0) say('Select at least one channel');
-    else void schedule.run();
+    else void askToSchedule();
   };
   const failed = add.error || schedule.error;
   const shown: SettingsMessage | undefined = failed ? { text: failed, type: 'error' } : message;

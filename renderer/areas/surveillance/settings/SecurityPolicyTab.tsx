@@ -2,6 +2,8 @@ import { Checkbox, Group, Switch, TextInput } from '@mantine/core';
 import { asText } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
+import { settleMeanwhile } from '#ui/dialogs/meanwhile';
+import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
@@ -13,10 +15,24 @@ import { type SecurityPolicy, securityPolicyOf, sessionMinutes } from './setting
 
 const shownValue = (value: unknown) => (typeof value === 'boolean' ? (value ? 'Yes' : 'No') : asText(value));
 
-async function saveSecurityPolicy(edited: SecurityPolicy): Promise<SecurityPolicy> {
-  const minutes = sessionMinutes(edited.sessionTtlMinutes);
-  await surveillanceApiClient.updateSecurityPolicy({ ...edited, sessionTtlMinutes: minutes });
-  return { ...edited, sessionTtlMinutes: String(minutes) };
+const policyNow = async () =>
+  securityPolicyOf(await surveillanceApiClient.getSecurityPolicy({}, { noOffline: true })).policy;
+const PARTS: RecordPart<SecurityPolicy>[] = [
+  { label: 'OAuth 2', fields: ['oauth2Enabled'] },
+  { label: 'Login alerts', fields: ['loginAlertEnabled'] },
+  { label: 'Two-step verification', fields: ['require2faRoles'] },
+  { label: 'Minutes of a session', fields: ['sessionTtlMinutes'] },
+];
+
+/** Saves the whole policy, but what a colleague has changed of it since only with this person's word. */
+async function saveSecurityPolicy(
+  edited: SecurityPolicy,
+  before: SecurityPolicy = edited,
+): Promise<SecurityPolicy> {
+  const { chosen } = await settleMeanwhile(before, edited, { read: policyNow, parts: PARTS });
+  const minutes = sessionMinutes(chosen.sessionTtlMinutes);
+  await surveillanceApiClient.updateSecurityPolicy({ ...chosen, sessionTtlMinutes: minutes });
+  return { ...chosen, sessionTtlMinutes: String(minutes) };
 }
 
 /** What everybody who signs in at the surveillance server has to keep to. */
@@ -29,7 +45,7 @@ export function SecurityPolicyTab({ onBar }: { onBar: OnBar }) {
     loaded,
     form: loaded.data?.policy,
     failed: 'Failed to save policy',
-    save: saveSecurityPolicy,
+    save: (edited): Promise<SecurityPolicy> => saveSecurityPolicy(edited, form.saved),
   });
   const { edited, change, locked } = form;
   // A role that the server has and this list lacks must not get lost with the next save.

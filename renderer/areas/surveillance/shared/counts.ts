@@ -1,3 +1,5 @@
+import { asNumber, firstOf, inside } from '#core/kit/answers';
+
 /** With grouped digits; what was not told is a dash, and never zero. */
 export const countText = (value: number | null | undefined): string =>
   value === null || value === undefined ? '—' : value.toLocaleString();
@@ -20,3 +22,11 @@ export const capitals = (text: string): string =>
 
 /** Where only the identifier of a facility is known, its beginning. */
 export const shortId = (id: string): string => (id ? `${id.slice(0, 8)}…` : '—');
+
+/** How many alerts a shortened list is taken from, where the server says so. Cards count those of every state as "total". */
+export function alertsInAll(answer: unknown, isOfCards: boolean): number | undefined {
+  const root = inside(answer);
+  const body = inside(root.data);
+  if (isOfCards) return asNumber(firstOf(body.new, body.newCount, root.new, root.newCount));
+  return asNumber(firstOf(root.total, inside(root.meta).total, inside(root.pagination).total, body.total));
+}

@@ -3,6 +3,7 @@ import { settings } from '#core/config/settings';
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { COUNTRY_NAMES, loadCountryAreas } from '../services/geo/countries';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { maySurveillance } from '../services/surveillanceRights';
 import { readCountryCode } from '../services/surveillanceScope';
 
 interface Attempt {
@@ -90,9 +91,11 @@ export async function geocodeFacilities<T extends object>(
       written[id] = { success: place !== null, ...place, ts: now };
       if (!place) return row;
       const districtCode = (await country)?.assignDistrictCode(place.lat, place.lng) ?? undefined;
-      void surveillanceApiClient
-        .setFacilityLocation(id, { latitude: place.lat, longitude: place.lng, districtCode })
-        .catch(() => {});
+      // Only where nobody has placed it: the list may be older than a colleague's correction.
+      if (maySurveillance('decide'))
+        void surveillanceApiClient
+          .setFacilityLocation(id, { latitude: place.lat, longitude: place.lng, districtCode }, {}, true)
+          .catch(() => {});
       return { ...row, ...place, _geocoded: true };
     } catch {
       // A service that is away has not said that there is no such place.

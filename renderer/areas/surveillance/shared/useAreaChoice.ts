@@ -3,14 +3,15 @@ import { type Fields, listOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { loadCountryAreas } from '../services/geo/countries';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { ownAreaOf } from '../services/surveillanceScope';
 import { useGeoScope } from './useGeoScope';
 
 const NONE: readonly Fields[] = [];
 
 /** A region and a district of it, as filters of a screen. Whoever sees one of them alone finds it chosen, and stays there. */
 export function useAreaChoice() {
-  const { countryCode, geoCodes, isDistrictScoped, ownRegion } = useGeoScope();
-  const ownDistrict = isDistrictScoped ? (geoCodes.find(code => code.length > 2) ?? geoCodes[0] ?? '') : '';
+  const { countryCode, geoLevel, geoCodes, isDistrictScoped, ownRegion } = useGeoScope();
+  const { district: ownDistrict } = ownAreaOf(geoLevel, geoCodes);
   const [region, setRegion] = useState(ownRegion ?? '');
   const [district, setDistrict] = useState(ownDistrict);
   const regions = useLoaded({

@@ -1,10 +1,12 @@
 import { SegmentedControl, Select, Switch, TextInput } from '@mantine/core';
-import { useMemo } from 'react';
+import { useMemo, useRef } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberText } from '#ui/inputs/NumberText';
+import { recordInList } from '../../services/recordInList';
 import { type SurveillanceAlertRule, surveillanceAlertRuleOf } from '../../services/surveillanceAlertRule';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { surveillanceIndicatorOf, surveillanceProgrammeOf } from '../../services/surveillanceProgramme';
@@ -16,10 +18,12 @@ import { RuleEffect } from './RuleEffect';
 import {
   ALERT_RULE_DEFAULTS,
   ALERT_SEVERITIES,
+  type AlertRuleForm,
   checkRule,
   formOfRule,
   levelsWithin,
   ruleBody,
+  silenceText,
 } from './ruleRules';
 import '../alerts.css';
 
@@ -36,25 +40,76 @@ const TRIGGERS = [
 ];
 const severities = ALERT_SEVERITIES.map(value => ({ value, label: capital(value) }));
 
+const ruleNow = (id: string) =>
+  recordInList(
+    id,
+    paging => surveillanceApiClient.getAlertRules(paging),
+    surveillanceAlertRuleOf,
+    'alertRules',
+  );
+
+/** What is decided as one: a number without its kind would be another threshold. */
+const PARTS: RecordPart<AlertRuleForm>[] = [
+  { label: 'Programme', fields: ['programCode', 'indicatorId'], text: form => form.programCode },
+  { label: 'Area', fields: ['geographyLevel', 'geographyCode'] },
+  {
+    label: 'Threshold',
+    fields: ['triggerType', 'thresholdPercent', 'thresholdValue'],
+    text: form =>
+      form.triggerType === 'percent'
+        ? `${form.thresholdPercent}% above baseline`
+        : `${form.thresholdValue} cases a day`,
+  },
+  { label: 'Baseline', fields: ['baselineWindowDays'], text: form => `${form.baselineWindowDays} days` },
+  {
+    label: 'Season',
+    fields: ['useSeasonalAdjustment', 'seasonalWindowWeeks'],
+    text: form => (form.useSeasonalAdjustment ? `${form.seasonalWindowWeeks} weeks` : 'Not compared'),
+  },
+  {
+    label: 'Suppression',
+    fields: [
+      'suppressionEnabled',
+      'suppressionStartDate',
+      'suppressionEndDate',
+      'plannedEventLabel',
+      'suppressionReason',
+    ],
+    text: form =>
+      form.suppressionEnabled
+        ? silenceText({ startDate: form.suppressionStartDate, endDate: form.suppressionEndDate })
+        : 'None',
+  },
+];
+
 /** A rule, and beside it what it means in cases. */
 export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEditorProps) {
   const { countryCode, countryName, geoLevel } = useGeoScope();
   const areas = useAreas();
   const { facilityOptions } = useSurveillanceNames();
   const levels = levelsWithin(geoLevel);
+  /** As the server has it when it is saved: what is taken back by name follows from that. */
+  const edited = useRef(editRule);
   const draft = useDraft({
     first: editRule
       ? formOfRule(editRule)
       : { ...ALERT_RULE_DEFAULTS, geographyLevel: levels[0] ?? 'country' },
     check: checkRule,
     save: async form => {
-      const body = ruleBody(form, editRule);
+      const body = ruleBody(form, edited.current);
       const answer = editRule
         ? await surveillanceApiClient.updateAlertRule(editRule._id, body)
         : await surveillanceApiClient.createAlertRule(body);
       const saved = surveillanceAlertRuleOf.written(answer);
       // Of a server that only says yes the list tells the rest.
       return editRule && !saved.indicatorId ? editRule : saved;
+    },
+    meanwhile: editRule && {
+      read: async () => {
+        edited.current = (await ruleNow(editRule._id)) ?? edited.current;
+        return edited.current && formOfRule(edited.current);
+      },
+      parts: PARTS,
     },
     done: editRule ? 'Rule saved' : 'Rule created',
     failed: 'Failed to save rule',

@@ -1,7 +1,8 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import type { MinistryUser } from '../../services/ministryUser';
+import { type MinistryUser, normalizeMinistryUser } from '../../services/ministryUser';
+import { recordInList } from '../../services/recordInList';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { AreaFields } from './AreaFields';
 import { type AreaNames, geoCodesIn, ROLE_OPTIONS, whoIs, withStored } from './ministryRules';
@@ -36,11 +37,30 @@ const saveMinistryUserEdit = (id: string, { role, dept, geoLevel, geoCodes }: Mi
     geoCodes: geoCodesIn(geoCodes),
   });
 
+const userNow = ({ id, email }: MinistryUser) =>
+  recordInList(
+    id,
+    paging => surveillanceApiClient.listMinistryUsers({ search: email, ...paging }, { noOffline: true }),
+    normalizeMinistryUser,
+    'users',
+  );
+
 /** What somebody of the authority may do, and how much they see. */
 export function EditUserDialog({ user, names, reload, onClose }: EditUserDialogProps) {
   const draft = useDraft({
     first: formOf(user),
     save: form => saveMinistryUserEdit(user.id, form),
+    // A department entered here must not open the country again that a colleague has narrowed.
+    meanwhile: {
+      read: async () => {
+        const now = await userNow(user);
+        return now && formOf(now);
+      },
+      parts: [
+        { label: 'Department', fields: ['dept'] },
+        { label: 'Area', fields: ['geoLevel', 'geoCodes'] },
+      ],
+    },
     done: 'User updated successfully',
     failed: 'Update failed',
     reload,
