@@ -29,6 +29,11 @@ export function CodeSetsView({ scope, countries }: CodeSetsViewProps) {
   const sets = useLoaded({ load: codeSetsService.listSets, changes: ['codeSets'] });
   const mayAdd = scope !== undefined && (scope.global || scope.countries.length > 0);
 
+  const all = sets.data ?? [];
+  const first = all.find(({ status }) => status === 'draft') ?? all[0];
+  // It stays open when it is a draft no more.
+  if (first && !chosen) setChosen(first._id);
+
   if (isNew && scope)
     return (
       <NewCodeSet
@@ -44,8 +49,8 @@ export function CodeSetsView({ scope, countries }: CodeSetsViewProps) {
   return (
     <Loaded from={sets} failed="The code sets could not be loaded.">
       {all => {
-        const open =
-          all.find(({ _id }) => _id === chosen) ?? all.find(({ status }) => status === 'draft') ?? all[0];
+        // One that was made just now may not be in the list yet.
+        const open = all.find(({ _id }) => _id === chosen) ?? first;
         return (
           <div className="crl-cs-work">
             <PageCard
@@ -70,7 +75,7 @@ export function CodeSetsView({ scope, countries }: CodeSetsViewProps) {
                   <Row
                     key={set._id}
                     title={set.name}
-                    detail={describeCodeSet(set)}
+                    detail={describeCodeSet(set).replace(/ v (\S+)$/, ' v\u00a0$1')}
                     open={set._id === open?._id}
                     done={set.status === 'retired'}
                     onOpen={async () => {

@@ -1,10 +1,12 @@
 import { Button, FileButton, Loader } from '@mantine/core';
 import { IconDownload, IconFileUpload } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
+import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
+import { Toast } from '#ui/feedback/Toast';
 import { saveFile } from '#ui/files/saveFile';
 import { type CodeSetRecord, codeSetsService, importReportOf } from '../services/codeSetsService';
 import { logCodeSets } from './codeSetLog';
@@ -35,6 +37,8 @@ const TEXTS = {
     template: { name: 'code_list_template.csv', text: codeListTemplate },
     parse: parseCodeListCsv,
     send: codeSetsService.importEntries,
+    list: codeSetsService.listEntries,
+    many: 'codes',
     action: 'CODE_SET_ENTRIES_IMPORTED',
   },
   index: {
@@ -43,14 +47,20 @@ const TEXTS = {
     template: { name: 'search_words_template.csv', text: searchWordsTemplate },
     parse: parseSearchWordsCsv,
     send: codeSetsService.importIndexTerms,
+    list: codeSetsService.listIndexTerms,
+    many: 'search words',
     action: 'CODE_SET_INDEX_IMPORTED',
   },
 };
 
-type State =
-  | { step: 'pick'; message?: string }
-  | { step: 'checking' | 'importing'; file: string }
-  | { step: 'checked' | 'done'; file: string; rows: ParsedSheet['rows']; report: ImportSummary };
+type State = { step: 'pick'; message?: string } | { step: 'checking' | 'importing'; file: string } | Ended;
+
+interface Ended {
+  step: 'checked' | 'done';
+  file: string;
+  rows: ParsedSheet['rows'];
+  report: ImportSummary;
+}
 
 const NO_LINES = { errors: [], warnings: [], skipped: [], canImport: false };
 const reasonOf = (error: unknown) => apiErrorMessage(error, 'the server did not answer.');
@@ -68,9 +78,23 @@ async function textOf(file: File): Promise<string> {
 
 /** A sheet of codes or of search words: tried on the server, looked at, then imported as it was tried. */
 export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
-  const { title, says, template, parse, send, action } = TEXTS[kind];
+  const { title, says, template, parse, send, list, many, action } = TEXTS[kind];
   const [state, setState] = useState<State>({ step: 'pick' });
   const [chosen, setChosen] = useState(0);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  /** Whoever has gone on hears of it all the same. */
+  const end = (next: Ended) => {
+    setState(next);
+    if (isShown.current) return;
+    const tell = next.step === 'done' ? Toast.success : Toast.error;
+    tell(`${set.name}: ${next.report.summary}`, READING_TIME);
+  };
   const saveTemplate = useAction(
     () => saveFile({ name: template.name, content: template.text(), type: 'text/csv;charset=utf-8;' }),
     { done: false },
@@ -96,13 +120,13 @@ export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
   const importing = useAction(
     async (file: string, rows: ParsedSheet['rows']) => {
       setState({ step: 'importing', file });
-      const refused = (report: ImportSummary) => setState({ step: 'checked', file, rows, report });
+      const refused = (report: ImportSummary) => end({ step: 'checked', file, rows, report });
       try {
         const answer = await send(set._id, rows, false);
         if (answer.errors.length > 0)
           return refused(summariseImportReport({ ...answer, dryRun: true }, file, kind));
         const report = summariseImportReport({ ...answer, dryRun: false }, file, kind);
-        setState({ step: 'done', file, rows, report });
+        end({ step: 'done', file, rows, report });
         logCodeSets(action, 'CodeSet', set._id);
       } catch (error) {
         const told = importReportOf(isRecord(error) ? error.data : undefined);
@@ -110,9 +134,12 @@ export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
           return refused(summariseImportReport({ ...told, dryRun: true }, file, kind));
         if (!isUnknown(error))
           return refused({ ...NO_LINES, summary: `Nothing was imported: ${reasonOf(error)}` });
+        const held = await list(set._id, { page: 1, limit: 1 }).catch(() => undefined);
+        const now =
+          held?.total === undefined ? '' : ` It holds ${held.total.toLocaleString('en')} ${many} now.`;
         refused({
           ...NO_LINES,
-          summary: `Nobody knows yet whether ${file} was imported: the server has not answered. Look at the list before you import it again.`,
+          summary: `Nobody knows yet whether ${file} was imported: the server has not answered.${now} Look at the list before you import it again.`,
         });
       }
       onDone();
