@@ -37,7 +37,7 @@ test('twins are registered one after the other, and the second lies in the newbo
   await dialog.getByRole('combobox', { name: 'Attending clinician' }).fill('Okuk');
   await page.getByRole('option').filter({ hasText: 'Daniel Okuk' }).click();
   const enter = async (sex: string, minute: number, grams: string) => {
-    await choose('Live birth');
+    await choose('Live Birth');
     await choose(sex);
     await fill('Time of birth', at(minute));
     await dialog.getByRole('combobox', { name: 'Delivery' }).click();

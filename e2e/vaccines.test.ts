@@ -42,7 +42,7 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
   await button(page, 'Births & Children').click();
   await page.locator('label').filter({ hasText: 'Whole hospital' }).click();
   await page.locator('label').filter({ hasText: 'Vaccinations' }).click();
-  const search = page.getByRole('searchbox', { name: 'Child, MRN or vaccine' });
+  const search = page.getByRole('searchbox', { name: 'Search baby, MRN or vaccine…' });
   for (const [index, order] of ['1st twin', '2nd twin'].entries()) {
     await search.fill(String(twins[index]!.mrn));
     const row = page.getByRole('row').filter({ hasText: `${twins[index]!.fullName}, ${order}` });
@@ -106,7 +106,7 @@ test('without a connection the lot in the hand is asked for, and the dose arrive
   await button('Births & Children').click();
   await page.locator('label').filter({ hasText: 'Whole hospital' }).click();
   await page.locator('label').filter({ hasText: 'Vaccinations' }).click();
-  await page.getByRole('searchbox', { name: 'Child, MRN or vaccine' }).fill('BCG');
+  await page.getByRole('searchbox', { name: 'Search baby, MRN or vaccine…' }).fill('BCG');
   const row = page.getByRole('row').filter({ hasText: 'BCG' }).first();
   const child = (await row.getByText(/^MRN/).textContent())?.slice(0, 9) ?? '';
   await row.getByRole('button', { name: /^Give/ }).click();

@@ -33,8 +33,8 @@ export const DELIVERY_MODE_FILTER_OPTIONS = [
 ];
 
 export const BIRTH_OUTCOMES = vocabulary({
-  live_birth: ['Live birth', 'good'],
-  stillbirth: ['Stillbirth', 'neutral'],
+  live_birth: ['Live Birth', 'good'],
+  stillbirth: ['Still Birth', 'neutral'],
 });
 
 export const SEXES = vocabulary({

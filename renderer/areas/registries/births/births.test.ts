@@ -115,7 +115,7 @@ test('a registration takes the child’s record along at the front desk alone, a
   const isThere = async () =>
     (await world.records('ehr', 'patients')).some(each => each._id === child && each.isActive !== false);
 
-  expect(deletionText('frontdesk', birth)).toContain('with it the child');
+  expect(deletionText('frontdesk', birth)).toContain('patient record goes with it');
   expect(deletionText('doctor', birth)).toContain('record stays');
   await world.fail({ mode: 'down' });
   await expect(deleteRegistration('frontdesk', birth, [])).rejects.toThrow();

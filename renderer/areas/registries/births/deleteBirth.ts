@@ -22,8 +22,8 @@ export function deletionText(desk: BirthDesk, birth: Birth): string {
     .filter(Boolean)
     .join(', ');
   return takesChildAlong(desk, birth)
-    ? `The registration of ${about} is deleted, and with it the child's own patient record with everything that was recorded since: vaccines, growth, vital signs. A stay in the newborn unit ends. This cannot be undone.`
-    : `The registration of ${about} is deleted.${birth.childPatientId && ' The child’s own patient record stays.'} This cannot be undone.`;
+    ? `Are you sure you want to delete the birth record for ${about}? The child's own patient record goes with it, and everything that was recorded since: vaccines, growth, vital signs. A stay in the newborn unit ends. This action cannot be undone.`
+    : `Are you sure you want to delete the birth record for ${about}?${birth.childPatientId && ' The child’s own patient record stays.'} This action cannot be undone.`;
 }
 
 const REASON = 'Birth record deleted';

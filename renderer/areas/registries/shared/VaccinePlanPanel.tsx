@@ -5,6 +5,7 @@ import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { nameWithMark } from '#core/display/babies';
+import { isOfflineError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, writtenRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -141,9 +142,11 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
       Toast.info(
         loaded.data
           ? 'Nothing on the plan is open to give. Add a dose first.'
-          : 'The vaccine plan could not be loaded.',
+          : isOfflineError(loaded.error)
+            ? 'Offline — the vaccine plan has not been loaded on this computer.'
+            : 'The vaccine plan could not be loaded.',
       );
-  }, [giveSignal, isLoading, plan, loaded.data, onGiveHandled]);
+  }, [giveSignal, isLoading, plan, loaded.data, loaded.error, onGiveHandled]);
 
   const row = (dose: PlannedDose, isBeside = false) => (
     <DoseRow
@@ -223,12 +226,12 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
             {extraActions}
             {mayPrescribe && (
               <Button variant="default" size="compact-sm" onClick={() => open({ what: 'prescribe' })}>
-                Prescribe a vaccine
+                + Prescribe a vaccine
               </Button>
             )}
             {mayGive && !mayPrescribe && plan.length > 0 && (
               <Button variant="default" size="compact-sm" onClick={() => open({ what: 'add' })}>
-                Add a dose
+                + Add a dose
               </Button>
             )}
             {!filter && givenCount > 0 && (

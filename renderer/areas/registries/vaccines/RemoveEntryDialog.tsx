@@ -14,6 +14,12 @@ interface RemoveEntryDialogProps {
   onDone: () => void;
 }
 
+/** "Entry removed. The dose is open again and went back into the open vial." */
+function removedText(isPlanned: boolean, stock: string): string {
+  if (isPlanned) return `Entry removed. The dose is open again${stock && ` and ${stock}`}.`;
+  return stock ? `Entry removed. It ${stock}.`.replace('It one unit', 'One unit') : 'Entry removed.';
+}
+
 /** Takes back a dose that was never given. */
 export function RemoveEntryDialog({ dose, childName, onClose, onDone }: RemoveEntryDialogProps) {
   const isPlanned = !isBesidePlan(dose);
@@ -22,15 +28,14 @@ export function RemoveEntryDialog({ dose, childName, onClose, onDone }: RemoveEn
     check: ({ reason }) => (reason.trim() ? {} : { reason: 'Why is it wrong?' }),
     save: ({ reason }) => immunizationService.voidRecord(dose.immunizationRecordId, reason.trim()),
     done: ({ returned, restocked }) =>
-      [
-        'Entry removed.',
-        isPlanned && 'The dose is open again.',
+      removedText(
+        isPlanned,
         returned === 'dose'
-          ? 'It went back into the open vial.'
-          : restocked && 'One unit went back to the pharmacy.',
-      ]
-        .filter(Boolean)
-        .join(' '),
+          ? 'went back into the open vial'
+          : restocked
+            ? 'one unit went back to the pharmacy'
+            : '',
+      ),
     failed: 'Could not remove this entry.',
     onDone: () => {
       onDone();

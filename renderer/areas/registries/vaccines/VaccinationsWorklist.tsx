@@ -51,7 +51,7 @@ const childKey = ({ patient }: DueListGroup) => idOf(patient);
 function columnsFor(view: WorklistView, now: Date): Column<DueListGroup>[] {
   return [
     {
-      ...{ id: 'child', title: 'Child', width: 310, sortable: false },
+      ...{ id: 'child', title: 'Baby · MRN · Age', width: 310, sortable: false },
       value: ({ patient }) => patientName(patient),
       cell: ({ patient, isDefaulter }) => (
         <PatientCell
@@ -61,7 +61,7 @@ function columnsFor(view: WorklistView, now: Date): Column<DueListGroup>[] {
       ),
     },
     {
-      ...{ id: 'doses', title: WORKLIST_VIEWS.find(({ id }) => id === view)!.doses, sortable: false },
+      ...{ id: 'doses', title: WORKLIST_VIEWS.find(({ id }) => id === view)!.column, sortable: false },
       cell: ({ doses }) =>
         doseLines(doses, view, now).map(({ key, when, doses: names }) => (
           <span key={`${when} ${names[0]}`} className="vd-due" data-state={key}>
@@ -105,7 +105,7 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
   const tiles =
     view === 'due'
       ? [
-          { label: 'Children', value: figure(summary.children) },
+          { label: 'Babies', value: figure(summary.children) },
           { label: 'Doses due', value: figure(summary.dosesDue) },
           {
             ...{ label: 'Doses overdue', value: figure(summary.dosesOverdue) },
@@ -117,7 +117,7 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
           },
         ]
       : [
-          { label: 'Children', value: figure(groups.length) },
+          { label: 'Babies', value: figure(groups.length) },
           {
             label: view === 'given' ? 'Doses given in 30 days' : 'Doses in the next 60 days',
             value: figure(doseCount),
@@ -166,7 +166,12 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
               }))}
             />
           )}
-          <SearchBox value={search} onChange={setSearch} placeholder="Child, MRN or vaccine" width={240} />
+          <SearchBox
+            value={search}
+            onChange={setSearch}
+            placeholder="Search baby, MRN or vaccine…"
+            width={260}
+          />
         </Toolbar>
         <Loaded
           from={loaded}

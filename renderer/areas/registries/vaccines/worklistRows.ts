@@ -15,6 +15,8 @@ interface ListOfView {
   label: string;
   /** What its doses are called. */
   doses: string;
+  /** Over them in the list. */
+  column: string;
   intro: string;
   none: readonly [title: string, description: string];
 }
@@ -22,17 +24,20 @@ interface ListOfView {
 export const WORKLIST_VIEWS: readonly ListOfView[] = [
   {
     ...{ id: 'due', label: 'Needs vaccine', doses: 'Vaccines due' },
+    column: 'Vaccines due · Dose · Due date',
     intro:
       'Due in the next 14 days, overdue, or deferred and coming up. Defaulters (more than 4 weeks late) first.',
     none: ['No vaccines due.', 'Babies with a dose due in the next 14 days show here.'],
   },
   {
     ...{ id: 'upcoming', label: 'Upcoming', doses: 'Coming up' },
+    column: 'Coming up · Dose · Due date',
     intro: 'Doses due in the next 15 to 60 days.',
     none: ['Nothing coming up.', 'Doses due in the next 15 to 60 days show here.'],
   },
   {
     ...{ id: 'given', label: 'Recently given', doses: 'Recently given' },
+    column: 'Vaccine · Dose · Given on · By',
     intro: 'Doses given here in the last 30 days, and who gave them.',
     none: ['No vaccines given in the last 30 days.', 'Doses given here show in this list.'],
   },

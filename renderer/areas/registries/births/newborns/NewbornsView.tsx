@@ -254,7 +254,7 @@ export function NewbornsView(props: NewbornsViewProps) {
           />
         </Toolbar>
         <ActionError of={file} />
-        <Loaded from={newborns} failed="The babies could not be loaded." empty="No babies in the NICU">
+        <Loaded from={newborns} failed="Failed to load NICU admissions." empty="No babies in the NICU">
           {() => (
             <DataTable
               label="Babies in the NICU"

@@ -13,7 +13,7 @@ const SHOWN = 5;
 /** The babies of the newborn unit who need somebody most, with their newest values, beside other work. */
 export const NicuFeed = ({ newborns }: { newborns: Newborns }) => (
   <PageCard title="NICU Feed" flush>
-    <Loaded from={newborns} failed="The babies could not be loaded." empty="No active NICU patients.">
+    <Loaded from={newborns} failed="Failed to load NICU admissions." empty="No active NICU patients.">
       {stays => (
         <Rows label="Babies in the NICU" rows={byNeed(stays).slice(0, SHOWN)}>
           {stay => (

@@ -252,7 +252,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
       {part === 'birth' &&
         (registration.error && !registration.data ? (
           <Alert color="warning" role="alert">
-            The registration could not be loaded.{' '}
+            Failed to load the birth record.{' '}
             <Button size="compact-xs" variant="default" onClick={() => registration.reload()}>
               Try again
             </Button>

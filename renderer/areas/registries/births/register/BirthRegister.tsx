@@ -93,7 +93,7 @@ const columns: Column<Birth>[] = [
       <CellLines>
         <span className="bn-line bn-short">{apgarText(birth) || '—'}</span>
         {needsReassessment(birth) && (
-          <small className="bn-again" title="Apgar below 7 at 5 minutes: repeat at 10 minutes">
+          <small className="bn-again" title="APGAR below 7 at 5 minutes — repeat at 10 minutes">
             Reassess
           </small>
         )}

@@ -14,7 +14,6 @@ import {
   isBackDated,
   isInFuture,
   normalizeGender,
-  WEIGHT_GRAMS_HINT,
 } from '../../services/birthRules';
 import {
   type BirthVaccines,
@@ -199,7 +198,7 @@ export function checkBirth(
   if (outside(form.gestationalAgeWeeks, 20, latest))
     problems.gestationalAgeWeeks = `Gestational age must be a whole number of weeks from 20 to ${latest}.`;
   if (form.birthWeightGrams !== '' && gramsOrNull(form.birthWeightGrams) === null)
-    problems.birthWeightGrams = WEIGHT_GRAMS_HINT;
+    problems.birthWeightGrams = 'Birth weight must be between 200 and 8000 g.';
   if (!isStill) {
     if (outside(form.apgar1, 0, 10)) problems.apgar1 = 'APGAR (1 min) must be a whole number from 0 to 10.';
     if (outside(form.apgar5, 0, 10)) problems.apgar5 = 'APGAR (5 min) must be a whole number from 0 to 10.';

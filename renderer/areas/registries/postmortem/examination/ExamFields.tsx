@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconX } from '@tabler/icons-react';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -206,8 +206,8 @@ export function ExamRowsField(props: RowsProps) {
 }
 
 export const AddButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
-  <Button variant="subtle" size="compact-sm" leftSection={<IconPlus size={14} />} onClick={onClick}>
-    {label}
+  <Button variant="subtle" size="compact-sm" onClick={onClick}>
+    + {label}
   </Button>
 );
 

@@ -1,5 +1,4 @@
 import { Alert, Button, Switch, Text } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber, type Fields, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -167,9 +166,7 @@ export function ScheduleTab({ mayChange }: { mayChange: boolean }) {
               <Button variant="default" loading={creating.busy} onClick={createPlans}>
                 Create plans for existing babies
               </Button>
-              <Button leftSection={<IconPlus size={16} />} onClick={() => edit('new')}>
-                Add a vaccine
-              </Button>
+              <Button onClick={() => edit('new')}>+ Add a vaccine</Button>
             </div>
           )
         }
