@@ -115,6 +115,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                       key={row.enrolmentId}
                       patient={asPatient(row)}
                       detail={about(row)}
+                      chips={<span>Open the child to create the schedule.</span>}
                       onOpen={open(row)}
                     />
                   )}

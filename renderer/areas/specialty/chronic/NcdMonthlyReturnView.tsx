@@ -152,6 +152,7 @@ export const NcdMonthlyReturnView = ({ departmentId, user }: NcdMonthlyReturnVie
         </>
       ),
       notSubmitted: 'Not submitted',
+      changed: ({ version }) => `Changed since version ${version}`,
       form: () => 'Submit the return',
       submit: current => (current ? 'Submit a new version' : 'Submit'),
       gaps: count => `Send it with the ${count} gap(s) listed above.`,

@@ -182,10 +182,12 @@ export function TreatmentStepLadder({ of }: { of: TreatmentStep }) {
         ))}
       </ol>
       <p>
-        {name}:{' '}
-        {step === 0
-          ? 'no medicine prescribed here yet'
-          : `on step ${step} of ${PROTOCOL_STEPS}, as prescribed here`}
+        {name} ·{' '}
+        {step > 0
+          ? `On step ${step} of ${PROTOCOL_STEPS}, as prescribed here`
+          : takesMore
+            ? 'No medicine prescribed here yet'
+            : 'No medicine recorded for this yet'}
         {isAbove && takesMore && <b>Above target — also takes medicines from elsewhere</b>}
         {next && <b>Above target — step {next} is the protocol’s next move</b>}
       </p>

@@ -1,5 +1,5 @@
 import { Button, Select, UnstyledButton } from '@mantine/core';
-import { IconInfoCircle, IconPlus } from '@tabler/icons-react';
+import { IconInfoCircle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
@@ -58,8 +58,8 @@ export function PeriodontalSection({ charts, newest, canEdit, onRecord }: Period
             />
           )}
           {canEdit && (
-            <Button size="xs" variant="light" leftSection={<IconPlus size={14} />} onClick={onRecord}>
-              Record periodontal chart
+            <Button size="xs" variant="light" onClick={onRecord}>
+              + Record periodontal chart
             </Button>
           )}
         </div>

@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Select, Textarea, TextInput } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconX } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
@@ -225,14 +225,8 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
       {canEdit && takesCycles && (
         <div className="ch-next">
           {scheduling === undefined ? (
-            <Button
-              size="xs"
-              variant="light"
-              leftSection={<IconPlus size={14} />}
-              disabled={busy}
-              onClick={() => setScheduling('')}
-            >
-              Schedule cycle
+            <Button size="xs" variant="light" disabled={busy} onClick={() => setScheduling('')}>
+              + Schedule cycle
             </Button>
           ) : (
             <>
@@ -411,13 +405,12 @@ function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: Recor
         <Button
           size="xs"
           variant="subtle"
-          leftSection={<IconPlus size={14} />}
           onClick={() => {
             const key = Math.max(0, ...record.effects.map(each => each.key)) + 1;
             change({ effects: [...record.effects, { key, term: '', grade: null, note: '' }] });
           }}
         >
-          Side-effect
+          + Side-effect
         </Button>
       </fieldset>
       <footer>

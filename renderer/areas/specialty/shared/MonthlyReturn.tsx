@@ -201,7 +201,7 @@ function Standing({ of: { submitted, changed, hasEnded }, tables, words }: Stand
   return (
     <Alert color="yellow" icon={<IconAlertTriangle size={18} />}>
       {words.state(submitted)}
-      <p className="mr-changed">Records have changed since:</p>
+      <p className="mr-changed">{words.changed(submitted)}</p>
       <ChangedCells of={changed} tables={tables} />
     </Alert>
   );

@@ -36,7 +36,7 @@ export function ReferToOncologyDialog(props: ReferToOncologyDialogProps) {
         priority: 'urgent',
       }),
     done: 'Referred to Oncology.',
-    failed: 'Could not send the referral.',
+    failed: 'Could not refer to Oncology.',
     onDone,
   });
   return (

@@ -28,6 +28,8 @@ export interface ReturnWords {
   approving: string;
   state: (version: ReturnVersion) => ReactNode;
   notSubmitted: string;
+  /** Above the figures that are others by now. */
+  changed: (version: ReturnVersion) => string;
 }
 
 const keeps = (current?: ReturnVersion) => (current ? `Version ${current.version} is kept.` : '');
@@ -49,6 +51,7 @@ export const RETURN_WORDS: ReturnWords = {
     </>
   ),
   notSubmitted: 'Not submitted yet.',
+  changed: () => 'Records have changed since:',
 };
 
 export interface MonthlyReturnProps {
