@@ -30,7 +30,7 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   await button(page, 'Sign bed statement').click();
   await dialog.getByLabel('I have checked this list against the patients on the ward').check();
   await button(dialog, 'Sign and send to catering').click();
-  await page.getByText(/^Signed .* by Anna Wari/).waitFor();
+  await page.getByText(/^Statement signed .* by Anna Wari/).waitFor();
 
   const bed = page.getByRole('row').filter({ hasText: 'Tray' }).first();
   const place = String(await bed.locator('b').first().textContent());
@@ -60,7 +60,7 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   await dialog.getByText(/No tray for/).waitFor();
   await dialog.getByText(place).first().waitFor();
   await dialog.getByText('All correct').click();
-  const sign = button(dialog, /^Sign for \d+ trays?$/);
+  const sign = button(dialog, 'Sign for delivery');
   for (const look of await dialog.getByRole('checkbox').all()) {
     expect(await sign.isDisabled()).toBe(true);
     await look.check();

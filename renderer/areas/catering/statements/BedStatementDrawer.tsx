@@ -108,7 +108,8 @@ function Beds({
   const others = lines.length - different.length;
   return (
     <section className="ml-history">
-      <h3>Changes and diets other than normal</h3>
+      <h3>Beds</h3>
+      <p className="ml-quiet">Showing changes and diets other than normal</p>
       <ul>
         {different.map(line => {
           const change = changeOf(line.patientId);

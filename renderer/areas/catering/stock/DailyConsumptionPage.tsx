@@ -48,6 +48,7 @@ export function DailyConsumptionPage({ onView }: StockPageProps) {
   const clock = useFacilityClock(tz);
   const [chosen, setChosen] = useState('');
   const day = chosen || clock.day;
+  const isToday = day === clock.day;
   const [open, setOpen] = useState<'print' | 'email'>();
   const used = useLoaded({
     choice: [day],
@@ -63,7 +64,7 @@ export function DailyConsumptionPage({ onView }: StockPageProps) {
       <StockHeader
         view="consumption"
         onView={onView}
-        detail="Goods used on a day, from stock issues and receipts. Nothing to fill in by hand."
+        detail={`Goods used ${isToday ? 'today' : 'on this day'}, from stock issues and receipts.`}
       >
         <DateInput
           aria-label="Date"
@@ -132,7 +133,10 @@ export function DailyConsumptionPage({ onView }: StockPageProps) {
                   Email
                 </Button>
               )}
-              <Alert color="info">Built from the day’s issues to the kitchen and deliveries received.</Alert>
+              <Alert color="info">
+                Built from {isToday ? "today's" : "that day's"} issues to the kitchen and deliveries received.
+                Nothing to fill in by hand.
+              </Alert>
             </div>
           </PageCard>
         </div>

@@ -20,7 +20,7 @@ export function Acknowledge({ busy, onAcknowledge }: AcknowledgeProps) {
         onChange={event => setReply(event.currentTarget.value)}
       />
       <Button size="xs" variant="default" loading={busy} onClick={() => onAcknowledge(reply)}>
-        Acknowledge
+        Acknowledge amendment
       </Button>
     </div>
   );

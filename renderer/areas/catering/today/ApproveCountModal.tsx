@@ -73,7 +73,7 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
   return (
     <Dialog
       title={`Approve ${trays === undefined ? 'the' : trays} ${mealWord(meal)} trays for ${formatOpsDateShort(date)}?`}
-      sub="The kitchen cooks and labels by this count. What wards change later comes as amendments."
+      sub="Approving sends the count to the kitchen board and locks it. Later ward changes come in as amendments."
       size={820}
       onClose={onClose}
       busy={approve.busy}

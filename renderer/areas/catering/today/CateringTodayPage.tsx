@@ -285,7 +285,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
           (isSupervisor ? (
             <Button onClick={() => setOpen({ kind: 'approve' })}>Approve {mealWord(meal)} count</Button>
           ) : (
-            <Tag color="warning">Waits for the supervisor’s approval</Tag>
+            <Tag color="warning">Waiting approval</Tag>
           ))
         )}
       </PageHeader>

@@ -1,5 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -61,14 +62,14 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
   const beds = bedsOfWard(ward, lines, { zone: tz, today: date, signedOn: asked });
   const patients = totals.patients ?? totals.meals + totals.fasting;
   const signedBy = detail.data?.statement?.signedBy;
-  const since = amendments.length > 0 ? ` · ${amendments.length} since` : '';
+  const since = amendments.length > 0 ? ` ${counted(amendments.length, 'change')} since.` : '';
   return (
     <SidePanel
       title={`${wardName}, ${mealWord(meal)}`}
       sub={
         isSigned
-          ? `Signed ${formatOpsTime(statement.signedAt, tz)} by ${statement.signedByName}${since}`
-          : 'Statement not signed today'
+          ? `Statement signed ${formatOpsTime(statement.signedAt, tz)} by ${statement.signedByName}.${since}`
+          : 'Statement not signed today.'
       }
       onClose={onClose}
       foot={

@@ -32,7 +32,7 @@ test('the ward’s list begins with who must not eat, and leaves out the usual t
   expect(bedsOfWard(row, lines, { today }).map(({ bed: at, what }) => [at, what])).toEqual([
     ['SW-09', 'NO MEAL'],
     ['SW-02', 'SAFE MEAL'],
-    ['SW-07', 'Check tray'],
+    ['SW-07', 'Check with ward'],
     ['SW-06', 'Diabetic'],
   ]);
 });

@@ -17,12 +17,16 @@ export interface WardBed {
   isNew: boolean;
 }
 
+/** What the kitchen reads of a tray where it differs from what the ward reads. */
+const TRAYS: Readonly<Partial<Record<Serve, string>>> = { check: 'Check with ward', tray: 'Standard tray' };
+const wordOf = (serve: Serve): string => TRAYS[serve] ?? SERVE_LABELS[serve];
+
 const small = (texts: readonly string[]) => texts.join(', ').toLowerCase();
 
 const ORDER: readonly WardBed['serve'][] = ['none', 'safe', 'check', 'unchecked', 'special', 'tray'];
 
 function trayOf({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 'what'> {
-  if (serve !== 'tray' || diet === 'normal') return { serve, what: SERVE_LABELS[serve] };
+  if (serve !== 'tray' || diet === 'normal') return { serve, what: wordOf(serve) };
   return diet === 'special'
     ? { serve: 'special', what: specialDiet || 'Special' }
     : { serve, what: dietLabel(diet) };
@@ -89,7 +93,7 @@ export function bedsOfWard(
       };
     })
     .filter(({ serve, what, isNew, isGone }) => {
-      const isOther = serve !== 'tray' || (withSoft && what !== SERVE_LABELS.tray);
+      const isOther = serve !== 'tray' || (withSoft && what !== wordOf('tray'));
       return (isOther || isNew) && !isGone;
     })
     .sort(

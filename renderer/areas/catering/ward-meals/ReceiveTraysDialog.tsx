@@ -1,6 +1,5 @@
 import { Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
-import { counted } from '#core/display/counts';
 import { facilityNow, formatOpsDateLong, formatOpsTime } from '#core/display/facilityTime';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
@@ -10,7 +9,7 @@ import { countWardMeals } from '../services/bedMeal';
 import type { WardMealSlot, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { fastInWords } from '../services/fasting';
-import { mealLabel } from '../vocabulary';
+import { mealLabel, mealWord } from '../vocabulary';
 import { trolleyChecks } from './wardMealRules';
 
 interface ReceiveTraysDialogProps {
@@ -31,7 +30,7 @@ const OUTCOMES = [
 export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose }: ReceiveTraysDialogProps) {
   const { ward, date, lines } = view;
   const { meal, delivery } = slot;
-  const { meals: trays, patients } = countWardMeals(lines, meal);
+  const { meals: trays, normal, soft, special } = countWardMeals(lines, meal);
   const { checks, fasting } = trolleyChecks(lines, meal);
   const draft = useDraft({
     first: { done: [] as string[], outcome: null as string | null, note: '' },
@@ -56,8 +55,12 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
   const by = delivery.dispatchedByName && ` by ${delivery.dispatchedByName}`;
   return (
     <Dialog
-      title={`${mealLabel(meal)} has arrived on ${ward.name}`}
-      sub={`Sent ${formatOpsTime(delivery.dispatchedAt, zone)}${by} · ${counted(trays, 'tray')} for ${counted(patients ?? 0, 'patient')}`}
+      title={`Receive ${mealWord(meal)}`}
+      sub={[
+        ward.name,
+        `Dispatched ${formatOpsTime(delivery.dispatchedAt, zone)}${by}`,
+        `${trays} meals: ${normal} normal, ${soft} light or soft, ${special} special`,
+      ].join(' · ')}
       size={720}
       onClose={onClose}
       onSubmit={draft.submit}
@@ -67,13 +70,14 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
         <>
           <p className="ml-sign">
             <b>Received by {userName}</b>
-            {formatOpsDateLong(now.day)}, {now.time}. The kitchen sees your name and the time
+            {formatOpsDateLong(now.day)}, {now.time}. Catering sees the delivery as received with your name
+            and the time.
           </p>
           <Button variant="default" onClick={leave}>
             Not now
           </Button>
           <Button type="submit" disabled={!isReady} loading={draft.busy}>
-            Sign for {counted(trays, 'tray')}
+            Sign for delivery
           </Button>
         </>
       )}
@@ -97,12 +101,12 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
       )}
       {checks.length > 0 && (
         <fieldset className="tr-checks">
-          <legend>Look at these trays before anybody eats</legend>
+          <legend>Check the trolley</legend>
           {checks.map(({ key, beds, who, label, what, isDanger }) => (
             <label key={key} htmlFor={key} data-danger={isDanger || undefined}>
               <Checkbox
                 id={key}
-                aria-label={`${beds}: ${label}`}
+                aria-label={label}
                 checked={done.includes(key)}
                 onChange={() =>
                   draft.change({
@@ -131,8 +135,8 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
           options={OUTCOMES}
         />
         <TextInput
-          label="Note for the kitchen"
-          placeholder="For example, one tray short"
+          label="Note for catering"
+          placeholder="Only if something is wrong, for example one tray short"
           maxLength={300}
           withAsterisk={outcome === 'issue'}
           {...draft.field('note')}

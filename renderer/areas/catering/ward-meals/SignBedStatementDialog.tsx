@@ -51,7 +51,7 @@ export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
         <>
           <p className="ml-sign">
             <b>Signed by {userName}</b>
-            {formatOpsDateLong(today)}. Velto records your name, the time and this computer
+            {formatOpsDateLong(today)}. Velto records your name, the time and this computer.
           </p>
           <Button variant="default" onClick={onClose}>
             Not now

@@ -117,7 +117,7 @@ export function WardMealsPage({ user }: ScreenProps) {
       <>
         <PageHeader
           title="Ward meals"
-          detail="Set diets and fasting for your patients and sign the day's bed statement."
+          detail="Set diets and fasting for your patients, sign the day's bed statement, see the menu and sign for deliveries."
         />
         {isClosed ? (
           <Alert color="warning">
@@ -344,11 +344,17 @@ function StatementCard({
   // A list on paper is checked here: once that is done, it waits like any other.
   if (statement && !(here && statement.source === 'paper'))
     return (
-      <PageCard title="Bed statement">
+      <PageCard
+        title="Bed statement"
+        tools={
+          <Tag color="good">{statement.source === 'paper' ? 'Paper copy recorded' : 'Sent to catering'}</Tag>
+        }
+      >
         <p className="ml-quiet">
-          Signed {formatOpsTime(statement.signedAt, zone)} by {statement.signedByName}
-          {statement.source === 'paper' && ' on paper, entered by catering'}. What changes now goes to the
-          kitchen as an amendment.
+          <b>
+            Statement signed {formatOpsTime(statement.signedAt, zone)} by {statement.signedByName}.
+          </b>{' '}
+          What changes now goes to catering as an amendment.
         </p>
         {statement.source === 'paper' && (
           <Button variant="default" size="xs" mt="xs" onClick={onSign}>
@@ -472,7 +478,7 @@ function MenuCard({ slot, meal, zone, isCopy }: MenuCardProps) {
 
 function Changes({ view: { amendments } }: { view: WardMealsView }) {
   return (
-    <PageCard title="Sent to the kitchen">
+    <PageCard title="Changes sent to catering">
       {amendments.toReversed().map(({ _id, meal, summary, acknowledgedAt, acknowledgedByName, reply }) => (
         <p key={_id} className="ml-quiet">
           <b>{mealLabel(meal)}:</b> {summary}.{' '}

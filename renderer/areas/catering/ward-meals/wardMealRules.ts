@@ -98,9 +98,14 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
     const bed = { key: `a ${line.patientId}`, beds: line.bedLabel, who: line.patientName };
     const no = `no ${without.join(', ').toLowerCase()}`;
     if (serve === 'safe')
-      return { ...bed, label: `The label says “${no}”`, what: `SAFE MEAL, ${no}`, isDanger: true };
+      return {
+        ...bed,
+        label: `Bed ${line.bedLabel} tray is the safe meal (${no})`,
+        what: `SAFE MEAL, ${no}`,
+        isDanger: true,
+      };
     if (serve !== 'check' && serve !== 'unchecked') return [];
-    const label = `Allergy: ${line.allergies.join(', ')}. You know that this tray is safe`;
+    const label = `Bed ${line.bedLabel}, allergy: ${line.allergies.join(', ')}. You know that this tray is safe`;
     return { ...bed, label, what: SERVE_LABELS[serve], isDanger: true };
   });
   const special = served.filter(({ serve, diet }) => serve === 'tray' && diet === 'special');
@@ -112,7 +117,7 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
   if (special.length > 0)
     checks.push({
       ...{ key: 'special', beds: special.map(({ line }) => line.bedLabel).join(', '), who: 'Special diets' },
-      label: special.length === 1 ? 'It is labelled' : 'All of them are labelled',
+      label: `Special trays for beds ${special.map(({ line }) => line.bedLabel).join(', ')} are labelled`,
       what: [...counts].map(([name, count]) => `${count} ${name}`).join(', '),
       isDanger: false,
     });
