@@ -146,8 +146,7 @@ export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogP
         </fieldset>
         <div className="mt-row">
           <NumberField
-            label="Other costs"
-            unit={currency}
+            label={`Other costs (${currency})`}
             min={0}
             decimals={2}
             {...draft.field('otherCost')}

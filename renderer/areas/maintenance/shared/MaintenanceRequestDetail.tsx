@@ -146,9 +146,7 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
           </form>
         )}
         {request.savedHere === 'confirmed' && (
-          <Alert color="warning">
-            Your answer is saved on this computer. It is sent when the connection returns.
-          </Alert>
+          <Alert color="warning">Saved on this computer, it is sent when the connection returns.</Alert>
         )}
         {confirmedAt && (
           <p className="mt-quiet">

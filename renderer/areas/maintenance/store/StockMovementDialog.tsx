@@ -73,7 +73,7 @@ export function StockMovementDialog({ parts, part, reload, onClose }: StockMovem
         )}
         <TextInput
           label="Reference"
-          placeholder={type === 'received' ? 'Delivery note' : 'Job or reason'}
+          placeholder={type === 'received' ? 'Delivery note or PR number' : 'Job or reason'}
           {...draft.field('reference')}
         />
         <p className="mt-quiet">
