@@ -1,5 +1,4 @@
 import { Anchor, Button, Text } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { asText } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -93,11 +92,7 @@ export function ResearchHome({ user, onNavigate }: ScreenProps) {
             Open cohort builder
           </Button>
         )}
-        {can('createStudies') && (
-          <Button leftSection={<IconPlus size={16} />} onClick={() => onNavigate('newTrial')}>
-            New trial
-          </Button>
-        )}
+        {can('createStudies') && <Button onClick={() => onNavigate('newTrial')}>+ New trial</Button>}
       </PageHeader>
       <StatTiles
         tiles={[

@@ -1,5 +1,4 @@
 import { Button, Select } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { formatDay } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -101,11 +100,7 @@ export function TrialsRegister({ onNavigate }: ScreenProps) {
   return (
     <>
       <PageHeader title="Trials" detail="Every protocol registered at this facility">
-        {can('createStudies') && (
-          <Button leftSection={<IconPlus size={16} />} onClick={() => onNavigate('newTrial')}>
-            New trial
-          </Button>
-        )}
+        {can('createStudies') && <Button onClick={() => onNavigate('newTrial')}>+ New trial</Button>}
       </PageHeader>
       <Register
         of={register}
