@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { ActionError } from '#ui/data/ActionError';
@@ -137,11 +136,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
   return (
     <>
       <PageHeader title={title}>
-        {rights.mayWrite && (
-          <Button leftSection={<IconPlus size={16} />} onClick={() => setRaises(true)}>
-            {kind.raise}
-          </Button>
-        )}
+        {rights.mayWrite && <Button onClick={() => setRaises(true)}>+ {kind.raise}</Button>}
       </PageHeader>
       <StatTiles flat tiles={tilesOf(kind, summary.data, Boolean(summary.error))} />
       <ActionError of={steps} />

@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Group, Select, Text, Textarea, TextInput } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { Loaded } from '#ui/data/Loaded';
@@ -122,10 +122,9 @@ export function RaiseCreditNoteModal({ onClose, onSuccess }: RaiseCreditNoteModa
         <Button
           variant="subtle"
           size="compact-sm"
-          leftSection={<IconPlus size={14} />}
           onClick={() => change({ lines: [...lines, blankCredit()] })}
         >
-          Add custom line
+          + Add custom line
         </Button>
       </Group>
       <Text size="xs" c="dimmed" mb="sm">

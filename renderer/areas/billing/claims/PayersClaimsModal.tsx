@@ -1,5 +1,5 @@
 import { Alert, Button, SegmentedControl, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
-import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
@@ -108,13 +108,8 @@ export function PayersClaimsModal({ invoice, onChanged, onClose }: PayersClaimsM
         />
       ) : (
         rights.mayWrite && (
-          <Button
-            variant="default"
-            leftSection={<IconPlus size={16} />}
-            mb="md"
-            onClick={() => setAdds(true)}
-          >
-            Add payer / split bill
+          <Button variant="default" mb="md" onClick={() => setAdds(true)}>
+            + Add payer / split bill
           </Button>
         )
       )}

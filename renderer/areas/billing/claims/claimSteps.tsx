@@ -31,7 +31,13 @@ const approval = (label: string, hint: string, send: typeof invoicePayersService
           .filter(Boolean)
           .join(''),
       },
-      deniedAmount: { kind: 'number', isMoney: true, label: 'Denied amount', required: false, min: 0 },
+      deniedAmount: {
+        kind: 'number',
+        isMoney: true,
+        label: 'Denied amount (optional)',
+        required: false,
+        min: 0,
+      },
     }),
     submit: 'Confirm',
     send: (payer, { approvedAmount, deniedAmount }) =>
@@ -77,7 +83,7 @@ const PAYER_CLAIM_ACTIONS: Readonly<Record<ClaimAction, StatusAction<InvoicePaye
     tone: 'critical',
     ask: {
       denialReason: { kind: 'reason', label: 'Denial reason', missing: 'Enter the denial reason.' },
-      denialReasonCode: { kind: 'text', label: 'Denial code', placeholder: 'e.g. CO-4', required: false },
+      denialReasonCode: { kind: 'text', label: 'Denial code (e.g. CO-4)', required: false },
     },
     submit: 'Confirm',
     send: (payer, { denialReason, denialReasonCode }) =>

@@ -1,5 +1,4 @@
 import { Alert, Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
@@ -135,11 +134,7 @@ export function CostEstimatesPanel() {
   return (
     <>
       <PageHeader title="Cost Estimates">
-        {rights.mayWrite && (
-          <Button leftSection={<IconPlus size={16} />} onClick={create}>
-            New Estimate
-          </Button>
-        )}
+        {rights.mayWrite && <Button onClick={create}>+ New Estimate</Button>}
       </PageHeader>
       <StatTiles
         flat

@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
@@ -105,11 +104,7 @@ export function PaymentPlansPanel() {
             Interest Policy
           </Button>
         )}
-        {rights.mayWrite && (
-          <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('create')}>
-            Create Plan
-          </Button>
-        )}
+        {rights.mayWrite && <Button onClick={() => setDialog('create')}>+ Create Plan</Button>}
       </PageHeader>
       <StatTiles
         flat
@@ -121,7 +116,7 @@ export function PaymentPlansPanel() {
           },
           { label: 'Collected to date', value: figures ? formatMoney(figures.collectedTotal) : missing },
           {
-            label: `Overdue instalments${figures ? ` (${formatMoney(figures.overdueOutstanding)})` : ''}`,
+            label: `Overdue${figures ? ` (${formatMoney(figures.overdueOutstanding)})` : ''}`,
             value: figures?.overdueCount ?? missing,
             color: figures?.overdueCount ? 'critical' : undefined,
           },

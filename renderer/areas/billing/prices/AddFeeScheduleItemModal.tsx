@@ -1,6 +1,7 @@
 import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { staffService } from '#areas/staff/services/staffService';
 import { today } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrency } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -20,7 +21,7 @@ interface AddFeeScheduleItemModalProps {
 }
 
 /** The role goes back as it is: a fee must not change anybody's rights. */
-const setDoctorFee = ({ userId, role }: BillingDoctorEntry, consultationFee: number) => {
+const setDoctorFee = async ({ userId, role }: BillingDoctorEntry, consultationFee: number) => {
   if (!userId) throw new Error('This doctor has no user account, so no fee can be kept for them.');
   return staffService.update(userId, { ...(role && { role }), consultationFee });
 };
@@ -36,7 +37,9 @@ export function AddFeeScheduleItemModal({ doctor, onClose, onSuccess }: AddFeeSc
     check: form => checkNewFee(form),
     save: async form => {
       if (setsDoctorFee(form) && form.doctor) {
-        await setDoctorFee(form.doctor, Number(form.standardPrice));
+        await setDoctorFee(form.doctor, Number(form.standardPrice)).catch(error => {
+          throw apiErrorMessage(error, '') ? error : new Error('Could not set the fee for that doctor.');
+        });
         return `Consultation fee set for Dr. ${form.doctor.name}.`;
       }
       await feeScheduleService.createFeeScheduleItem(newFeeBody(form));

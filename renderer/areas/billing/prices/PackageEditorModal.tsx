@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Input, Select, SimpleGrid, TextInput } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -120,10 +120,9 @@ export function PackageEditorModal({ known, onClose, onSuccess }: PackageEditorM
             <Button
               variant="default"
               size="xs"
-              leftSection={<IconPlus size={14} />}
               onClick={() => change({ components: [...components, emptyComponent(nextKey)] })}
             >
-              Add component
+              + Add component
             </Button>
           </div>
         </div>

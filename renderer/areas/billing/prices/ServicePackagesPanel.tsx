@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
@@ -102,11 +101,7 @@ export function ServicePackagesPanel() {
   return (
     <>
       <PageHeader title="Service Packages">
-        {rights.mayDecide && (
-          <Button leftSection={<IconPlus size={16} />} onClick={create}>
-            New Package
-          </Button>
-        )}
+        {rights.mayDecide && <Button onClick={create}>+ New Package</Button>}
       </PageHeader>
       <StatTiles
         flat
@@ -138,6 +133,7 @@ export function ServicePackagesPanel() {
               filtered={search.trim() !== ''}
               onClearFilters={() => setSearch('')}
               onOpen={known => setOpened({ name: 'card', known })}
+              openLabel="View included items"
               actions={known =>
                 rights.mayDecide
                   ? [
