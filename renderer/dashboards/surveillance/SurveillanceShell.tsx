@@ -35,7 +35,7 @@ const fetchSurveillanceNotifications = () => surveillanceApiClient.getNotificati
 const markSurveillanceNotificationsRead = (ids: string[]) => surveillanceApiClient.markNotificationsRead(ids);
 
 /** Where the person works, and the choice of a country for those who see several. */
-function ScopeControls() {
+function ScopeControls({ moveAway }: { moveAway: (move: () => void) => void }) {
   const { isNationalScope, isFacilityScope, countries, countryCode, countryName, setCountryCode } =
     useGeoScope();
   return (
@@ -52,7 +52,7 @@ function ScopeControls() {
           allowDeselect={false}
           data={countries.map(({ code, name }) => ({ value: code, label: name }))}
           value={countryCode}
-          onChange={code => code && code !== countryCode && setCountryCode(code)}
+          onChange={code => code && code !== countryCode && moveAway(() => setCountryCode(code))}
         />
       ) : (
         countryName && <Text size="sm">{countryName}</Text>
@@ -105,7 +105,7 @@ export function SurveillanceShell({
   ...person
 }: SignedInPerson & { initialPage?: SectionId }) {
   const { countryCode, isFacilityScope } = useGeoScope();
-  const { place, open, back } = useSections(table, initialPage);
+  const { place, open, back, moveAway } = useSections(table, initialPage);
   const [isCapturing, setIsCapturing] = useState(false);
   const entries = useMemo(() => entriesFor(isFacilityScope), [isFacilityScope]);
   useAppEvent('velto:open-syndromic-mapping', options => open('syndromic-classification', { ...options }));
@@ -133,7 +133,7 @@ export function SurveillanceShell({
       onNotificationIconClick={() => open('alerts')}
       headerActions={
         <>
-          <ScopeControls />
+          <ScopeControls moveAway={moveAway} />
           {GpCapturePage && (
             <Button
               variant="default"

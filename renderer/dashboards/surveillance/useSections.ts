@@ -68,5 +68,15 @@ export function useSections(table: Sections, first: SectionId) {
     () => leave(() => go(latest.current.behind ?? { section: first, options: {} }, scrolled.current)),
     [first, leave, go],
   );
-  return useMemo(() => ({ place, open, back }), [place, open, back]);
+  /** Another country: whoever has typed something is asked first, since every section begins anew. */
+  const moveAway = useCallback(
+    (move: () => void) =>
+      leave(() => {
+        const { section, behind } = latest.current;
+        if (behind && table[section]?.isOfCountry) go(behind, 0);
+        move();
+      }),
+    [table, leave, go],
+  );
+  return useMemo(() => ({ place, open, back, moveAway }), [place, open, back, moveAway]);
 }

@@ -1,3 +1,4 @@
+import { askOverviewAhead } from '#areas/surveillance/services/overviewFigures';
 import {
   resolveSurveillanceImageUrl,
   surveillanceApiClient,
@@ -24,6 +25,7 @@ import { countUnsentWrites, discardUnsentWrites } from '#core/session/unsentWrit
 import type { SessionCalls } from '../shared/usePageSignIn';
 
 const SCOPE = 'surveillance';
+const LONGEST_FAREWELL_MS = 3_000;
 const FAILED = 'Login failed. Please check your credentials.';
 
 /** The server's record with the names that every frame reads. */
@@ -46,6 +48,7 @@ function arrive(user: Fields, identifier: string): StoredSessionUser {
   if (facilityId && user.facilityType) writeKey('velto_facility_type', asText(user.facilityType), SCOPE);
   const person = personOf(user, identifier);
   updateStoredUser(person);
+  askOverviewAhead();
   return person;
 }
 
@@ -60,6 +63,7 @@ export const surveillanceSignIn: SessionCalls = {
     const session = restoreSurveillanceSession();
     if (!session) return undefined;
     keepScopeOf(session.user);
+    askOverviewAhead();
     return { user: personOf(session.user, '') };
   },
   async login({ emailOrUsername, password }) {
@@ -104,7 +108,8 @@ export async function endSurveillanceSession({
   await discarding;
   if (discardOfflineData || (await counting) === 0) clearCopies();
   if (leaving) raise('velto:logout');
-  await told;
+  // On this device the session is over: nobody waits long for a server that hangs.
+  await Promise.race([told, new Promise(done => setTimeout(done, LONGEST_FAREWELL_MS))]);
 }
 
 /** Forgotten passwords are those of this server, which has the rules of the others. */

@@ -43,6 +43,8 @@ export function useAccountSetup(link?: DeepLinkSetupPayload) {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
   const [codeEndsAt, setCodeEndsAt] = useState(0);
+  /** A code counts once: whoever loses the line right after it must not need another one. */
+  const confirmed = useRef({ by: '', setupToken: '' });
   const prompt = usePrompt();
   const change = (changes: Partial<SurveillanceSetupForm>) => setForm(before => ({ ...before, ...changes }));
 
@@ -98,13 +100,17 @@ export function useAccountSetup(link?: DeepLinkSetupPayload) {
     let inWords = codeErrorText;
     return attempt(
       async () => {
-        const { setupToken } = await surveillanceApiClient.verifySetupOtp(email, code);
-        if (!setupToken) throw new Error('Invalid code');
+        const by = `${email} ${code}`;
+        if (confirmed.current.by !== by) {
+          const { setupToken } = await surveillanceApiClient.verifySetupOtp(email, code);
+          if (!setupToken) throw new Error('Invalid code');
+          confirmed.current = { by, setupToken };
+        }
         inWords = completionErrorText;
         await surveillanceApiClient.completeSetup({
           email,
           inviteToken,
-          setupToken,
+          setupToken: confirmed.current.setupToken,
           password,
           fullName,
           position,

@@ -1,5 +1,5 @@
 import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
-import { type ReactNode, startTransition, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -66,12 +66,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
   const { onOpenFullMap, onViewProgrammes, onOpenAlerts } = props;
   const { countryName } = useGeoScope();
   const page = useOverview();
-  const { area, parts, activity, places } = page;
-  // The map and what lies further down would hold the first figures up.
-  const [isWhole, setWhole] = useState(false);
-  useEffect(() => {
-    if (!parts.loading) startTransition(() => setWhole(true));
-  }, [parts.loading]);
+  const { area, parts, activity, places, isWhole } = page;
   const days = `${formatSurveillanceDate(page.from, 'short')} to ${formatSurveillanceDate(page.to, 'short')}`;
 
   const failed = (name: keyof NonNullable<typeof parts.data>, what: string) =>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { startTransition, useEffect, useState } from 'react';
 import { asNumber, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { daysOfPeriod, lastDays, type PeriodPreset } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -49,9 +49,15 @@ export function useOverview() {
     choice,
     ask: signal => askOverview({ from, to }, scope, { signal }),
   });
+  // The map and what lies further down would hold the first figures up.
+  const [isWhole, setWhole] = useState(false);
+  useEffect(() => {
+    if (!parts.loading) startTransition(() => setWhole(true));
+  }, [parts.loading]);
   const named = { ...scope, period, from, to };
   const mix = useLoaded({
     choice,
+    when: isWhole,
     load: async signal =>
       listOf(await client.getDiseaseMix(named, { signal }), 'breakdown', 'categories', 'mix', 'diseases'),
   });
@@ -62,6 +68,7 @@ export function useOverview() {
   });
   const causes = useLoaded({
     choice,
+    when: isWhole,
     load: async signal => listOf(await client.getCauseOfDeath(named, { signal }), 'breakdown', 'causes'),
   });
 
@@ -74,6 +81,7 @@ export function useOverview() {
   const activity = useLoaded({
     choice: [...choice, facilityType],
     view: [page, typed],
+    when: isWhole,
     every: FOLLOWING,
     load: async signal => {
       const answer = await client.getFacilityActivity(
@@ -96,6 +104,7 @@ export function useOverview() {
   const mapType = FACILITY_TAB_TYPES[mapTab] ?? tabs[mapTab] ?? 'hospital';
   const places = useLoaded({
     choice: [...place, mapType],
+    when: isWhole,
     load: async signal => {
       const rows = findPointList(await client.getFacilitiesGeo({ type: mapType, ...scope }, { signal }));
       const points = facilityPoints(await geocodeFacilities(rows), mapType);
@@ -105,6 +114,7 @@ export function useOverview() {
 
   const answers = parts.data;
   return {
+    isWhole,
     area,
     period,
     from,

@@ -75,7 +75,6 @@ export async function geocodeFacilities<T extends object>(
   const now = Date.now();
   const known = attempts.read();
   const written: Record<string, Attempt> = {};
-  const country = loadCountryAreas(countryCode).catch(() => null);
 
   const located = async (row: T): Promise<T> => {
     const facility = row as Fields;
@@ -90,7 +89,8 @@ export async function geocodeFacilities<T extends object>(
       const place = await find(query, countryCode);
       written[id] = { success: place !== null, ...place, ts: now };
       if (!place) return row;
-      const districtCode = (await country)?.assignDistrictCode(place.lat, place.lng) ?? undefined;
+      const country = await loadCountryAreas(countryCode).catch(() => null);
+      const districtCode = country?.assignDistrictCode(place.lat, place.lng) ?? undefined;
       // Only where nobody has placed it: the list may be older than a colleague's correction.
       if (maySurveillance('decide'))
         void surveillanceApiClient
