@@ -65,6 +65,9 @@ export default surveillance((serve, server) => {
       const country = await loadCountryAreas(facility.countryCode);
       const code = call.body.districtCode || country?.assignDistrictCode(latitude, longitude);
       const area = AREAS.find(each => each.code === code);
+      // Else a slip of the finger would take it out of its author's sight, and nobody there could bring it back.
+      if (area && !maySee(call, { ...facility, regionCode: area.regionCode, districtCode: area.code }))
+        refuse(403, `${area.name} is outside your area`);
       const moved = area && {
         districtCode: area.code,
         districtName: area.name,

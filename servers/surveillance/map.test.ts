@@ -36,6 +36,8 @@ test('a map counts the same cases as the list of diseases, and an officer moves 
   expect((await local('setFacilityLocation', '', of('MPL'), place)).data).toMatchObject({
     districtCode: 'MPL',
   });
+  const capital = { latitude: -9.45, longitude: 147.19 };
+  expect((await local('setFacilityLocation', '', of('MPL'), capital)).status).toBe(403);
   const viewer = await as('reporter');
   expect((await viewer('setFacilityLocation', '', of('MPL'), place)).status).toBe(403);
   await world.close();

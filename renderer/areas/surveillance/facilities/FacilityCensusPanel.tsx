@@ -56,8 +56,8 @@ export function bedsOf(answer: unknown): { value: string; progress: string } {
   };
 }
 
-export const FacilityCensusPanel = ({ data }: { data: unknown }) => (
-  <PageCard title="Daily Census — Patient Flow">
+export const FacilityCensusPanel = ({ data, days }: { data: unknown; days?: string }) => (
+  <PageCard title="Daily Census — Patient Flow" tools={days && <small>{days}</small>}>
     <dl className="surv-fac-census">
       {censusStats(data).map(({ label, value, color }) => (
         <div key={label}>

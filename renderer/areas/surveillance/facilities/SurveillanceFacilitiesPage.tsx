@@ -25,7 +25,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { NotLoaded } from '../map/MapPanels';
 import { rangeText } from '../map/mapRules';
-import { facilityPoints } from '../map/pointRules';
+import { facilityPoints, facilityTypeIn } from '../map/pointRules';
 import { RegionsMapCard } from '../map/RegionsMapCard';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -43,13 +43,13 @@ import {
   isGoodRatio,
   PAGE_SIZE,
   positionOf,
-  readActivity,
 } from './activityRules';
 import { FacilityActivityCard, FacilityStatCard, GeoFilterBar } from './FacilityCards';
 import { bedsOf, FacilityCensusPanel } from './FacilityCensusPanel';
 import { FacilityFreshnessPanel } from './FacilityFreshnessPanel';
 import { type EditedFacility, SetCoordinatesModal } from './SetCoordinatesModal';
 import { useFacilities } from './useFacilities';
+import { wholeActivity } from './wholeActivity';
 import './facilities.css';
 
 const ICONS: Readonly<Record<string, ReactNode>> = {
@@ -74,7 +74,8 @@ const COUNTS = [
 ] as const;
 
 const columnsFor = (
-  positions: readonly FacilityPosition[],
+  /** Undefined while nobody knows them: a facility would look as if it had none. */
+  positions: readonly FacilityPosition[] | undefined,
   onEdit: ((facility: EditedFacility) => void) | undefined,
 ): Column<ActivityRow>[] => [
   {
@@ -88,7 +89,12 @@ const columnsFor = (
     id: 'date',
     title: 'Date',
     value: ({ date }) => date,
-    cell: ({ date }) => <span className="surv-fac-date">{date}</span>,
+    cell: ({ date, isSilent }) => (
+      <span className="surv-fac-date">
+        {date}
+        {isSilent && <small>no report</small>}
+      </span>
+    ),
     sortable: false,
   },
   ...COUNTS.map(
@@ -98,7 +104,11 @@ const columnsFor = (
       align: 'center',
       sortable: false,
       value: ({ counts }) => counts[at],
-      cell: ({ counts }) => <Tag color={color}>{counts[at]}</Tag>,
+      cell: ({ counts, told }) => (
+        <Tag color={told[at] ? color : 'gray'} title={told[at] ? undefined : 'not reported'}>
+          {counts[at]}
+        </Tag>
+      ),
     }),
   ),
   {
@@ -107,16 +117,21 @@ const columnsFor = (
     align: 'center',
     sortable: false,
     value: ({ ratio }) => ratio,
-    cell: ({ ratio }) =>
-      ratio === '-' ? '-' : <Tag color={isGoodRatio(ratio) ? 'green' : 'pink'}>{ratio}</Tag>,
+    cell: ({ ratio, isSilent }) =>
+      ratio === '-' ? (
+        '-'
+      ) : (
+        <Tag color={isSilent ? 'gray' : isGoodRatio(ratio) ? 'green' : 'pink'}>{ratio}</Tag>
+      ),
   },
   {
     id: 'position',
     title: 'Position',
     align: 'center',
     sortable: false,
-    value: row => (positionOf(row, positions) ? 'set' : ''),
+    value: row => (positionOf(row, positions ?? []) ? 'set' : ''),
     cell: row => {
+      if (!positions) return <span title="The positions of the facilities are not loaded">—</span>;
       const place = positionOf(row, positions);
       const tip = place ? `${place.lat.toFixed(4)}, ${place.lng.toFixed(4)}` : 'No coordinates set';
       return (
@@ -142,7 +157,7 @@ const columnsFor = (
 ];
 
 const countsByCategory = (rows: readonly Fields[]) => {
-  const of = (type: string) => rows.filter(row => row.type === type).length;
+  const of = (type: string) => rows.filter(row => facilityTypeIn(row) === type).length;
   return { hospitals: of('hospital'), clinics: of('clinic'), labs: of('lab'), pharmacies: of('pharmacy') };
 };
 
@@ -166,7 +181,7 @@ export function SurveillanceFacilitiesPage({
   const [picked, setPicked] = useState<{ lat: number; lng: number }>();
   const [search, setSearch] = useState('');
   const mayPlace = maySurveillance('decide');
-  const places = positions.data?.list ?? NONE;
+  const places = positions.data?.list;
 
   const edit = (facility: EditedFacility) => {
     setPicked(undefined);
@@ -185,17 +200,9 @@ export function SurveillanceFacilitiesPage({
   const exporting = useAction(
     async () => {
       const { rows = [], totalPages = 1 } = activity.data ?? {};
-      const all =
-        totalPages > 1
-          ? readActivity(
-              await surveillanceApiClient.getFacilityActivity({
-                ...section.asked,
-                facilityType: section.facilityType,
-                page: 1,
-                limit: 10_000,
-              }),
-            ).rows
-          : rows;
+      const asked = { ...section.asked, facilityType: section.facilityType };
+      const ask = (paging: object) => surveillanceApiClient.getFacilityActivity({ ...asked, ...paging });
+      const all = totalPages > 1 ? (await wholeActivity(ask)).rows : rows;
       return saveFile({
         name: `facility-activity-${category.toLowerCase()}-${period.to}.csv`,
         content: activityCsv(all),
@@ -228,7 +235,7 @@ export function SurveillanceFacilitiesPage({
           selectedRegion={area.region}
           selectedDistrict={area.district}
           onRegionChange={section.chooseRegion}
-          onDistrictChange={section.chooseDistrict}
+          onDistrictChange={code => void section.chooseDistrict(code)}
           locked={area.isDistrictLocked}
           regionLocked={area.isRegionLocked}
           countryName={countryName}
@@ -296,7 +303,7 @@ export function SurveillanceFacilitiesPage({
                   label="Facility activity"
                   rows={rows.map(activityRow)}
                   columns={columns}
-                  rowKey={row => row.id ?? row.facility}
+                  rowKey={row => `${row.id ?? row.facility} ${row.date}`}
                   pages={{
                     page: section.page,
                     size: PAGE_SIZE,
@@ -319,7 +326,7 @@ export function SurveillanceFacilitiesPage({
           onRegionChange={section.chooseRegion}
           districts={area.districts}
           selectedDistrict={area.district}
-          onDistrictChange={section.chooseDistrict}
+          onDistrictChange={code => void section.chooseDistrict(code)}
           onOpenFullMap={onOpenFullMap}
           placingFacility={placing && { facility: placing }}
           onPlaceLocation={(lng, lat) => {
@@ -354,7 +361,7 @@ export function SurveillanceFacilitiesPage({
         <Loaded from={census} failed="The census could not be loaded.">
           {told => (
             <div className="surv-fac-flow">
-              <FacilityCensusPanel data={told} />
+              <FacilityCensusPanel data={told} days={rangeText(period)} />
               <FacilityStatCard
                 label="Beds"
                 subLabel={`of all facilities, ${rangeText(period)}`}

@@ -71,6 +71,9 @@ test('a row shows what there is', () => {
   const row = activityRow({ facilityId: 'f', facilityName: 'Lae', date: '2026-03-05', support: 4 });
   expect(row).toMatchObject({ id: 'f', facility: 'Lae', date: 'Mar 5, 2026', ratio: '0%' });
   expect(row.counts[2]).toBe('4');
+  // The staff of a facility is known, also where it has told nothing of the day.
+  expect(row).toMatchObject({ isSilent: true, told: expect.arrayContaining([true, false]) });
+  expect(activityRow({ testsDone: 3 }).isSilent).toBe(false);
   expect(['3%', '0%', '-2%', 'none'].map(isGoodRatio)).toEqual([true, true, false, false]);
 });
 
@@ -83,4 +86,5 @@ test.each([
   const now = Date.parse('2026-12-31T12:00:00Z');
   const lastSubmittedAt = new Date(now - hours * 3_600_000).toISOString();
   expect(freshnessRow({ facilityName: 'Lae', lastSubmittedAt }, now).status).toBe(status);
+  expect(freshnessRow({ name: 'Lae', lastReceivedAt: lastSubmittedAt }, now).status).toBe(status);
 });

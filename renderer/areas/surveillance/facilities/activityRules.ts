@@ -1,7 +1,9 @@
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { withoutFormula } from '#ui/files/csv';
+import { submissionAge } from '../aggregates/coverageRules';
 import { facilityTypeOf, MAP_FACILITY_TYPES } from '../map/mapVocabulary';
+import { facilityFreshnessOf } from '../services/facilityFreshness';
 
 export const FACILITY_CATEGORIES = Object.keys(MAP_FACILITY_TYPES);
 
@@ -172,7 +174,11 @@ export interface ActivityRow {
   date: string;
   /** Doctors, nurses, support, admin, departments, visits, referrals, new patients, appointments. */
   counts: string[];
+  /** Which of the counts somebody has told; the others read 0 and are none. */
+  told: boolean[];
   ratio: string;
+  /** It has told nothing of this day so far. */
+  isSilent: boolean;
 }
 
 const COUNTS = [
@@ -187,6 +193,9 @@ const COUNTS = [
   ['appointments'],
 ];
 
+/** What facilities of any kind report of a day; their staff is known without. */
+const REPORTED = ['visits', 'referrals', 'newPatients', 'appointments', 'dispensings', 'testsDone'];
+
 export function activityRow(row: Fields): ActivityRow {
   const date = parseMoment(asText(row.date));
   return {
@@ -194,7 +203,9 @@ export function activityRow(row: Fields): ActivityRow {
     facility: textOf(row.facilityName, row.name) ?? '—',
     date: date?.toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' }) ?? '—',
     counts: COUNTS.map(names => textOf(...names.map(name => row[name])) ?? '0'),
+    told: COUNTS.map(names => textOf(...names.map(name => row[name])) !== undefined),
     ratio: textOf(row.ratio, row.newVsAppointments) ?? '0%',
+    isSilent: REPORTED.every(name => textOf(row[name]) === undefined),
   };
 }
 
@@ -262,13 +273,14 @@ const HOUR = 3_600_000;
 
 /** How recently a facility has reported; by the time of its last report, else as the server calls it. */
 export function freshnessRow(row: Fields, now = Date.now()): FreshnessRow {
-  const at = parseMoment(asText(row.lastSubmittedAt))?.getTime();
+  const item = facilityFreshnessOf(row);
+  const at = parseMoment(item.lastSubmittedAt)?.getTime();
   const hours = at === undefined ? undefined : (now - at) / HOUR;
   const band = hours === undefined ? undefined : hours < 24 ? 'Fresh' : hours <= 72 ? 'Stale' : 'Offline';
   return {
-    key: asText(firstOf(row.facilityId)) || idOf(row),
-    name: textOf(row.facilityName, row.name) ?? '—',
-    status: textOf(row.status) ?? band ?? 'Offline',
-    lastSubmitted: textOf(row.lastSubmittedAgo, row.lastSubmittedAt) ?? 'never',
+    key: item.facilityId || item._id,
+    name: item.facilityName || '—',
+    status: textOf(row.status, item.status) ?? band ?? 'Offline',
+    lastSubmitted: submissionAge(item, now).replace('Never', 'never'),
   };
 }

@@ -2,8 +2,10 @@ import { useState } from 'react';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { summaryCards } from '../forecast/forecastRules';
+import { NO_CARDS, summaryCards } from '../forecast/forecastRules';
 import { facilityPoints, findPointList, PLACES } from '../map/pointRules';
+import { expectAnswer } from '../services/expectAnswer';
+import { loadCountryAreas } from '../services/geo/countries';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { useAreaChoice } from '../shared/useAreaChoice';
@@ -35,9 +37,11 @@ export function useFacilities() {
     view: [page],
     load: async signal =>
       readActivity(
-        await surveillanceApiClient.getFacilityActivity(
-          { ...asked, facilityType, page, limit: PAGE_SIZE },
-          { signal },
+        expectAnswer(
+          await surveillanceApiClient.getFacilityActivity(
+            { ...asked, facilityType, page, limit: PAGE_SIZE },
+            { signal },
+          ),
         ),
       ),
     every: FOLLOWING,
@@ -46,7 +50,12 @@ export function useFacilities() {
     choice: [...place, averageType],
     load: async signal =>
       readActivity(
-        await surveillanceApiClient.getFacilityActivity({ ...asked, facilityType: averageType }, { signal }),
+        expectAnswer(
+          await surveillanceApiClient.getFacilityActivity(
+            { ...asked, facilityType: averageType },
+            { signal },
+          ),
+        ),
       ),
     every: FOLLOWING,
   });
@@ -54,7 +63,7 @@ export function useFacilities() {
     choice: [countryCode, area.region, area.district],
     load: async (signal): Promise<{ list: FacilityPosition[]; rows: ReturnType<typeof findPointList> }> => {
       const rows = findPointList(
-        await surveillanceApiClient.getFacilitiesGeo(area.scope, { signal, ...PLACES }),
+        expectAnswer(await surveillanceApiClient.getFacilitiesGeo(area.scope, { signal, ...PLACES })),
       );
       const list = rows.map(row => {
         const [point] = facilityPoints([row]);
@@ -84,17 +93,20 @@ export function useFacilities() {
   });
   const census = useLoaded({
     choice: place,
-    load: signal => surveillanceApiClient.getDailyCensus(asked, { signal }),
+    load: async signal => expectAnswer(await surveillanceApiClient.getDailyCensus(asked, { signal })),
     every: FOLLOWING,
   });
   const forecast = useLoaded({
     choice: place,
     load: async signal => {
-      const summary = await surveillanceApiClient.getPredictiveSummary(
-        { date: period.to, ...period, ...area.scope },
-        { signal },
+      const summary = expectAnswer(
+        await surveillanceApiClient.getPredictiveSummary(
+          { date: period.to, ...period, ...area.scope },
+          { signal },
+        ),
       );
-      return summaryCards({ summary, forecast: undefined, staffing: undefined, trend: undefined });
+      const cards = summaryCards({ summary, forecast: undefined, staffing: undefined, trend: undefined });
+      return cards.length > 0 ? cards : NO_CARDS;
     },
   });
 
@@ -133,10 +145,19 @@ export function useFacilities() {
       setPage(1);
     },
     chooseRegion: (code: string) => {
+      if (area.isRegionLocked) return;
       area.setRegion(code);
       setPage(1);
     },
-    chooseDistrict: (code: string) => {
+    /** The map offers the whole country: a district of another region takes that one along, where both may be seen. */
+    chooseDistrict: async (code: string) => {
+      if (area.isDistrictLocked) return;
+      const isOfRegion = area.districts.some(row => firstOf(row.code, row.districtCode, row.id) === code);
+      if (code && area.region && !isOfRegion) {
+        if (area.isRegionLocked) return;
+        const country = await loadCountryAreas(countryCode);
+        area.setRegion(country?.districtToRegionCode(code) ?? '');
+      }
       area.setDistrict(code);
       setPage(1);
     },

@@ -13,7 +13,11 @@ const isExpected = ({ kind }: Fields) => kind === 'forecast';
 
 const columns = [
   { id: 'date', title: 'Day', value: (row: Fields) => chartDay(row.date, '—') },
-  { id: 'occupied', title: 'Beds occupied', value: occupiedOf },
+  {
+    id: 'occupied',
+    title: 'Beds occupied',
+    value: (row: Fields) => (row.occupied === null ? 'no reports' : occupiedOf(row)),
+  },
   { id: 'kind', title: 'Kind', value: (row: Fields) => (isExpected(row) ? 'Forecast' : 'Actual') },
 ];
 
@@ -64,21 +68,23 @@ export function BedOccupancyForecastCard({ bed }: { bed: BedRecord | undefined }
         range={{ from: 0, to: top }}
         dayOf={at => chartDay(points[at]?.date, `D${at + 1}`)}
         reported={actuals}
-        mark={(at, { x, y }) => (
-          <circle
-            cx={x(at)}
-            cy={y(occupied[at]!)}
-            r={3.5}
-            fill={isExpected(points[at]!) ? EXPECTED : ACTUAL}
-          />
-        )}
+        mark={(at, { x, y }) =>
+          points[at]!.occupied === null ? null : (
+            <circle
+              cx={x(at)}
+              cy={y(occupied[at]!)}
+              r={3.5}
+              fill={isExpected(points[at]!) ? EXPECTED : ACTUAL}
+            />
+          )
+        }
         tip={at => (
           <>
             <b>
               {chartDay(dateOf(points[at]), `Pt ${at + 1}`)} {isExpected(points[at]!) && '(forecast)'}
             </b>
             <div>{points[at]!.occupied === null ? 'no reports' : `Beds occupied: ${occupied[at]}`}</div>
-            {ceiling > 0 && (
+            {ceiling > 0 && points[at]!.occupied !== null && (
               <div>
                 Ceiling: {ceiling} ({Math.round((occupied[at]! / ceiling) * 100)}% used)
               </div>

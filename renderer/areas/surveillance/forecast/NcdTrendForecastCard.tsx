@@ -8,9 +8,14 @@ import { Legend } from './Legend';
 
 const [ACTUAL, EXPECTED] = ['#3B82F6', '#10B981'];
 
+const actualText = (row: Fields) => {
+  if (row.kind === 'forecast') return null;
+  return row.actual === null ? 'no reports' : ncdActual(row);
+};
+
 const columns = [
   { id: 'date', title: 'Day', value: (row: Fields) => chartDay(row.date, '—') },
-  { id: 'actual', title: 'Actual', value: (row: Fields) => (row.actual === null ? null : ncdActual(row)) },
+  { id: 'actual', title: 'Actual', value: actualText },
   { id: 'forecast', title: 'Forecast', value: (row: Fields) => ncdForecast(row) },
 ];
 
@@ -22,7 +27,7 @@ interface NcdTrendForecastCardProps {
 /** Consultations for chronic diseases, beside what is usual and what is expected. */
 export function NcdTrendForecastCard(props: NcdTrendForecastCardProps) {
   const [ncd, predictive] = [inside(props.ncdForecast), inside(props.predictive)];
-  const { points, top, actuals, from, expected, baseline, sentence } = ncdChart(ncd, predictive);
+  const { points, top, actuals, from, expected, baseline, ...told } = ncdChart(ncd, predictive);
   const days = asText(firstOf(ncd.horizonDays, predictive.horizonDays, 30));
   return (
     <ChartFrame
@@ -40,7 +45,12 @@ export function NcdTrendForecastCard(props: NcdTrendForecastCardProps) {
       columns={columns}
       height={150}
       empty="No NCD forecast data"
-      foot={<p className="fc-model">{sentence}</p>}
+      foot={
+        <p className="fc-model">
+          {told.sentence}
+          {!told.isSignalTold && ' (Signal not reported)'}
+        </p>
+      }
     >
       <IndexChart
         box={HALF}

@@ -231,6 +231,8 @@ export interface NcdChart {
   expected: { value: number; upper: number; lower: number }[];
   baseline: number[];
   sentence: string;
+  /** False where the server said nothing of it: the sentence then calls the signal normal all the same. */
+  isSignalTold: boolean;
 }
 
 export const ncdActual = (row: Fields): number => numberOf(row.actual, row.count);
@@ -263,6 +265,7 @@ export function ncdChart(ncd: Fields, predictive: Fields): NcdChart {
       return { value, upper: asNumber(row.upper95) ?? value, lower: asNumber(row.lower95) ?? value };
     }),
     baseline: points.map(row => numberOf(row.rolling7, row.baseline)),
+    isSignalTold: points.length < 2 || Boolean(last?.signal),
     sentence:
       points.length < 2
         ? 'No NCD forecast data returned.'

@@ -29,6 +29,10 @@ test('without them, a forecast gives two cards with its change against the usual
     ['300', '+11% vs current week'],
     ['High', 'Escalating'],
   ]);
+  // Days that are over are no part of what is to come.
+  const past = { kind: 'actual', actualCount: 9, projectedCount: 9 };
+  const longer = { ...forecast, forecasts: [past, ...forecasts] };
+  expect(summaryCards({ ...nothing, forecast: longer })[0]?.value).toBe('300');
   const [first] = summaryCards({ ...nothing, forecast: { ...forecast, baseline: { mean: 0 } } });
   expect(first?.trend).toBe('escalating');
 });

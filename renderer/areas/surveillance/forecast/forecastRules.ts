@@ -69,10 +69,9 @@ function cardsOfForecast(forecast: Fields): SummaryCard[] {
   const model = inside(forecast.model);
   const risk = inside(forecast.outbreakRisk);
   const horizon = numberOf(model.horizonDays) || 30;
-  const total = (listIn(forecast.forecasts) ?? []).reduce(
-    (sum, row) => sum + numberOf(row.projectedCount),
-    0,
-  );
+  // Servers may send what they would have expected of past days, too.
+  const coming = (listIn(forecast.forecasts) ?? []).filter(({ kind }) => kind !== 'actual');
+  const total = coming.reduce((sum, row) => sum + numberOf(row.projectedCount), 0);
   const daily = horizon > 0 ? total / horizon : 0;
   const mean = numberOf(inside(forecast.baseline).mean);
   const change = `${daily >= mean ? '+' : ''}${(((daily - mean) / mean) * 100).toFixed(0)}% vs current week`;

@@ -1,6 +1,7 @@
-import { useRef } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
+import { expectAnswer } from '../services/expectAnswer';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { useParts } from '../shared/useParts';
 import { scenarioMode } from '../vocabulary';
 
 export interface PredictiveFilters {
@@ -13,26 +14,6 @@ export interface PredictiveFilters {
   riskPeriod: string;
 }
 
-/** An answer, or why there is none; a failed refresh keeps the one before it. */
-export interface Part {
-  answer?: unknown;
-  failed?: boolean;
-}
-
-const CALLS = [
-  'summary',
-  'risk',
-  'insights',
-  'forecast',
-  'anomalies',
-  'beds',
-  'staffing',
-  'ncd',
-  'trend',
-] as const;
-export type PredictivePart = (typeof CALLS)[number];
-type Parts = Record<PredictivePart, Part>;
-
 export function trendQuery({ country, region, district, programme, indicator }: PredictiveFilters) {
   return {
     programCode: programme || 'OPD',
@@ -42,7 +23,7 @@ export function trendQuery({ country, region, district, programme, indicator }: 
   };
 }
 
-function requests(filters: PredictiveFilters, signal: AbortSignal): Record<PredictivePart, Promise<unknown>> {
+function requests(filters: PredictiveFilters, signal: AbortSignal) {
   const { date, region, district, riskPeriod } = filters;
   const area = { ...(region && { regionCode: region }), ...(district && { districtCode: district }) };
   const scope = { ...(date && { date }), ...area };
@@ -61,45 +42,24 @@ function requests(filters: PredictiveFilters, signal: AbortSignal): Record<Predi
   };
 }
 
-/**
- * All forecasts of one area and time. They come together, so that no card speaks of another area than its neighbour, and
- * each of them may fail by itself.
- */
-export function usePredictive(filters: PredictiveFilters) {
-  const choice = Object.values(filters);
-  const before = useRef<{ of: string; parts: Parts }>(undefined);
-  return useLoaded({
-    choice,
-    load: async signal => {
-      const asked = requests(filters, signal);
-      const of = JSON.stringify(choice);
-      const former = before.current?.of === of ? before.current.parts : undefined;
-      const parts = Object.fromEntries(
-        await Promise.all(
-          CALLS.map(
-            async (name): Promise<[PredictivePart, Part]> => [
-              name,
-              await asked[name].then(
-                answer => ({ answer }),
-                () => ({ answer: former?.[name].answer, failed: true }),
-              ),
-            ],
-          ),
-        ),
-      ) as Parts;
-      before.current = { of, parts };
-      return parts;
-    },
+export type PredictivePart = keyof ReturnType<typeof requests>;
+
+/** All forecasts of one area and time. */
+export const usePredictive = (filters: PredictiveFilters) =>
+  useParts<PredictivePart>({
+    choice: Object.values(filters),
+    ask: signal => requests(filters, signal),
   });
-}
 
 /** What would happen if: asked again by itself when another case is chosen. */
 export const useScenario = (filters: PredictiveFilters, scenario: string) =>
   useLoaded({
     choice: [...Object.values(filters), scenario],
-    load: signal =>
-      surveillanceApiClient.getTrendsScenarios(
-        { ...trendQuery(filters), mode: scenarioMode(scenario) },
-        { signal },
+    load: async signal =>
+      expectAnswer(
+        await surveillanceApiClient.getTrendsScenarios(
+          { ...trendQuery(filters), mode: scenarioMode(scenario) },
+          { signal },
+        ),
       ),
   });

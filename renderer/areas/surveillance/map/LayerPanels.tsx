@@ -1,11 +1,14 @@
-import { listOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { expectAnswer } from '../services/expectAnswer';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { useParts } from '../shared/useParts';
 import { NotLoaded, Panel, Stats } from './MapPanels';
 import { ActiveCasesDonut, CaseShareBars, RiskScoreBar } from './MapWidgets';
 import {
   activeCases,
   birthDeathBars,
+  byFacility,
   conversionRange,
   diseaseMix,
   facilityStats,
@@ -13,6 +16,7 @@ import {
   patientSummary,
   rangeText,
   sharesOf,
+  shareText,
 } from './mapRules';
 import { facilityTypeOf } from './mapVocabulary';
 import { riskRows } from './riskRows';
@@ -39,33 +43,38 @@ function usePanel<T>(
   });
 }
 
-/** The answer, or nothing: one request that fails takes no figures of the others along. */
-const ifThere = (request: Promise<unknown>) =>
-  request.then(
-    answer => ({ answer, error: undefined }),
-    (error: unknown) => ({ answer: undefined, error }),
-  );
+interface FacilityActivityProps extends PanelProps {
+  /** All rows of the facilities, where something else has asked for them. */
+  rows?: readonly Fields[];
+}
 
-function FacilityActivity({ question }: PanelProps) {
+function FacilityActivity({ question, rows }: FacilityActivityProps) {
   const type = facilityTypeOf(question.tab);
-  const activity = usePanel(question, (asked, signal) =>
-    surveillanceApiClient.getFacilityActivity({ ...asked, ...(type && { facilityType: type }) }, { signal }),
+  const activity = usePanel(question, async (asked, signal) =>
+    expectAnswer(
+      await surveillanceApiClient.getFacilityActivity(
+        { ...asked, ...(type && { facilityType: type }) },
+        { signal },
+      ),
+    ),
   );
-  const { best, lowest } = conversionRange(listOf(activity.data, 'facilities'));
+  const { best, lowest } = conversionRange(byFacility(rows ?? []));
   return (
     <Panel title="Facility activity" detail={type ? question.tab : 'all facilities'}>
       <NotLoaded of={[activity]} what="The activity of the facilities" />
       <Stats stats={facilityStats(activity.data)} quiet={activity.data === undefined} />
-      <p className="ma-quiet">
-        New patients per 100 appointments: best {best}, lowest {lowest}
-      </p>
+      {rows && (
+        <p className="ma-quiet">
+          New patients per 100 appointments: best {best}, lowest {lowest}
+        </p>
+      )}
     </Panel>
   );
 }
 
 function PatientTotals({ question }: PanelProps) {
-  const totals = usePanel(question, (asked, signal) =>
-    surveillanceApiClient.getPatientSummary(asked, { signal }),
+  const totals = usePanel(question, async (asked, signal) =>
+    expectAnswer(await surveillanceApiClient.getPatientSummary(asked, { signal })),
   );
   const { patients, active, newThisWeek, critical } = patientSummary(totals.data);
   const stats = [
@@ -90,7 +99,7 @@ const useDiseaseMix = (question: MapQuestion) =>
   usePanel(
     question,
     async (asked, signal) => {
-      const answer = await surveillanceApiClient.getDiseaseMix(asked, { signal });
+      const answer = expectAnswer(await surveillanceApiClient.getDiseaseMix(asked, { signal }));
       return { mix: diseaseMix(answer), cases: activeCases(answer) };
     },
     'surveillance disease mix',
@@ -112,7 +121,7 @@ function ActiveCases({ question, place }: PanelProps & { place: string }) {
             {shares.map(({ label, value, color }) => (
               <li key={label}>
                 <i style={{ background: color }} />
-                {label} <b>{Math.round(value)}%</b>
+                {label} <b>{shareText(value)}</b>
               </li>
             ))}
           </ul>
@@ -123,34 +132,40 @@ function ActiveCases({ question, place }: PanelProps & { place: string }) {
 }
 
 /** The card under the list beside the map. */
-export function LayerSummary({ question, place }: PanelProps & { place: string }) {
-  if (question.layer === 'Facilities') return <FacilityActivity question={question} />;
+export function LayerSummary({ question, place, rows }: FacilityActivityProps & { place: string }) {
+  if (question.layer === 'Facilities') return <FacilityActivity question={question} rows={rows} />;
   if (question.layer === 'Patients') return <PatientTotals question={question} />;
   return <ActiveCases question={question} place={question.district && place} />;
 }
 
 function PatientPanels({ question }: PanelProps) {
-  // Together, as the trend fills in for the activity; each may fail by itself.
-  const loaded = usePanel(question, async (asked, signal) => {
-    const [activity, trend, flow] = await Promise.all([
-      ifThere(surveillanceApiClient.getPatientActivityChart({ ...asked, days: 7 }, { signal })),
-      ifThere(
-        surveillanceApiClient.getBirthsDeathsTrend(
-          { date: question.to, days: 7, ...scopeOf(question) },
-          { signal },
-        ),
-      ),
-      ifThere(surveillanceApiClient.getPatientFlow(asked, { signal })),
-    ]);
-    return { activity, trend, flow };
+  // Together, as the trend fills in for the activity.
+  const { country, from, to, district, village } = question;
+  const loaded = useParts({
+    choice: [country, from, to, district, village],
+    every: FOLLOWING,
+    ask: signal => {
+      const scope = scopeOf(question);
+      const days = { from, to, ...scope };
+      const [ask, options] = [surveillanceApiClient, { signal }];
+      return {
+        activity: ask.getPatientActivityChart({ ...days, days: 7 }, options),
+        trend: ask.getBirthsDeathsTrend({ date: to, days: 7, ...scope }, options),
+        flow: ask.getPatientFlow(days, options),
+      };
+    },
   });
   const { activity, trend, flow } = loaded.data ?? {};
-  const part = (error: unknown) => ({ ...loaded, error, data: error ? undefined : loaded.data });
+  /** What failed and has no figures from before. */
+  const part = (...parts: (typeof activity)[]) => {
+    const isMissing = parts.some(each => each?.failed && each.answer === undefined);
+    return { ...loaded, error: loaded.error ?? isMissing, data: isMissing ? undefined : loaded.data };
+  };
   const bars = birthDeathBars(activity?.answer, trend?.answer);
   return (
     <div className="ma-more">
       <Panel title="Births & deaths" detail={`and visits, ${rangeText(question)}`}>
-        <NotLoaded of={[part(activity?.error ?? trend?.error)]} what="Births, deaths and visits" />
+        <NotLoaded of={[part(activity, trend)]} what="Births, deaths and visits" />
         <div className="ma-bars">
           {bars.map(({ label, value, count, color }) => (
             <div key={label}>
@@ -164,7 +179,7 @@ function PatientPanels({ question }: PanelProps) {
         </div>
       </Panel>
       <Panel title="Patient flow">
-        <NotLoaded of={[part(flow?.error)]} what="The flow of patients" />
+        <NotLoaded of={[part(flow)]} what="The flow of patients" />
         <Stats stats={patientFlow(flow?.answer)} quiet={!flow?.answer} />
       </Panel>
     </div>
@@ -173,8 +188,16 @@ function PatientPanels({ question }: PanelProps) {
 
 function DiseasePanels({ question }: PanelProps) {
   const diseases = useDiseaseMix(question);
-  const risk = usePanel(question, async (asked, signal) =>
-    riskRows(await surveillanceApiClient.getOutbreakRisk({ ...asked, period: 'last_30_days' }, { signal })),
+  // Of a month, whatever the map shows: dates of its own would narrow it.
+  const risk = usePanel(question, async (_asked, signal) =>
+    riskRows(
+      expectAnswer(
+        await surveillanceApiClient.getOutbreakRisk(
+          { ...scopeOf(question), period: 'last_30_days' },
+          { signal },
+        ),
+      ),
+    ),
   );
   return (
     <div className="ma-more">

@@ -23,13 +23,15 @@ import {
   highest,
 } from './choroplethRules';
 import { LayerPanels, LayerSummary } from './LayerPanels';
-import { AreaList, AreaSummaryCard, MapLegend, PlaceList } from './MapPanels';
+import { lookOf } from './looks';
+import { AreaList, AreaSummaryCard, MapLegend, NotLoaded, PlaceList } from './MapPanels';
 import type { MapHover, MapPopup } from './MapView';
 import { MapPeriodPicker } from './MapWidgets';
 import { areaStaffTotals, periodToRange, rangeText } from './mapRules';
 import {
   FACILITY_MARKER_STYLES,
   type FacilityType,
+  facilityTypeOf,
   MAP_ANALYTICS_LAYERS,
   MAP_FACILITY_TYPES,
   MAP_LAYER_METRICS,
@@ -249,6 +251,12 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     setPopup(undefined);
   };
 
+  const activityRows = useMemo(() => {
+    const type = facilityTypeOf(tab);
+    const lists = Object.entries(byType.data?.lists ?? {}).filter(([each]) => !type || each === type);
+    return byType.data && lists.flatMap(([, list]) => list?.facilities ?? []);
+  }, [byType.data, tab]);
+
   const days = rangeText({ from, to });
   const failed = district === '' || isByVillage ? counted : points;
   const isFailed = Boolean(failed.error) && failed.data === undefined;
@@ -447,6 +455,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                   what={what.toLowerCase()}
                   level={level}
                   most={highest(counts)}
+                  zero={lookOf(base).zero}
                 />
               )
             )}
@@ -500,6 +509,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
               figures={summary}
               onClear={() => openDistrict('')}
             >
+              {isFacilities && <NotLoaded of={[byType]} what="The staff of the district" />}
               {places ? (
                 <PlaceList
                   places={places}
@@ -547,7 +557,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
               <AreaList figures={figures ?? NONE} onOpen={openDistrict} />
             </section>
           )}
-          <LayerSummary question={question} place={openVillage?.name ?? openName} />
+          <LayerSummary question={question} place={openVillage?.name ?? openName} rows={activityRows} />
         </div>
       </div>
       <LayerPanels question={question} />

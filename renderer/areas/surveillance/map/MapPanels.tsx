@@ -160,9 +160,21 @@ export const AreaSummaryCard = ({ title, detail, figures, onClear, children }: A
   </section>
 );
 
-const Key = ({ silent, round, children }: { silent?: boolean; round?: boolean; children: ReactNode }) => (
+interface KeyProps {
+  silent?: boolean;
+  round?: boolean;
+  fill?: string;
+  children: ReactNode;
+}
+
+const Key = ({ silent, round, fill, children }: KeyProps) => (
   <span>
-    <i className="ma-key" data-silent={silent || undefined} data-round={round || undefined}>
+    <i
+      className="ma-key"
+      data-silent={silent || undefined}
+      data-round={round || undefined}
+      style={{ background: fill }}
+    >
       {round && (silent ? '?' : '0')}
     </i>
     {children}
@@ -176,13 +188,15 @@ interface LegendProps {
   /** What carries a figure; "pins" carry none. */
   level: 'district' | 'village' | 'facility' | 'pins';
   most: number;
+  /** The colour of areas without any on this base map. */
+  zero: string;
 }
 
 /** The colours that really occur: where there are few cases, none is dark red. */
 const rampUpTo = (most: number) =>
   [0.001, 0.25, 0.5, 0.75, 1].map(part => colourOf(most * part, most, '#FFFFFF'));
 
-export function MapLegend({ title, what, level, most }: LegendProps) {
+export function MapLegend({ title, what, level, most, zero }: LegendProps) {
   if (level === 'pins')
     return (
       <div className="ma-over ma-legend">
@@ -222,7 +236,7 @@ export function MapLegend({ title, what, level, most }: LegendProps) {
       )}
       {level === 'district' && (
         <div className="ma-keys">
-          <Key>0 {what}</Key>
+          <Key fill={zero}>0 {what}</Key>
           <Key silent>No report</Key>
         </div>
       )}

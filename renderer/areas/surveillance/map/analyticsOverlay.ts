@@ -387,7 +387,8 @@ export function analyticsOverlay(drawing: AnalyticsDrawing): Overlay {
           'text-field': ['to-string', ['coalesce', ['get', 'sum'], ['get', 'point_count']]],
           'text-allow-overlap': true,
         },
-        paint: { 'text-color': '#ffffff' },
+        // A small group may stand for thousands: the figure is then wider than its circle.
+        paint: { 'text-color': '#ffffff', 'text-halo-color': color, 'text-halo-width': 2 },
       },
       {
         id: 'ma-pts-unclustered',

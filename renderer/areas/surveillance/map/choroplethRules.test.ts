@@ -112,6 +112,9 @@ test('nothing reported, nobody ill and nothing loaded are three things', () => {
     ['AAA', 'silent'],
   ]);
   expect(areaFigures(country, undefined, reporting).every(({ state }) => state === 'unknown')).toBe(true);
+  // Of a place that the boundaries don't know, cases are listed all the same.
+  const elsewhere = areaFigures(country, new Map([['ZZZ', 4]]), reporting).at(-1);
+  expect(elsewhere).toEqual({ code: 'ZZZ', name: 'ZZZ', state: 'told', value: 4 });
   // An officer of one district sees nothing of the others.
   const unsure = areaFigures(country, new Map([['BBB', 2]]), new Map([['BBB', true]]));
   expect(unsure.map(({ state }) => state)).toEqual(['unknown', 'told', 'unknown']);

@@ -186,15 +186,17 @@ export interface AreaFigure {
 }
 
 /**
- * Every district with its figure. A count that is there is shown, whoever was silent besides. Where nobody knows whether
- * somebody reported, a zero may be one or none.
+ * Every district with its figure. A count that is there is shown, whoever was silent besides, and also where the boundaries
+ * know no such area. Where nobody knows whether somebody reported, a zero may be one or none.
  */
 export function areaFigures(
   districts: FeatureCollection,
   counts: AreaCounts | undefined,
   reporting: Reporting | undefined,
 ): AreaFigure[] {
-  return districts.features.map(({ properties }) => {
+  const drawn = new Set(districts.features.map(({ properties }) => asText(properties?.code)));
+  const others = [...(counts ?? [])].filter(([code, value]) => value > 0 && !drawn.has(code));
+  const figures = districts.features.map(({ properties }): AreaFigure => {
     const code = asText(properties?.code);
     const value = counts?.get(code) ?? 0;
     const hasReported = reporting?.get(code);
@@ -202,6 +204,10 @@ export function areaFigures(
       value > 0 ? 'told' : !counts || hasReported === undefined ? 'unknown' : hasReported ? 'told' : 'silent';
     return { code, name: asText(properties?.name) || code, state, value };
   });
+  return [
+    ...figures,
+    ...others.map(([code, value]): AreaFigure => ({ code, name: code, state: 'told', value })),
+  ];
 }
 
 /** The highest on top, silent ones below zero. */

@@ -3,6 +3,7 @@ import {
   activeCases,
   areaStaffTotals,
   birthDeathBars,
+  byFacility,
   conversionRange,
   diseaseMix,
   facilityStats,
@@ -11,6 +12,7 @@ import {
   periodToRange,
   rangeText,
   sharesOf,
+  shareText,
 } from './mapRules';
 
 test.each([
@@ -90,6 +92,7 @@ test('diseases keep their colours, and their shares are percent', () => {
     ['Category 3', 9, '#165CA9'],
   ]);
   expect(sharesOf(mix).map(({ value }) => value)).toEqual([80, 2, 18]);
+  expect([0, 0.1, 0.5, 18].map(shareText)).toEqual(['0%', '<1%', '1%', '18%']);
   expect(activeCases({ data: { totalActive: 7, mix: [{ total: 40 }] } })).toBe(7);
   expect(activeCases([{ total: 40 }, { count: 2 }])).toBe(42);
 });
@@ -116,4 +119,11 @@ test('the best and the lowest rate of new patients', () => {
   ];
   expect(conversionRange(rows)).toEqual({ best: '75%', lowest: '50%' });
   expect(conversionRange([{ newPatients: 8 }])).toEqual({ best: '0', lowest: '0' });
+  // One busy day is no better facility.
+  const days = [
+    { facilityId: 'a', newPatients: 9, appointments: 10 },
+    { facilityId: 'a', newPatients: 1, appointments: 10 },
+    { facilityId: 'b', newPatients: 6, appointments: 10 },
+  ];
+  expect(conversionRange(byFacility(days))).toEqual({ best: '60%', lowest: '50%' });
 });

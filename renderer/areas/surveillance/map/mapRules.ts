@@ -197,6 +197,10 @@ export function sharesOf(mix: readonly DiseaseMixEntry[]): DiseaseMixEntry[] {
   return whole > 0 ? mix.map(entry => ({ ...entry, value: (entry.value / whole) * 100 })) : [...mix];
 }
 
+/** A single case among thousands is not none. */
+export const shareText = (percent: number): string =>
+  percent > 0 && percent < 0.5 ? '<1%' : `${Math.round(percent)}%`;
+
 export function activeCases(answer: unknown): number {
   const holders = [inside(inside(answer).data ?? answer), inside(answer)];
   const told = firstOf(
@@ -239,6 +243,19 @@ export function areaStaffTotals(
     supportStaff: sum('supportStaff', 'hospital', 'lab', 'pharmacy'),
     labWorkers: sum('labStaff', 'lab'),
   };
+}
+
+/** One row for each facility out of those of its days. */
+export function byFacility(rows: readonly Fields[]): Fields[] {
+  const sums = new Map<string, { newPatients: number; appointments: number }>();
+  for (const row of rows) {
+    const key = asText(firstOf(row.facilityId, row.id, row._id, row.facilityName));
+    const sum = sums.get(key) ?? { newPatients: 0, appointments: 0 };
+    sum.newPatients += numberOf(row.newPatients, row.newPatientsCount);
+    sum.appointments += numberOf(row.appointments, row.appointmentsCount);
+    sums.set(key, sum);
+  }
+  return [...sums.values()];
 }
 
 /** New patients of each hundred appointments: the highest and the lowest of the facilities. */

@@ -58,6 +58,10 @@ const isPlaced = (point: Unplaced): point is MapPoint =>
 /** Nobody works in the sea off Africa: 0/0 means that nobody knows. */
 const isSomewhere = ({ lng, lat }: MapPoint) => lng !== 0 || lat !== 0;
 
+/** The code of a facility's kind; `usual` where it doesn't tell any. */
+export const facilityTypeIn = (row: Fields, usual?: string): string =>
+  asText(firstOf(row.type, row.facilityType, row.organizationType, row.category, usual)).toLowerCase();
+
 /** `type` counts for those that don't tell theirs. */
 export const facilityPoints = (rows: readonly Fields[], type?: string): MapPoint[] =>
   rows
@@ -68,9 +72,7 @@ export const facilityPoints = (rows: readonly Fields[], type?: string): MapPoint
         lat: asNumber(firstOf(...places.flatMap(place => [place.lat, place.latitude]))),
         lng: asNumber(firstOf(...places.flatMap(place => [place.lng, place.longitude, place.long]))),
         name: textOf(row.name, row.facilityName, row.title),
-        type: asText(
-          firstOf(row.type, row.facilityType, row.organizationType, row.category, type),
-        ).toLowerCase(),
+        type: facilityTypeIn(row, type),
         status: textOf(row.status, row.freshness),
         districtCode: districtOf(row),
       };

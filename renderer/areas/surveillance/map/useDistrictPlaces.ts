@@ -1,9 +1,18 @@
 import { useMemo } from 'react';
-import { asText, expectList, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { expectAnswer } from '../services/expectAnswer';
+import { facilityFreshnessOf } from '../services/facilityFreshness';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { facilityTypeOf } from './mapVocabulary';
-import { facilityPoints, findPointList, type MapPoint, PLACES, sumOfCounts } from './pointRules';
+import {
+  facilityPoints,
+  facilityTypeIn,
+  findPointList,
+  type MapPoint,
+  PLACES,
+  sumOfCounts,
+} from './pointRules';
 import { type MapQuestion, scopeOf } from './useMapData';
 
 /** A facility of the open district. */
@@ -66,18 +75,16 @@ export function useDistrictPlaces(
     choice: [district, village],
     when: district !== '',
     load: async signal => {
-      const answer = await surveillanceApiClient.getFacilitiesGeo(scopeOf({ district, village }), {
-        signal,
-        ...PLACES,
-      });
-      if (!isRecord(answer) && !Array.isArray(answer)) expectList(answer, 'facilities');
+      const answer = expectAnswer(
+        await surveillanceApiClient.getFacilitiesGeo(scopeOf({ district, village }), { signal, ...PLACES }),
+      );
       const own = findPointList(answer).filter(row => !row.districtCode || row.districtCode === district);
       return own.map(row => {
         const [place] = facilityPoints([row]);
         return {
           key: asText(firstOf(row.id, row._id, row.facilityId)),
           name: asText(firstOf(row.name, row.facilityName, row.title)) || 'Facility',
-          type: asText(firstOf(row.type, row.facilityType)).toLowerCase(),
+          type: facilityTypeIn(row),
           lng: place?.lng,
           record: row,
           lat: place?.lat,
@@ -89,16 +96,14 @@ export function useDistrictPlaces(
     choice: [district],
     when: district !== '',
     load: async signal =>
-      expectList(
-        await surveillanceApiClient.getFacilityFreshness(
-          { page: 1, limit: MANY, districtCode: district },
-          { signal },
-        ),
-        'facilities',
-      ).map(row => ({
-        key: asText(firstOf(row.facilityId, row.id, inside(row.facility).id)),
-        at: asText(row.lastSubmittedAt),
-      })),
+      facilityFreshnessOf
+        .list(
+          await surveillanceApiClient.getFacilityFreshness(
+            { page: 1, limit: MANY, districtCode: district },
+            { signal },
+          ),
+        )
+        .map(({ _id, facilityId, lastSubmittedAt }) => ({ key: facilityId || _id, at: lastSubmittedAt })),
   });
   const counted = layer === 'Facilities' ? undefined : points.data?.points;
   const type = layer === 'Facilities' ? facilityTypeOf(tab) : undefined;

@@ -1,7 +1,9 @@
 import type { Feature, FeatureCollection } from 'geojson';
 import { useEffect, useMemo } from 'react';
-import { asText, expectList, type Fields, firstOf, inside, listOf } from '#core/kit/answers';
+import { asText, expectList, type Fields, firstOf, inside } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { wholeActivity } from '../facilities/wholeActivity';
+import { expectAnswer } from '../services/expectAnswer';
 import { pointInFeature } from '../services/geo/shapes';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
@@ -69,14 +71,16 @@ interface PointsAnswer {
   answer: unknown;
 }
 
-async function loadPoints(question: MapQuestion, signal: AbortSignal): Promise<PointsAnswer> {
+export async function loadPoints(question: MapQuestion, signal?: AbortSignal): Promise<PointsAnswer> {
   const { layer, tab, from, to } = question;
   const scope = scopeOf(question);
   if (layer === 'Facilities') {
     const type = facilityTypeOf(tab);
-    const answer = await surveillanceApiClient.getFacilitiesGeo(
-      { ...(type && { type }), ...scope },
-      { signal, ...PLACES },
+    const answer = expectAnswer(
+      await surveillanceApiClient.getFacilitiesGeo(
+        { ...(type && { type }), ...scope },
+        { signal, ...PLACES },
+      ),
     );
     const rows = findPointList(answer);
     const points = facilityPoints(await geocodeFacilities(rows), type);
@@ -89,12 +93,16 @@ async function loadPoints(question: MapQuestion, signal: AbortSignal): Promise<P
     return { points: spreadOverlappingMarkers(own), found: rows.length, answer };
   }
   if (layer === 'Patients') {
-    const answer = await surveillanceApiClient.getPatientGeo({ ...scope, from, to }, { signal });
+    const answer = expectAnswer(
+      await surveillanceApiClient.getPatientGeo({ ...scope, from, to }, { signal }),
+    );
     slots.__VELTO_PATIENT_GEO_RESPONSE__ = answer;
     const rows = findPointList(answer);
     return { points: patientPoints(rows), found: rows.length, answer };
   }
-  const answer = await surveillanceApiClient.getDiseaseClusters({ ...scope, from, to }, { signal });
+  const answer = expectAnswer(
+    await surveillanceApiClient.getDiseaseClusters({ ...scope, from, to }, { signal }),
+  );
   const rows = findPointList(answer);
   return { points: diseasePoints(rows), found: rows.length, answer };
 }
@@ -108,17 +116,18 @@ interface ActivityByType {
 async function loadByType(question: MapQuestion, signal: AbortSignal): Promise<ActivityByType> {
   const { from, to } = question;
   const ask = (more: object) => surveillanceApiClient.getFacilityActivity({ from, to, ...more }, { signal });
-  const [national, ...types] = await Promise.all([
-    ask({ facilityType: 'all', page: 1, limit: 1 }),
-    ...FACILITY_TYPE_CODES.map(facilityType =>
-      ask({ facilityType, page: 1, limit: 10_000, ...scopeOf(question) }),
+  const [national, types] = await Promise.all([
+    ask({ facilityType: 'all', page: 1, limit: 1 }).then(expectAnswer),
+    Promise.all(
+      FACILITY_TYPE_CODES.map(async facilityType => {
+        const own = { facilityType, ...scopeOf(question) };
+        return [facilityType, await wholeActivity(paging => ask({ ...own, ...paging }))] as const;
+      }),
     ),
   ]);
-  const each = <T>(read: (answer: unknown) => T) =>
-    Object.fromEntries(FACILITY_TYPE_CODES.map((type, at) => [type, read(types[at])]));
   return {
-    lists: each(answer => ({ facilities: listOf(answer, 'facilities') })),
-    staff: each(summaryOf),
+    lists: Object.fromEntries(types.map(([type, { rows }]) => [type, { facilities: rows }])),
+    staff: Object.fromEntries(types.map(([type, { answer }]) => [type, summaryOf(answer)])),
     national: staffOf(summaryOf(national)),
   };
 }
@@ -179,10 +188,12 @@ export function useMapData(question: MapQuestion) {
   const metrics = useLoaded({
     choice: [country, district, metric, from, to],
     when: Boolean(source),
-    load: signal =>
-      surveillanceApiClient.getMetricByDistrict(
-        { ...source, from, to, ...(district && { districtCode: district }) },
-        { signal },
+    load: async signal =>
+      expectAnswer(
+        await surveillanceApiClient.getMetricByDistrict(
+          { ...source, from, to, ...(district && { districtCode: district }) },
+          { signal },
+        ),
       ),
     every: FOLLOWING,
   });

@@ -4,7 +4,7 @@ import { code, flag, type RecordBy, recordReader, text } from '#core/kit/records
 export const facilityFreshnessOf = recordReader(
   'facility',
   {
-    facilityId: text('facilityId'),
+    facilityId: text('facilityId', 'facility.id', 'facility._id'),
     facilityName: text('facilityName', 'name'),
     facilityType: code('facilityType'),
     regionCode: text('regionCode'),

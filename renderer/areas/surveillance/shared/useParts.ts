@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { expectAnswer } from '../services/expectAnswer';
 
 /** An answer, or that there is none; after a refresh that failed it is the one before it. */
 export interface Part {
@@ -33,7 +34,7 @@ export function useParts<Name extends string>({
       const asked = Object.entries(ask(signal)) as [Name, Promise<unknown>][];
       const settled = await Promise.all(
         asked.map(([name, call]) =>
-          call.then(
+          call.then(expectAnswer).then(
             (answer): [Name, Part] => [name, { answer }],
             (): [Name, Part] => [name, { answer: former?.[name].answer, failed: true }],
           ),
