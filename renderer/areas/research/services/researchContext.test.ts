@@ -28,8 +28,11 @@ test('screens share one question, a failed one is asked again, and another facil
   expect(both).toEqual([both[0], { active: true, askAtRegistration: true }]);
   expect(asked).toHaveBeenCalledTimes(2);
 
+  // Hilltop has no research, which its features say before anybody asks for more.
+  setAuthToken((await world.signIn('admin2')).token);
   localStorage.setItem('velto_facility_id', hilltop._id);
+  localStorage.removeItem('velto_facility_features');
   expect(await researchContext()).toMatchObject({ active: false });
-  expect(asked).toHaveBeenCalledTimes(3);
+  expect(asked).toHaveBeenCalledTimes(2);
   await world.close();
 });

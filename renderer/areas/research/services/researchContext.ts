@@ -1,5 +1,5 @@
-import { isFeatureVisible } from '#core/access/features';
-import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
+import { isFeatureVisible, refreshFacilityFeatures } from '#core/access/features';
+import { getCurrentUser, getFacilityId, getStoredFacilityFeatures } from '#core/session/sessionStore';
 import { researchService } from './researchService';
 
 /** Whether this facility takes part in studies, and whether new patients are asked about them. */
@@ -15,7 +15,10 @@ let known: { facility: string; context: Promise<ResearchContext> } | undefined;
 /** Asked once a facility, for all screens of the page together; a failure is asked again by the next one. */
 export async function researchContext(): Promise<ResearchContext> {
   const facility = getFacilityId() ?? '';
-  if (!facility || !getCurrentUser() || !isFeatureVisible('research', true)) return NO_RESEARCH;
+  if (!facility || !getCurrentUser()) return NO_RESEARCH;
+  // Right after a start nobody knows yet what the facility has, and its server would refuse.
+  if (known?.facility !== facility && !getStoredFacilityFeatures()) await refreshFacilityFeatures();
+  if (facility !== getFacilityId() || !isFeatureVisible('research', true)) return NO_RESEARCH;
   if (known?.facility !== facility) {
     const context = researchService.context();
     const mine = { facility, context };
