@@ -7,6 +7,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
+import { hasExpired, unitState } from '#servers/shared/bloodUnits';
 import { onTheWall } from '#servers/shared/doseTimes';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { staffHere } from '#servers/shared/staffPerson';
@@ -51,17 +52,10 @@ function assignableNurses(call: Call) {
 const unitsOf = (call: Call) => call.table<Unit>('blood-bank/units');
 const requestsOf = (call: Call) => call.table('blood-bank/transfusion-requests');
 
-/** A unit keeps until its last day is over. */
-const hasExpired = ({ expiryDate }: Unit) => Date.parse(expiryDate) + DAY < Date.now();
-const stateOf = (unit: Unit) =>
-  ['available', 'reserved', 'quarantined'].includes(unit.status) && hasExpired(unit)
-    ? 'expired'
-    : unit.status;
-
 function shown(call: Call, unit: Unit): Fields {
   const donor = call.table('blood-bank/donors').get(unit.donorId);
   const donorName = donor && [donor.firstName, donor.lastName].filter(Boolean).join(' ');
-  return { ...unit, status: stateOf(unit), donorName };
+  return { ...unit, status: unitState(unit), donorName };
 }
 
 function needHere<T extends Row>(call: Call, row: T): T {
@@ -121,7 +115,7 @@ function matching(call: Call, request: Row): (Unit & Row)[] {
   const isTheirs = (unit: Unit) =>
     unit.requestId === request._id && ['reserved', 'issued'].includes(unit.status);
   const isFree = (unit: Unit) =>
-    stateOf(unit) === 'available' &&
+    unitState(unit) === 'available' &&
     unit.component === request.componentRequired &&
     isFit(call, unit, request) &&
     !unfit.has(unit._id);
@@ -159,8 +153,8 @@ function crossmatch(call: Call<'id'>) {
   checkRequired(call.body, ['bloodUnitId', 'method', 'result']);
   if (!isOpen(request)) refuse(422, `This request is ${String(request.status)} already`);
   const unit = needUnit(call, call.body.bloodUnitId);
-  if (stateOf(unit) !== 'available')
-    refuse(409, `Unit ${unit.unitNumber} is ${stateOf(unit)}. Choose another one.`, { code: 'UNIT_TAKEN' });
+  if (unitState(unit) !== 'available')
+    refuse(409, `Unit ${unit.unitNumber} is ${unitState(unit)}. Choose another one.`, { code: 'UNIT_TAKEN' });
   const isCompatible = call.body.result === 'compatible';
   if (isCompatible && !isFit(call, unit, request)) refuse(422, misfit(call, unit, request), WRONG_GROUP);
   if (isCompatible && unit.component !== request.componentRequired)
@@ -205,7 +199,7 @@ function issue(call: Call<'id'>) {
 function split(call: Call<'id'>) {
   const source = needUnit(call, call.params.id);
   const outputs = (Array.isArray(call.body.outputs) ? call.body.outputs : []) as Fields[];
-  if (source.component !== 'whole_blood' || stateOf(source) !== 'available')
+  if (source.component !== 'whole_blood' || unitState(source) !== 'available')
     refuse(409, `Unit ${source.unitNumber} cannot be split`, { code: 'NOT_SPLITTABLE' });
   if (outputs.length === 0) refuse(400, 'outputs should not be empty');
   const total = outputs.reduce((sum, each) => sum + Number(each.volumeMl), 0);
@@ -251,7 +245,7 @@ function summary(call: Call): Fields {
   const units = unitsOf(call)
     .by('facilityId', call.facilityId)
     .filter(unit => unit.status !== 'discarded' && unit.status !== 'issued');
-  const available = units.filter(unit => stateOf(unit) === 'available');
+  const available = units.filter(unit => unitState(unit) === 'available');
   const byBloodGroup: Record<string, number> = {};
   for (const { bloodGroup } of available) byBloodGroup[bloodGroup] = (byBloodGroup[bloodGroup] ?? 0) + 1;
   return {
@@ -296,7 +290,7 @@ export default routes(ehr => {
       const { status } = call.body;
       const mayBe = status === 'discarded' ? unit.status !== 'issued' : unit.status === 'quarantined';
       if (!['discarded', 'available'].includes(String(status)) || !mayBe)
-        refuse(422, `Unit ${unit.unitNumber} is ${stateOf(unit)} and cannot become ${String(status)}`);
+        refuse(422, `Unit ${unit.unitNumber} is ${unitState(unit)} and cannot become ${String(status)}`);
       if (status === 'available' && reactionTo(call, unit._id))
         refuse(422, `A patient reacted to unit ${unit.unitNumber}: it is examined, and given to nobody`, {
           code: 'TRANSFUSION_REACTION',

@@ -47,16 +47,17 @@ test.each([
   expect(await read(role, report, department)).toBe(status);
 });
 
+type Line = Readonly<{ [name: string]: unknown }>;
+const rows = async (id: string) =>
+  (
+    (await apiClient.get(`/government-reports/${id}/rows`, year, { confidential: true })) as {
+      data: Line[];
+    }
+  ).data;
+
 test('the registers agree: whoever went home stands in the census and in the register of discharges', async () => {
   setAuthToken((await world.signIn('admin')).token);
-  const rows = async (id: string) =>
-    (
-      (await apiClient.get(`/government-reports/${id}/rows`, year, { confidential: true })) as {
-        data: object[];
-      }
-    ).data;
-  const sum = (list: object[], name: string) =>
-    list.reduce((all, row) => all + Number((row as Record<string, unknown>)[name]), 0);
+  const sum = (list: Line[], name: string) => list.reduce((all, row) => all + Number(row[name]), 0);
   const census = await rows('daily-census');
   expect(sum(census, 'discharges')).toBe((await rows('discharge-register')).length);
   expect(sum(census, 'discharges')).toBe(sum(await rows('patient-flow'), 'discharges'));
@@ -64,4 +65,16 @@ test('the registers agree: whoever went home stands in the census and in the reg
     sum(await rows('revenue-collections'), 'amount'),
     1,
   );
+});
+
+test('a mother who bled is named, and blood whose time has run out is not available', async () => {
+  setAuthToken((await world.signIn('admin')).token);
+  const mothers = await rows('maternity-safety');
+  expect(mothers.length).toBeGreaterThan(0);
+  expect(mothers.filter(({ mother }) => !mother)).toEqual([]);
+  const yesterday = addDays(today(), -1);
+  const old = (await rows('blood-inventory')).filter(
+    ({ expires }) => String(expires).slice(0, 10) < yesterday,
+  );
+  expect(old.filter(({ status }) => status === 'Available')).toEqual([]);
 });

@@ -8,7 +8,8 @@ export function humanizeFieldKey(key: string): string {
 }
 
 const isOwn = (key: string) => key.startsWith('_') || key === 'id';
-const IDENTIFIER = /^[0-9a-f]{8}-[0-9a-f]{4}-/;
+/** How servers name records; nobody can read it. */
+export const IDENTIFIER = /^[0-9a-f]{8}-[0-9a-f]{4}-/;
 const isAbsent = (value: unknown) => value === undefined || value === null;
 
 /** What a cell of any record says. */
@@ -19,8 +20,10 @@ export const reportCell = (value: unknown): CellValue => {
 };
 
 /** A figure as people read it; a year is no amount. */
-export const figureText = (key: string, value: unknown): string =>
-  typeof value === 'number' && !/year/i.test(key) ? value.toLocaleString('en') : String(value);
+export function figureText(key: string, value: unknown): string {
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No';
+  return typeof value === 'number' && !/year/i.test(key) ? value.toLocaleString('en') : String(value);
+}
 
 /** The columns of any rows: the fields of the first one, without those that only name records. */
 export function reportColumns(rows: readonly Fields[]): Column<Fields>[] {

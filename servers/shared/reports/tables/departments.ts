@@ -8,6 +8,7 @@ import type { ControlledLog } from '../../../sample/controlledRegister';
 import type { Patient } from '../../../sample/patients';
 import type { StockBatch } from '../../../sample/pharmacyStock';
 import type { Ward } from '../../../sample/places';
+import { unitState } from '../../bloodUnits';
 import { statusOf } from '../../emergencyVisits';
 import { requestsOf } from '../../laboratory';
 import { gestationOn, type Pregnancy } from '../../maternity';
@@ -258,7 +259,7 @@ const bloodStock: ReportTable = call =>
   rowsIn<Unit>(call, 'blood-bank/units')
     .map(each => ({
       ...{ number: each.unitNumber, group: bloodGroup(each.bloodGroup), component: inWords(each.component) },
-      ...{ collected: each.collectionDate, expires: each.expiryDate, status: inWords(each.status) },
+      ...{ collected: each.collectionDate, expires: each.expiryDate, status: inWords(unitState(each)) },
     }))
     .sort((a, b) => a.expires.localeCompare(b.expires));
 
@@ -327,15 +328,17 @@ const childAdmissions: ReportTable = (call, days) =>
 const birthsIn = (call: Call, { isIn }: ReportDays) =>
   rowsIn<BirthEntry>(call, 'births').filter(each => isIn(each.dateOfBirth ?? each.dateOfDelivery));
 
-const birthRow = (each: BirthEntry): Fields => ({
+const birthRow = (call: Call, each: BirthEntry): Fields => ({
   date: each.dateOfBirth ?? each.dateOfDelivery,
-  ...{ number: each.registrationNumber, mother: each.motherName, bloodLoss: each.bloodLossMl },
+  // The book names only mothers who have no record of their own.
+  mother: person(call, each.motherId).patient ?? each.motherName,
+  ...{ number: each.registrationNumber, bloodLoss: each.bloodLossMl },
 });
 
 const deliveries: ReportTable = (call, days) =>
   newest(
     birthsIn(call, days).map(each => ({
-      ...birthRow(each),
+      ...birthRow(call, each),
       mode: inWords(String(each.deliveryMode ?? '')),
       outcome: inWords(String(each.birthOutcome ?? each.recordType)),
       weight: each.birthWeightGrams,
@@ -358,7 +361,7 @@ const maternalSafety: ReportTable = (call, days) =>
   newest(
     birthsIn(call, days).flatMap(each => {
       const event = whatWentWrong(each);
-      return event ? { ...birthRow(each), event } : [];
+      return event ? { ...birthRow(call, each), event } : [];
     }),
   );
 

@@ -9,6 +9,7 @@ import {
   type FigureSet,
   firstAt,
   hasFields,
+  inPlainWords,
   listAt,
   nameIn,
   plainRows,
@@ -16,7 +17,7 @@ import {
   tableOr,
   tile,
 } from './figureSet';
-import { clinicVisits, specimens, theatreBookings, tuberculosisRegister } from './returnFigures';
+import { clinicMonth, clinicVisits, specimens, theatreBookings, tuberculosisRegister } from './returnFigures';
 
 type Figures = (data: unknown) => FigureSet;
 
@@ -253,7 +254,7 @@ const bloodDonors: Figures = data => {
               name: nameIn(donor),
               bloodGroup: group(donor),
               date: dayOr(givenOn(donor)),
-              status: donor.status ?? 'N/A',
+              status: inPlainWords(donor.status) ?? 'N/A',
             })),
           },
         ]
@@ -306,7 +307,7 @@ const transfusions: Figures = data => {
                 fromBloodComponentCode(
                   asText(each.component ?? each.productType ?? each.componentRequired),
                 ) || 'N/A',
-              status: each.status ?? 'N/A',
+              status: inPlainWords(each.status) ?? 'N/A',
               date: dayOr(each.requestDate ?? each.requestedAt ?? each.createdAt),
             })),
           },
@@ -439,7 +440,7 @@ const controlledDrugs: Figures = data => {
             rows: logs.slice(0, 50).map(each => ({
               date: dayOr(each.createdAt ?? each.date),
               drugName: each.drugName ?? each.medicationName ?? each.medicineName ?? each.name ?? 'N/A',
-              type: each.type ?? each.entryType ?? each.movementType ?? 'N/A',
+              type: inPlainWords(each.type ?? each.entryType ?? each.movementType) ?? 'N/A',
               quantity: each.quantity ?? each.quantityDispensed ?? 'N/A',
               balance: each.balance ?? each.runningBalance ?? 'N/A',
               witness: each.witnessName ?? each.witness ?? '—',
@@ -454,6 +455,19 @@ const moves = (logs: readonly Fields[], ...kinds: string[]) =>
   logs.some(({ movementType }) => movementType)
     ? logs.filter(({ movementType }) => kinds.includes(String(movementType))).length
     : undefined;
+
+/** What was asked of the blood bank, and what it has. */
+const bloodUse: Figures = data => {
+  const { requests, inventory } = inside(data);
+  const parts = [
+    { of: 'requests', figures: transfusions(requests ?? {}) },
+    { of: 'inventory', figures: bloodInventory(inventory ?? {}) },
+  ].filter(({ of }) => inside(data)[of]);
+  return {
+    tiles: parts.flatMap(({ of, figures }) => figures.tiles.map(row => row.map(each => ({ ...each, of })))),
+    cards: parts.flatMap(({ of, figures }) => figures.cards.map(card => ({ ...card, of }))),
+  };
+};
 
 const VIEWS: Readonly<Record<string, Figures>> = {
   'ed-stats': emergencyStatistics,
@@ -470,6 +484,7 @@ const VIEWS: Readonly<Record<string, Figures>> = {
   'blood-donors': bloodDonors,
   'blood-inventory': bloodInventory,
   'blood-transfusions': transfusions,
+  'blood-usage-register': bloodUse,
   'surgery-utilisation': theatreUse,
   'surgery-outcomes': data => boardFigures(data, 'Surgical Outcomes'),
   'maternity-delivery': deliveries,
@@ -484,6 +499,10 @@ const VIEWS: Readonly<Record<string, Figures>> = {
   'histopathology-stats': specimens,
 };
 
+const CLINIC_MONTHS = ['sti-monthly', 'hiv-monthly', 'oncology-monthly'];
+
 /** The figures of a department's report; one without a view of its own shows its patients, or what was counted. */
-export const departmentFigures = (id: string, data: unknown, department: string): FigureSet =>
-  Object.hasOwn(VIEWS, id) ? VIEWS[id]!(data) : boardFigures(data, department);
+export function departmentFigures(id: string, data: unknown, department: string): FigureSet {
+  if (CLINIC_MONTHS.includes(id)) return clinicMonth(data, department);
+  return Object.hasOwn(VIEWS, id) ? VIEWS[id]!(data) : boardFigures(data, department);
+}

@@ -1,9 +1,10 @@
+import { fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import { formatMoney } from '#core/display/money';
 import { asNumber, type Fields, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { Column } from '#ui/table/tableRules';
-import { humanizeFieldKey, summaryEntries } from '../../shared/reportRows';
+import { humanizeFieldKey, IDENTIFIER, summaryEntries } from '../../shared/reportRows';
 
 export interface FigureTile {
   label: string;
@@ -145,17 +146,23 @@ const MOST_COLUMNS = 8;
 
 const CODE = /^[a-z][a-z0-9]*(_[a-z0-9]+)*$/;
 
+const BLOOD_GROUP = /^(A|B|AB|O)_(POS|NEG)$/;
+const DOES_NOT_APPLY = 'na';
+
 /** A field as people read it: days, words, yes and no. */
-function inPlainWords(value: unknown): unknown {
+export function inPlainWords(value: unknown): unknown {
   if (typeof value === 'boolean') return value ? 'Yes' : 'No';
   if (typeof value !== 'string') return value ?? null;
   if (MOMENT.test(value)) return formatDay(value);
+  if (BLOOD_GROUP.test(value)) return fromBloodGroupCode(value);
+  if (value === DOES_NOT_APPLY) return null;
   return CODE.test(value) ? inWords(value) : value;
 }
 
 /** The rows of a board as people read them: a name, then its plain fields. */
 export function plainRows(rows: readonly Fields[]): Fields[] {
-  const isPlain = (value: unknown) => !isAbsent(value) && typeof value !== 'object';
+  const isPlain = (value: unknown) =>
+    !isAbsent(value) && typeof value !== 'object' && !(typeof value === 'string' && IDENTIFIER.test(value));
   const isNamed = rows.some(row => row.firstName || row.displayName);
   const keys = [...new Set(rows.slice(0, 50).flatMap(row => Object.keys(row)))]
     .filter(key => !LEFT_OUT.test(key) && !(isNamed && ['displayName', 'name'].includes(key)))

@@ -102,3 +102,28 @@ test('any board shows its first 30 patients', () => {
   expect(card?.rows).toHaveLength(30);
   expect(card?.rows?.[0]).toEqual({ name: 'P0', admittedAt: '5 Mar 2026' });
 });
+
+test("a clinic's month shows its lines, not what its reader may do with them", () => {
+  const answer = {
+    report: {
+      patients: { lateStage: { M: 1, F: 2, total: 3 } },
+      tests: { rows: { hiv: { done: { F: 4 } } } },
+    },
+    dataQuality: [{ code: 'NO_STAGE', message: 'Without a stage', count: 2 }],
+    canSubmit: false,
+  };
+  expect(department('oncology-monthly', answer).cards.map(({ title, rows }) => [title, rows])).toEqual([
+    ['Patients', [{ item: 'Late Stage', male: 1, female: 2, total: 3 }]],
+    ['Tests', [{ item: 'Hiv · Done', female: 4 }]],
+    ['Missing in the records', [{ message: 'Without a stage', count: 2 }]],
+  ]);
+});
+
+test('boards speak in words: no identifiers of records, no codes', () => {
+  const patients = [
+    { name: 'Ada', decidedBy: '4a2992f6-1a47-4b1f-ab3c-f90655e8dfb1', bloodGroup: 'A_NEG', side: 'na' },
+  ];
+  expect(department('surgery-outcomes', { patients }).cards[0]?.rows).toEqual([
+    { name: 'Ada', bloodGroup: 'A-', side: null },
+  ]);
+});

@@ -1,7 +1,15 @@
 import { asNumber, asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import type { Column } from '#ui/table/tableRules';
-import { type FigureCard, type FigureSet, type FigureTile, listAt } from './figureSet';
+import { humanizeFieldKey } from '../../shared/reportRows';
+import {
+  boardFigures,
+  type FigureCard,
+  type FigureSet,
+  type FigureTile,
+  listAt,
+  tableIfAny,
+} from './figureSet';
 
 /** The first of two parts that is there at all, even when it is empty. */
 const eitherOf = (data: unknown, first: string, second: string): Fields => {
@@ -118,5 +126,39 @@ export function specimens(data: unknown): FigureSet {
   return {
     tiles: [[...tiles.map(counts(totals)), ...average('Avg TAT (hrs)', totals.avgTurnaroundHours, 10)]],
     cards: [list(data, 'By Status', 'byStatus'), list(data, 'By Specimen Type', 'byType')],
+  };
+}
+
+const SEXES: Readonly<Record<string, string>> = { M: 'male', F: 'female' };
+const isNumber = (value: unknown): value is number => typeof value === 'number';
+
+/** The lines of a section, however deep it groups them: each with its counts side by side. */
+function linesOf(section: Fields, before: readonly string[] = []): Fields[] {
+  const parts = Object.entries(isRecord(section.rows) ? section.rows : section);
+  return parts.flatMap(([key, value]): Fields[] => {
+    const names = [...before, humanizeFieldKey(key)];
+    const item = names.join(' · ');
+    if (isNumber(value)) return [{ item, total: value }];
+    if (!isRecord(value)) return [];
+    const counts = Object.entries(value).filter(([, count]) => isNumber(count));
+    if (counts.length === 0) return linesOf(value, names);
+    return [{ item, ...Object.fromEntries(counts.map(([name, count]) => [SEXES[name] ?? name, count])) }];
+  });
+}
+
+/** A clinic's return of this month, as far as it is counted. */
+export function clinicMonth(data: unknown, department: string): FigureSet {
+  const { report, dataQuality } = inside(data);
+  if (!isRecord(report)) return boardFigures(data, department);
+  const gaps = listAt({ dataQuality }, 'dataQuality').map(({ message, count }) => ({ message, count }));
+  return {
+    tiles: [],
+    cards: [
+      ...Object.entries(report).map(([name, section]) => ({
+        title: humanizeFieldKey(name),
+        rows: isRecord(section) ? linesOf(section) : linesOf({ [name]: section }),
+      })),
+      ...tableIfAny('Missing in the records', gaps),
+    ],
   };
 }
