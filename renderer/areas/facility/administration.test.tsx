@@ -86,6 +86,34 @@ test('a module in use is not switched off, and closing the question changes noth
   expect(asked.map(({ body }) => body)).toEqual([{ state: 'disabled' }]);
 });
 
+test('a module that is set is said to be, whatever else the answer holds; a late preview belongs to its own level', async () => {
+  await render(
+    <VeltoProvider>
+      <FacilityFeaturesPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  await world.fail({ mode: 'status', status: 200, body: { success: true }, method: 'PUT', times: 1 });
+  await page.getByRole('combobox', { name: 'Set Research' }).click();
+  await page.getByRole('option', { name: 'Read-only' }).click();
+  await button('Skip reason').click();
+  await expect.element(page.getByText('"Research" is now read-only.')).toBeVisible();
+
+  await button('Request level change').click();
+  const choose = async (level: string) => {
+    await page.getByRole('combobox', { name: 'New level' }).click();
+    await page.getByRole('option', { name: level }).click();
+  };
+  await choose('L3 — Health centre');
+  await world.fail({ mode: 'slow', path: '/level-requests/preview' });
+  await button('Preview').click();
+  await choose('L4 — District hospital');
+  await world.heal();
+  await expect.element(button('Preview')).toBeEnabled();
+  expect(page.getByText(/^Loses/).query()).toBeNull();
+  await button('Preview').click();
+  await expect.element(page.getByText(/^Loses/)).toBeVisible();
+});
+
 test('settings are saved line by line, and a refused form goes back to what the server holds', async () => {
   const view = await render(
     <VeltoProvider>

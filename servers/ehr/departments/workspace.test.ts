@@ -223,8 +223,8 @@ test('a platform administrator reads another facility’s department, which its 
   const [{ facilityId = '' } = {}] = (
     await world.records<{ _id: string; facilityId: string }>('ehr', 'departments')
   ).filter(({ _id }) => _id === medicine);
-  const { setSupportFacility } = await import('#areas/departments/services/departmentCalls');
-  setSupportFacility(facilityId);
+  const { setWorkspaceFacilityOverride } = await import('#areas/departments/services/departmentCalls');
+  setWorkspaceFacilityOverride(facilityId);
   try {
     expect((await workspace.listEnrolments(medicine)).total).toBeGreaterThan(100);
     const [seen] = (await workspace.listEnrolments(medicine)).rows;
@@ -232,7 +232,7 @@ test('a platform administrator reads another facility’s department, which its 
     expect((await workspace.listMembers(medicine)).length).toBeGreaterThan(3);
     await expect(workspace.listEnrolments(confidential)).rejects.toThrow('You may not see this');
   } finally {
-    setSupportFacility('');
+    setWorkspaceFacilityOverride(null);
   }
   await as('doctor');
   const [latest] = await workspace.accessLog(medicine, '', '');

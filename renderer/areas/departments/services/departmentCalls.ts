@@ -7,13 +7,13 @@ import type { ReadQuery } from '#core/session/facilityReads';
 import { DEPARTMENT_ROUTES, type DepartmentRoute } from './departmentRoutes';
 
 let supportFacility = '';
-listen('velto:logout', () => setSupportFacility(''));
+listen('velto:logout', () => setWorkspaceFacilityOverride(null));
 
 /**
  * A platform administrator looks into another facility's department, and changes nothing there. Whoever sets it clears it on
  * every way out of that view, or the next call reaches the wrong hospital.
  */
-export function setSupportFacility(facilityId: string | undefined): void {
+export function setWorkspaceFacilityOverride(facilityId: string | null): void {
   supportFacility = facilityId ?? '';
 }
 

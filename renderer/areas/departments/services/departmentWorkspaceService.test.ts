@@ -5,7 +5,10 @@ import { applySettings } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/apiClient';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { setSupportFacility, departmentWorkspaceService as workspace } from './departmentWorkspaceService';
+import {
+  setWorkspaceFacilityOverride,
+  departmentWorkspaceService as workspace,
+} from './departmentWorkspaceService';
 
 let world: TestWorld;
 beforeEach(async () => {
@@ -27,7 +30,7 @@ const asked = async () => (await world.requests('ehr')).filter(({ path }) => pat
 
 test('who only looks into a department changes nothing there, and the next person looks into their own', async () => {
   await answer([]);
-  setSupportFacility('f2');
+  setWorkspaceFacilityOverride('f2');
   await workspace.listMembers('d1');
   await expect(workspace.removeMember('d1', 'u1', 'Left')).rejects.toThrow('Nothing can be changed here');
   raise('velto:logout', undefined);

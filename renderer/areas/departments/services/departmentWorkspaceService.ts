@@ -5,7 +5,7 @@ import { peopleCalls } from './workspace/people';
 import { queueCalls } from './workspace/queue';
 import { settingsCalls } from './workspace/settings';
 
-export { getSupportFacility, setSupportFacility } from './departmentCalls';
+export { getSupportFacility, setWorkspaceFacilityOverride } from './departmentCalls';
 
 /**
  * What happens inside one department. It needs the server's answer, and nothing of it stays on a device.

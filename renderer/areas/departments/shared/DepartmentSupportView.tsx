@@ -2,16 +2,16 @@ import { type ReactNode, useLayoutEffect, useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
-import { setSupportFacility } from '../services/departmentWorkspaceService';
+import { setWorkspaceFacilityOverride } from '../services/departmentWorkspaceService';
 import { DepartmentWorkspace } from '../workspace/DepartmentWorkspace';
 
 /** Nothing inside asks before the facility is set, and it is cleared however this ends: the next call would reach the wrong hospital. */
 function InFacility({ facilityId, children }: { facilityId: string; children: ReactNode }) {
   const [set, setSet] = useState('');
   useLayoutEffect(() => {
-    setSupportFacility(facilityId);
+    setWorkspaceFacilityOverride(facilityId);
     setSet(facilityId);
-    return () => setSupportFacility('');
+    return () => setWorkspaceFacilityOverride(null);
   }, [facilityId]);
   return set === facilityId && children;
 }

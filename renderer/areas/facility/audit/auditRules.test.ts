@@ -6,6 +6,7 @@ import {
   auditSubject,
   buildAuditFilters,
   describeAuditAction,
+  endOfId,
   FIRST_FILTER,
   formatAuditValue,
   isSecret,
@@ -120,4 +121,10 @@ test('changes are read from lists, maps and whole records', () => {
   expect(rows[0]).toEqual({ field: 'Name', before: '-', after: 'Bed 4', mark: 'created' });
   expect(formatAuditValue('2026-12-31T08:05:00')).toBe('Dec 31, 2026, 08:05 AM');
   expect(formatAuditValue('2026-12-31')).toBe('Dec 31, 2026');
+});
+
+test('records of one moment are told apart', () => {
+  const [one, other] = ['66f1a2b3c4d5e6f708192a3b', '66f1a2b3c4d5e6f708192a3c'].map(endOfId);
+  expect(one).not.toBe(other);
+  expect(endOfId('MRN000046')).toBe('MRN000046');
 });

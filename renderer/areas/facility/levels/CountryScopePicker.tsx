@@ -2,7 +2,7 @@ import { Checkbox, CloseButton, Combobox, Text, TextInput, useCombobox } from '@
 import { useId, useState } from 'react';
 import type { AdminScope } from '../services/platformAdmins';
 import { type CountryRecord, countryLabel } from '../vocabulary';
-import { matchCountries } from './adminRules';
+import { countryByEnter, matchCountries } from './adminRules';
 
 interface CountryScopePickerProps {
   label: string;
@@ -78,7 +78,8 @@ export function CountryScopePicker(props: CountryScopePickerProps) {
                   if (event.key !== 'Enter') return;
                   event.preventDefault();
                   // An option that was reached by the arrows is taken by the list itself.
-                  if (combobox.getSelectedOptionIndex() < 0 && matches[0]) take(matches[0].code);
+                  const meant = countryByEnter(matches, typed);
+                  if (combobox.getSelectedOptionIndex() < 0 && meant) take(meant.code);
                 }}
               />
             </Combobox.Target>

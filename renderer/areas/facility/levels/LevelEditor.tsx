@@ -6,7 +6,7 @@ import { ChangePreview } from '#ui/dialogs/ChangePreview';
 import { LevelChangeDiff } from '../shared/LevelChangeDiff';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
 import type { FacilityDetailsProps } from './FacilityDetails';
-import { schemeOptionGroups } from './levelRules';
+import { SchemeOptionGroups } from './levelRules';
 import { needSameLevel } from './needSameLevel';
 
 const NONE = 'none';
@@ -42,7 +42,7 @@ export function LevelEditor({
         placeholder="Select scheme"
         data={[
           ...(facility.levelCode ? [{ value: NONE, label: 'No level' }] : []),
-          ...schemeOptionGroups(schemes, scope, facility),
+          ...SchemeOptionGroups(schemes, scope, facility),
         ]}
         value={scheme}
         onChange={begin}

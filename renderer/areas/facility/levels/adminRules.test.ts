@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PlatformAdminRecord } from '../services/platformAdmins';
-import { isLastGlobal, isManageable, matchCountries } from './adminRules';
+import { countryByEnter, isLastGlobal, isManageable, matchCountries } from './adminRules';
 
 const over = (...countries: string[]) => ({ global: countries.includes('*'), countries });
 
@@ -45,4 +45,7 @@ test('a typed code means its country, whatever other names hold it', () => {
   expect(matchCountries(countries, [], ' in ').map(({ code }) => code)).toEqual(['IN', 'AR', 'FI']);
   expect(matchCountries(countries, ['IN'], 'IN').map(({ code }) => code)).toEqual(['AR', 'FI']);
   expect(matchCountries(countries, [], '')).toEqual([]);
+  const enter = (chosen: string[], typed: string) =>
+    countryByEnter(matchCountries(countries, chosen, typed), typed)?.code;
+  expect([enter([], 'in'), enter(['IN'], 'IN'), enter([], 'fin')]).toEqual(['IN', undefined, 'FI']);
 });

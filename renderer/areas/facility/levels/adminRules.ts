@@ -26,3 +26,13 @@ export function matchCountries(
   const named = free.filter(each => !isCode(each) && each.name.toLowerCase().includes(wanted));
   return [...free.filter(isCode), ...named].slice(0, SHOWN);
 }
+
+/**
+ * The country that Enter takes. Two letters are a code and nothing else: where India can't be granted, or is there already,
+ * "IN" would give Argentina.
+ */
+export function countryByEnter(matches: readonly CountryRecord[], typed: string): CountryRecord | undefined {
+  const wanted = typed.trim().toUpperCase();
+  const [first] = matches;
+  return wanted.length > 2 || first?.code.toUpperCase() === wanted ? first : undefined;
+}

@@ -7,9 +7,9 @@ import {
   levelName,
   newSchemeLevel,
   nextSchemeLevel,
+  SchemeOptionGroups,
   schemeChangeLine,
   schemeEffectLine,
-  schemeOptionGroups,
   typedSchemeCode,
 } from './levelRules';
 
@@ -18,8 +18,8 @@ const scheme = (schemeCode: string, countryCode?: string) =>
 const schemes = [scheme('UNI'), scheme('PNG', 'PG'), scheme('SAM', 'WS')];
 
 test('a facility gets only schemes of its own country or of none, and whoever asks only what they govern', () => {
-  const offered = (scope: Parameters<typeof schemeOptionGroups>[1], countryCode: string) =>
-    schemeOptionGroups(schemes, scope, { countryCode }).map(({ group, items }) => [
+  const offered = (scope: Parameters<typeof SchemeOptionGroups>[1], countryCode: string) =>
+    SchemeOptionGroups(schemes, scope, { countryCode }).map(({ group, items }) => [
       group,
       ...items.map(({ label, disabled }) => (disabled ? `(${label})` : label)),
     ]);

@@ -48,7 +48,7 @@ function whyNot({ countryCode }: LevelScheme, scope: AdminScope, facilityCountry
 }
 
 /** The schemes of a picker for one facility; those that don't fit say why. */
-export function schemeOptionGroups(
+export function SchemeOptionGroups(
   schemes: readonly LevelScheme[],
   scope: AdminScope,
   facility: { countryCode: string },

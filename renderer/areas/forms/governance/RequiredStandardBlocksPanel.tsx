@@ -13,8 +13,14 @@ import { canReset, EVERY_COUNTRY, isSameSet, setBy } from './governanceRules';
 import { StandardBlockVersionsPanel } from './StandardBlockVersionsPanel';
 import './governance.css';
 
+/** Which countries an authority governs. */
+export interface LevelAuthorityScope {
+  global: boolean;
+  countries: readonly string[];
+}
+
 interface RequiredStandardBlocksPanelProps extends Banners {
-  scope: { global: boolean; countries: readonly string[] };
+  scope: LevelAuthorityScope;
   countries: readonly { code: string; name: string }[];
 }
 

@@ -3,7 +3,7 @@ import { IconAlertTriangle, IconLock } from '@tabler/icons-react';
 import { SkeletonRows } from '../../data/SkeletonRows';
 import { PageCard } from '../../page/PageCard';
 import type { EmailCatalogEntry, EmailSettingsCalls } from '../services/emailSettingsService';
-import { type EmailGroup, isOn } from './emailSettingsRules';
+import { type EmailGroup, effectiveToggle } from './emailSettingsRules';
 import { type EmailSettingsWords, useEmailSettings } from './useEmailSettings';
 import '../../settings/settings.css';
 import './emails.css';
@@ -82,7 +82,7 @@ export function EmailSettings({ facilityId, service, groupsOf, words }: EmailSet
                 </div>
                 <Switch
                   aria-label={`Toggle ${label}`}
-                  checked={isOn(types, key)}
+                  checked={effectiveToggle(types, key)}
                   disabled={!master || saving || resetting}
                   onChange={() => email.toggle(key)}
                 />

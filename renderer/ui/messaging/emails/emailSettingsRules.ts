@@ -5,18 +5,20 @@ export interface EmailSwitches {
   types: EmailTypes;
 }
 
-export const isOn = (types: EmailTypes, key: string): boolean => types[key] !== false;
+export const effectiveToggle = (types: EmailTypes, key: string): boolean => types[key] !== false;
 
 /** What a save has to send; undefined when nothing differs. */
 export function changeBetween(saved: EmailSwitches, edited: EmailSwitches): EmailSettingsChange | undefined {
   const keys = Object.keys({ ...saved.types, ...edited.types });
-  const changed = keys.filter(key => isOn(saved.types, key) !== isOn(edited.types, key));
+  const changed = keys.filter(
+    key => effectiveToggle(saved.types, key) !== effectiveToggle(edited.types, key),
+  );
   const master = saved.master !== edited.master;
   if (!master && changed.length === 0) return undefined;
   return {
     ...(master && { masterEnabled: edited.master }),
     ...(changed.length > 0 && {
-      types: Object.fromEntries(changed.map(key => [key, isOn(edited.types, key)])),
+      types: Object.fromEntries(changed.map(key => [key, effectiveToggle(edited.types, key)])),
     }),
   };
 }

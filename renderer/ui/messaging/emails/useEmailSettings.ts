@@ -5,7 +5,7 @@ import { useLoaded } from '../../data/useLoaded';
 import { useUnsaved } from '../../dialogs/unsaved';
 import { usePrompt } from '../../dialogs/usePrompt';
 import type { EmailSettingsCalls, FacilityEmailSettings } from '../services/emailSettingsService';
-import { changeBetween, type EmailSwitches, isOn } from './emailSettingsRules';
+import { changeBetween, type EmailSwitches, effectiveToggle } from './emailSettingsRules';
 
 /** What the page says in its own words. */
 export interface EmailSettingsWords {
@@ -99,7 +99,7 @@ export function useEmailSettings(
     },
     toggle(key: string) {
       if (!shown?.master) return;
-      setEdited({ ...shown, types: { ...shown.types, [key]: !isOn(shown.types, key) } });
+      setEdited({ ...shown, types: { ...shown.types, [key]: !effectiveToggle(shown.types, key) } });
       clearStatus();
     },
     save() {
