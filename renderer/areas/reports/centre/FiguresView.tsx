@@ -40,8 +40,18 @@ export function FiguresView({ of: { tiles, cards, waitsByHour }, timeOf }: Figur
   );
 }
 
-/** More columns than half of the page holds. */
-const isWide = ({ columns, rows = [] }: FigureCard) => (columns ?? Object.keys(rows[0] ?? {})).length > 5;
+const HALF_A_PAGE = 500;
+const LETTER = 7;
+const PADDING = 32;
+
+/** Whether a table needs more than half of the page, on a small screen. */
+function isWide({ columns, rows = [] }: FigureCard): boolean {
+  if (columns) return true;
+  const lengthOf = (key: string) =>
+    Math.max(key.length, ...rows.slice(0, 20).map(row => String(row[key] ?? '').length));
+  const widths = Object.keys(rows[0] ?? {}).map(key => lengthOf(key) * LETTER + PADDING);
+  return widths.reduce((sum, width) => sum + width, 0) > HALF_A_PAGE;
+}
 
 /** A figure says of which time it is. */
 const timed = ({ of, detail, time, ...more }: FigureTile, timeOf: FiguresViewProps['timeOf']) => ({

@@ -70,4 +70,7 @@ test('each tab of a national form has lists of its own', () => {
   const form = reportOf('ed-wait-analysis')?.governmentForm;
   const pages = form?.govPages?.({ dailyAttendance: [{ date: 1 }], disposition: [{ to: 'Home' }] });
   expect(pages).toEqual([[{ date: 1 }], {}, [{ to: 'Home' }]]);
+  const blood = reportOf('blood-transfusions')?.governmentForm;
+  const single = { screening: { screened: 9, reactive: 1 }, crossmatch: [] };
+  expect(blood?.govPages?.(single)).toEqual([[{ screened: 9, reactive: 1 }], {}]);
 });

@@ -44,11 +44,13 @@ const pagesOf =
   (...pages: readonly Readonly<Record<string, string>>[]) =>
   (answer: unknown): unknown[] =>
     pages.map(lists => {
-      const found = Object.entries(lists).flatMap(([title, name]) => {
-        const rows = listIn(inside(answer), name);
+      const shown = Object.entries(lists).flatMap(([title, name]) => {
+        // Some services send a single line by itself.
+        const found = inside(answer)[name];
+        const rows = isRecord(found) ? [found] : listIn(inside(answer), name);
         return rows.length > 0 ? [[title, rows] as const] : [];
       });
-      return found.length === 1 ? found[0]![1] : Object.fromEntries(found);
+      return shown.length === 1 ? shown[0]![1] : Object.fromEntries(shown);
     });
 
 const one = (
