@@ -2,13 +2,15 @@ import { expect, test } from 'vitest';
 import type { Sections } from '#areas/surveillance/shared/sections';
 import { entryTitle, placeOfEntry, searchGroups } from './searchRules';
 import { entriesFor } from './surveillanceNav';
-import { placeOf } from './useSections';
+import { placeAbroad, placeOf } from './useSections';
 
 const draw = () => null;
 const table: Sections = {
   overview: { draw },
   facilities: { draw },
   'map-analytics': { draw, over: ['overview', 'facilities'] },
+  patients: { draw },
+  'patient-details': { draw, over: ['patients'], isOfCountry: true },
 };
 const at = (section: 'overview' | 'facilities' | 'alerts') => ({ section, options: { of: section } });
 
@@ -19,6 +21,13 @@ test('a detail stands over what it was opened from', () => {
   expect(placeOf(table, at('alerts'), 'map-analytics', {}).behind?.section).toBe('overview');
   expect(placeOf(table, map, 'map-analytics', { period: 'x' }).behind).toEqual(at('facilities'));
   expect(placeOf(table, map, 'overview', {}).behind).toBeUndefined();
+});
+
+test('a patient does not follow into another country, a map does', () => {
+  const map = placeOf(table, at('facilities'), 'map-analytics', {});
+  expect(placeAbroad(table, map)).toBe(map);
+  const patient = placeOf(table, map, 'patient-details', { patient: { id: '1' } });
+  expect(placeAbroad(table, patient)).toEqual({ section: 'patients', options: {} });
 });
 
 test('whoever reports for one facility has nothing to compare', () => {

@@ -22,6 +22,10 @@ export function placeOf(table: Sections, before: Place, section: SectionId, opti
   return { section, options, behind };
 }
 
+/** Where somebody is once they have chosen another country: a patient of the former one closes. */
+export const placeAbroad = (table: Sections, place: Place): Place =>
+  place.behind && table[place.section]?.isOfCountry ? place.behind : place;
+
 /** Which section is shown, and what stays behind it. Nobody leaves typed work without being asked. */
 export function useSections(table: Sections, first: SectionId) {
   const [place, setPlace] = useState<Place>({ section: first, options: {} });
@@ -72,8 +76,7 @@ export function useSections(table: Sections, first: SectionId) {
   const moveAway = useCallback(
     (move: () => void) =>
       leave(() => {
-        const { section, behind } = latest.current;
-        if (behind && table[section]?.isOfCountry) go(behind, 0);
+        go(placeAbroad(table, latest.current), 0);
         move();
       }),
     [table, leave, go],

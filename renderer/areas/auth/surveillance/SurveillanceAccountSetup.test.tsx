@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DeepLinkSetupPayload, DesktopBridge } from '#app/src/shared/bridgeTypes';
 import { applySettings } from '#core/config/settings';
@@ -54,4 +54,29 @@ test('a link that arrives in the middle asks before it takes the place of the in
   await expect.element(page.getByRole('alert')).toHaveTextContent('This invitation token is not valid');
   await unmount();
   expect(listeners.size).toBe(0);
+});
+
+test('a line lost right after the code costs no second code', async () => {
+  const invitation = { email: 'director@health.gov.pg', token: 'sample-invitation' };
+  await render(
+    <VeltoProvider>
+      <SurveillanceAccountSetup onComplete={() => {}} deepLinkData={invitation} />
+    </VeltoProvider>,
+  );
+  const press = (name: string) => page.getByRole('button', { name }).click();
+  await press('Verify & Continue');
+  await page.getByLabelText('Full Legal Name').fill('Miriam Wani');
+  await page.getByLabelText('Position / Job Title').fill('Director');
+  await page.getByLabelText('Password', { exact: true }).fill('Hospital1!Hospital1!');
+  await page.getByLabelText('Confirm Password').fill('Hospital1!Hospital1!');
+  await press('Continue to Verification');
+  await expect.element(page.getByText('Enter Verification Code')).toBeVisible();
+  const [letter] = await world.messages();
+  await page.getByRole('textbox').first().click();
+  await userEvent.keyboard(letter!.code!);
+  await world.fail({ mode: 'down', path: '/setup/complete', times: 1 });
+  await press('Verify & Create Account');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('check your connection');
+  await press('Verify & Create Account');
+  await expect.element(page.getByText('Account Setup Complete')).toBeVisible();
 });

@@ -1,6 +1,8 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { askOverview } from '#areas/surveillance/services/overviewFigures';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
+import { isoDateFromToday } from '#areas/surveillance/services/surveillanceDays';
 import { readCountryCode, storeCountry } from '#areas/surveillance/services/surveillanceScope';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
@@ -39,6 +41,22 @@ it('goes on with the country that somebody has chosen, until the next one signs 
   expect(readCountryCode()).toBe('PG');
   // The health records were never asked for any of them.
   expect(await world.requests('ehr')).toEqual([]);
+});
+
+it('has the first figures on their way before the overview wants them, for this person alone', async () => {
+  const asked = async () =>
+    (await world.requests('surveillance')).filter(({ path }) => path === '/surveillance/overview').length;
+  const days = { from: isoDateFromToday(-6), to: isoDateFromToday() };
+  await surveillanceSignIn.login({ emailOrUsername: 'surveillance', password });
+  await askOverview(days, {}).overview;
+  expect(await asked()).toBe(1);
+  await surveillanceSignIn.login({ emailOrUsername: 'morobe', password });
+  expect(await askOverview(days, { districtCode: 'MPL' }).overview).toMatchObject({
+    data: { coverage: { totalFacilities: 6 } },
+  });
+  expect(await asked()).toBe(2);
+  await askOverview(days, { districtCode: 'MPL' }).overview;
+  expect(await asked()).toBe(3);
 });
 
 it('asks about unsent work, and ends the session at both ends', async () => {

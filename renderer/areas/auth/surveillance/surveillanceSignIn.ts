@@ -106,7 +106,9 @@ export async function endSurveillanceSession({
   const told = hasSession ? surveillanceApiClient.logout().catch(() => {}) : undefined;
   clearSurveillanceSession();
   await discarding;
-  if (discardOfflineData || (await counting) === 0) clearCopies();
+  await counting;
+  // What waits stays queued for its author; what they have read stays for nobody.
+  clearCopies();
   if (leaving) raise('velto:logout');
   // On this device the session is over: nobody waits long for a server that hangs.
   await Promise.race([told, new Promise(done => setTimeout(done, LONGEST_FAREWELL_MS))]);

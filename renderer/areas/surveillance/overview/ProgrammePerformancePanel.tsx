@@ -8,6 +8,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { download } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { useAppEvent } from '#ui/shell/useAppEvent';
+import { expectAnswer } from '../services/expectAnswer';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
@@ -80,9 +81,8 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
     choice: [countryCode],
     view: [from, to],
     load: async signal => {
-      const answer = await surveillanceApiClient.getProgrammePerformance(
-        { dateFrom: from, dateTo: to },
-        { signal },
+      const answer = expectAnswer(
+        await surveillanceApiClient.getProgrammePerformance({ dateFrom: from, dateTo: to }, { signal }),
       );
       return { asOf: nowText(), rows: programmesIn(answer).map(programmeSummary) };
     },

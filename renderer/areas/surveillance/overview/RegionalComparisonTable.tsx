@@ -9,6 +9,7 @@ import { download } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { ShortPager } from '#ui/table/ShortPager';
 import { usePageOf } from '#ui/table/usePageOf';
+import { expectAnswer } from '../services/expectAnswer';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
@@ -62,9 +63,11 @@ export function RegionalComparisonTable() {
     choice: [countryCode, date, grouping, programme],
     load: async signal =>
       comparisonRows(
-        await surveillanceApiClient.getRegionalComparison(
-          { date, groupBy, ...(programme !== 'All' && { programCode: programme }) },
-          { signal },
+        expectAnswer(
+          await surveillanceApiClient.getRegionalComparison(
+            { date, groupBy, ...(programme !== 'All' && { programCode: programme }) },
+            { signal },
+          ),
         ),
       ),
   });

@@ -101,3 +101,10 @@ test('coverage is read from wherever it stands', () => {
     typeCounts({ data: { tabs: [{ code: 'laboratory', count: 18 }, { code: 'hospital' }], clinics: 4 } }),
   ).toMatchObject({ hospitals: 0, clinics: 4, labs: 18, pharmacies: 0 });
 });
+
+test('days of which nobody has reported are no zeros', () => {
+  const silent = ['2026-05-01', '2026-05-02'].map(date => ({ date, births: null, deaths: null, opd: null }));
+  expect(activityTotals(silent)).toBeUndefined();
+  expect(activityTotals([...silent, { date: '2026-05-03', births: 2 }])).toMatchObject({ births: 2, opd: 0 });
+  expect(birthsDeathsSeries(silent)?.trend).toBe('—');
+});

@@ -1,9 +1,10 @@
 import { startTransition, useEffect, useState } from 'react';
-import { asNumber, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
+import { asNumber, expectList, type Fields, inside, isRecord } from '#core/kit/answers';
 import { daysOfPeriod, lastDays, type PeriodPreset } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { readActivity } from '../facilities/activityRules';
 import { facilityPoints, findPointList } from '../map/pointRules';
+import { expectAnswer } from '../services/expectAnswer';
 import { askOverview, askRisks } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
@@ -59,17 +60,17 @@ export function useOverview() {
     choice,
     when: isWhole,
     load: async signal =>
-      listOf(await client.getDiseaseMix(named, { signal }), 'breakdown', 'categories', 'mix', 'diseases'),
+      expectList(await client.getDiseaseMix(named, { signal }), 'breakdown', 'categories', 'mix', 'diseases'),
   });
   const risks = useLoaded({
     choice,
     load: async signal =>
-      listOf(await askRisks(period, { from, to }, scope, { signal }), 'districts', 'risks'),
+      expectList(await askRisks(period, { from, to }, scope, { signal }), 'districts', 'risks'),
   });
   const causes = useLoaded({
     choice,
     when: isWhole,
-    load: async signal => listOf(await client.getCauseOfDeath(named, { signal }), 'breakdown', 'causes'),
+    load: async signal => expectList(await client.getCauseOfDeath(named, { signal }), 'breakdown', 'causes'),
   });
 
   const [tab, setTab] = useState('Hospitals');
@@ -84,9 +85,11 @@ export function useOverview() {
     when: isWhole,
     every: FOLLOWING,
     load: async signal => {
-      const answer = await client.getFacilityActivity(
-        { from, to, facilityType, page, limit: ROWS, ...scope, ...(typed && { search: typed }) },
-        { signal },
+      const answer = expectAnswer(
+        await client.getFacilityActivity(
+          { from, to, facilityType, page, limit: ROWS, ...scope, ...(typed && { search: typed }) },
+          { signal },
+        ),
       );
       const read = readActivity(answer);
       const body = inside(isRecord(answer) ? (answer.data ?? answer) : undefined);
@@ -106,7 +109,9 @@ export function useOverview() {
     choice: [...place, mapType],
     when: isWhole,
     load: async signal => {
-      const rows = findPointList(await client.getFacilitiesGeo({ type: mapType, ...scope }, { signal }));
+      const rows = findPointList(
+        expectAnswer(await client.getFacilitiesGeo({ type: mapType, ...scope }, { signal })),
+      );
       const points = facilityPoints(await geocodeFacilities(rows), mapType);
       return spreadOverlappingMarkers(points).map(point => ({ ...point }));
     },

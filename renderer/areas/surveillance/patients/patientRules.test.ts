@@ -80,10 +80,12 @@ test('weeks of diseases', () => {
     weeks([
       { total: 10, values: { DENGUE: 4, ILI: 3 } },
       { total: 10, values: { dengue: 8, FLU: 5 }, label: 'W2' },
+      { total: null, label: 'W3' },
     ]),
   ).toMatchObject([
     { label: 'W1', dengue: 4, influenza: 3, other: 3 },
     { label: 'W2', other: 0 },
+    { label: 'W3', total: null },
   ]);
 });
 

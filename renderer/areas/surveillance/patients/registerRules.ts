@@ -1,6 +1,6 @@
 import { ageText } from '#core/display/ages';
 import { asNumber, asText, expectList, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
-import { ageOf, parseMoment } from '#core/kit/dates';
+import { ageOf, formatDay, parseMoment } from '#core/kit/dates';
 
 /** The first that says something: servers send 0 and false for what is not there. */
 const told = (...values: unknown[]): string =>
@@ -66,7 +66,7 @@ export function birthRow(birth: Fields, now = Date.now()): BirthTableRow {
     name: shown(joined(birth.childFirstName, birth.childLastName), child.firstName),
     age: days === undefined ? '—' : days < 1 ? 'Today' : days === 1 ? '1 Day' : `${days} Days`,
     time: at?.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit', hour12: false }) ?? '—',
-    date: born?.toLocaleDateString() ?? '—',
+    date: formatDay(born),
     admin: shown(
       birth.administeredByName,
       birth.attendingClinicianName,
@@ -122,7 +122,7 @@ export function deathRow(death: Fields): DeathTableRow {
     name: shown(joined(deceased.firstName, deceased.lastName)),
     type: death.isNeonatal === true ? 'Neonatal' : shown(deceased.patientType, death.type),
     age: ageAtDeath(death, born),
-    time: parseMoment(told(death.dateOfDeath))?.toLocaleDateString() ?? '—',
+    time: formatDay(told(death.dateOfDeath)),
     cause: shown(death.causeOfDeath),
     status: shown(death.bodyStatus),
     img: told(deceased.profilePhoto, deceased.profilePicture, deceased.photo) || undefined,
@@ -130,7 +130,7 @@ export function deathRow(death: Fields): DeathTableRow {
     placeOfDeath: shown(death.placeOfDeath),
     registrationNumber: shown(death.registrationNumber),
     gender: shown(deceased.gender),
-    dob: parseMoment(born)?.toLocaleDateString() ?? '—',
+    dob: formatDay(born),
     bloodGroup: shown(deceased.bloodGroup),
   };
 }

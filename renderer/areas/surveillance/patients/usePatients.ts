@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { expectAnswer } from '../services/expectAnswer';
 import { askNewAlerts } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
@@ -64,13 +65,15 @@ export function usePatients(user: StoredSessionUser) {
   const summary = useLoaded({
     choice: place,
     every: FOLLOWING,
-    load: signal => client.getPatientSummary({ ...own, ...period }, { signal }),
+    load: async signal => expectAnswer(await client.getPatientSummary({ ...own, ...period }, { signal })),
   });
   const activity = useLoaded({
     choice: place,
     every: FOLLOWING,
     load: async signal =>
-      activitySeries(await client.getPatientActivityChart({ ...own, ...period, days: 30 }, { signal })),
+      activitySeries(
+        expectAnswer(await client.getPatientActivityChart({ ...own, ...period, days: 30 }, { signal })),
+      ),
   });
   const alerts = useLoaded({
     choice: place,
@@ -83,7 +86,8 @@ export function usePatients(user: StoredSessionUser) {
   const mix = useLoaded({
     choice: place,
     every: FOLLOWING,
-    load: async signal => mixSlices(await client.getDiseaseMix({ ...own, ...period }, { signal })),
+    load: async signal =>
+      mixSlices(expectAnswer(await client.getDiseaseMix({ ...own, ...period }, { signal }))),
   });
   const nicu = useLoaded({
     choice: place,
@@ -115,7 +119,9 @@ export function usePatients(user: StoredSessionUser) {
     choice: [...place, flowType],
     load: async signal => {
       const type = flowType && { facilityType: flowType };
-      const stages = flowStages(await client.getPatientFlow({ facilityId, ...type }, { signal }));
+      const stages = flowStages(
+        expectAnswer(await client.getPatientFlow({ facilityId, ...type }, { signal })),
+      );
       const series = await client.getPatientFlowSeries(
         { ...(facilityId && { facilityId }), ...type, days: 30 },
         { signal },
@@ -128,13 +134,15 @@ export function usePatients(user: StoredSessionUser) {
     choice: [...place, incidenceType],
     load: async signal =>
       incidencePoints(
-        await client.getDiseaseIncidence(
-          {
-            programCodes: ['NCD', 'COMMUNICABLE', 'MCH'],
-            period: 'last_30_days',
-            ...(incidenceType && { facilityType: incidenceType }),
-          },
-          { signal },
+        expectAnswer(
+          await client.getDiseaseIncidence(
+            {
+              programCodes: ['NCD', 'COMMUNICABLE', 'MCH'],
+              period: 'last_30_days',
+              ...(incidenceType && { facilityType: incidenceType }),
+            },
+            { signal },
+          ),
         ),
       ),
   });
@@ -142,13 +150,13 @@ export function usePatients(user: StoredSessionUser) {
   const risks = useLoaded({
     choice: [...place, riskPeriod],
     load: async signal =>
-      riskRows(await client.getOutbreakRisk({ facilityId, period: riskPeriod }, { signal })),
+      riskRows(expectAnswer(await client.getOutbreakRisk({ facilityId, period: riskPeriod }, { signal }))),
   });
   const [causePeriod, setCausePeriod] = useState('this_month');
   const causes = useLoaded({
     choice: [...place, causePeriod],
     load: async signal =>
-      causeRows(await client.getCauseOfDeath({ facilityId, period: causePeriod }, { signal })),
+      causeRows(expectAnswer(await client.getCauseOfDeath({ facilityId, period: causePeriod }, { signal }))),
   });
 
   const patients = useRegisterChoice<PatientTab>('IPD Patients', ownRegion ?? '');

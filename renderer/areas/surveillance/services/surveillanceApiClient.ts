@@ -1,4 +1,5 @@
 import { settings } from '#core/config/settings';
+import { listen } from '#core/events/windowEvents';
 import type { GetOptions } from '#core/http/reads';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { getPendingCount } from '#core/offline/pendingCounts';
@@ -215,7 +216,9 @@ export const surveillanceApiClient = {
   getProgrammePerformance: reads('getProgrammePerformance'),
 
   getPatients: reads('getPatients'),
-  getPatient: readsOne('getPatient'),
+  // Whoever opens a patient is logged, which a copy on this device would pass by.
+  getPatient: <T = unknown>(id: string, options?: GetOptions) =>
+    surveillanceGet<T>('getPatient', {}, { confidential: true, ...options }, id),
   getPatientSummary: reads('getPatientSummary'),
   getPatientFlow: reads('getPatientFlow'),
   getPatientFlowSeries: reads('getPatientFlowSeries'),
@@ -316,6 +319,7 @@ export default surveillanceApiClient;
 const IMAGE_MS = 600_000;
 /** Signed addresses are short-lived secrets: this page alone remembers them. */
 const images = new Map<string, { address: string; storedAt: number }>();
+listen('velto:logout', () => images.clear());
 
 /** Whether an address leads into the servers' own interface, which wants a token. */
 const isOfServers = (address: string) => {
