@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { PLAIN_CSV, parseCsv, toCsv } from './csv';
+import { fileText } from './fileText';
 
 interface Row {
   name: string;
@@ -59,4 +60,10 @@ test('reads the files of other programs, and says which line is wrong', () => {
 test('other programs get line feeds alone', () => {
   expect(toCsv([{ name: 'Ada', stock: 2 }], columns, PLAIN_CSV)).toBe('Name,Stock\nAda,2');
   expect(toCsv([], columns, PLAIN_CSV)).toBe('Name,Stock');
+});
+
+test('a file keeps its letters, whichever character set a spreadsheet has written', async () => {
+  const read = (...bytes: number[]) => fileText(new Blob([new Uint8Array(bytes)]));
+  expect(await read(0x53, 0xe9)).toBe('Sé');
+  expect(await read(0xef, 0xbb, 0xbf, 0x53, 0xc3, 0xa9)).toBe('Sé');
 });

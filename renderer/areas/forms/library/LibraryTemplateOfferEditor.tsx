@@ -20,14 +20,14 @@ interface LibraryTemplateOfferEditorProps {
 /** At which levels, for which departments and in which countries facilities find a template. */
 export function LibraryTemplateOfferEditor(props: LibraryTemplateOfferEditorProps) {
   const { template, onSaved, setError } = props;
-  const [first] = useState({
+  const [first, setFirst] = useState({
     tiers: template.tiers || EVERYWHERE,
     departments: template.departmentCodes.join(', '),
     countries: template.countries.join(', '),
   });
   const [offered, setOffered] = useState(first);
   const [warnings, setWarnings] = useState<readonly string[]>([]);
-  const guard = useUnsaved(offered !== first);
+  useUnsaved(offered !== first);
   const save = useBannerAction(
     { setError, setNotice: () => {} },
     async () => {
@@ -37,7 +37,7 @@ export function LibraryTemplateOfferEditor(props: LibraryTemplateOfferEditorProp
         countries: typedCodes(offered.countries),
       });
       setWarnings(answer.warnings);
-      guard.saved();
+      setFirst(offered);
       onSaved(answer);
     },
     { describe: customFormsErrorText },

@@ -1,8 +1,8 @@
 import { Code } from '@mantine/core';
 import type { Fields } from '#core/kit/answers';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { fileText } from '#ui/files/fileText';
 import { ImportDialog } from '#ui/files/ImportDialog';
-import { fileText } from '../services/fileText';
 import { pharmacyService } from '../services/pharmacyService';
 import type { ListChange } from './listChange';
 import { importConcernsOf, importReportOf, MEDICINES_CSV_HEADER, readMedicines } from './medicinesCsv';

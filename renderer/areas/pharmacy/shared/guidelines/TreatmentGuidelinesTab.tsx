@@ -11,13 +11,13 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { fileText } from '#ui/files/fileText';
 import { saveFile } from '#ui/files/saveFile';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { fileText } from '../../services/fileText';
 import {
   MOST_GUIDELINES,
   medicineIndicationsService,
