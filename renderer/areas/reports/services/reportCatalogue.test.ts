@@ -68,8 +68,8 @@ test('the dental form has its four pages, whatever came', () => {
 
 test('each tab of a national form has lists of its own', () => {
   const form = reportOf('ed-wait-analysis')?.governmentForm;
-  const pages = form?.govPages?.({ dailyAttendance: [{ date: 1 }], disposition: [{ to: 'Home' }] });
-  expect(pages).toEqual([[{ date: 1 }], {}, [{ to: 'Home' }]]);
+  const pages = form?.govPages?.({ dailyAttendance: [{ date: 1 }], disposition: [{ to: '', count: 2 }] });
+  expect(pages).toEqual([[{ date: 1 }], {}, [{ to: 'Not Recorded', count: 2 }]]);
   const blood = reportOf('blood-transfusions')?.governmentForm;
   const single = { screening: { screened: 9, reactive: 1 }, crossmatch: [] };
   expect(blood?.govPages?.(single)).toEqual([[{ screened: 9, reactive: 1 }], {}]);

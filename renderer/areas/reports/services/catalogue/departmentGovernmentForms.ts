@@ -39,6 +39,13 @@ export function dentalGovernmentPages(answer: unknown): Fields[][] {
   ];
 }
 
+/** What the returns call a line without a name of its own. */
+const named = (row: Fields, list: string): Fields => {
+  const [label] = Object.keys(row);
+  const isNameless = label !== undefined && (row[label] === '' || row[label] === null);
+  return isNameless ? { ...row, [label]: list === 'triageCategories' ? 'Not Triaged' : 'Not Recorded' } : row;
+};
+
 /** Which lists of the answer stand on each page: one as it is, several each under its name. */
 const pagesOf =
   (...pages: readonly Readonly<Record<string, string>>[]) =>
@@ -48,7 +55,7 @@ const pagesOf =
         // Some services send a single line by itself.
         const found = inside(answer)[name];
         const rows = isRecord(found) ? [found] : listIn(inside(answer), name);
-        return rows.length > 0 ? [[title, rows] as const] : [];
+        return rows.length > 0 ? [[title, rows.map(row => named(row, name))] as const] : [];
       });
       return shown.length === 1 ? shown[0]![1] : Object.fromEntries(shown);
     });
