@@ -186,7 +186,7 @@ export function RegionalComparisonTable() {
       {body()}
       <ShortPager {...pages} label="Regional Comparison" />
       <footer className="so-foot">
-        {rows.length} {grouping.toLowerCase()} · Last refreshed:{' '}
+        {comparison.data ? rows.length : '—'} {grouping.toLowerCase()} · Last refreshed:{' '}
         {comparison.loadedAt ? minuteText(comparison.loadedAt) : '—'}
         <Button size="compact-xs" variant="subtle" disabled={!comparison.data} onClick={save}>
           Download CSV

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { asText, expectList, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { expectAnswer } from '../services/expectAnswer';
@@ -80,7 +80,8 @@ export function usePatients(user: StoredSessionUser) {
     every: FOLLOWING,
     load: async signal => {
       const answer = await askNewAlerts({ signal });
-      return { rows: activeAlerts(answer), total: alertsInAll(answer, true) };
+      const cards = expectList(answer, 'cards', 'alerts');
+      return { rows: activeAlerts({ cards }), total: alertsInAll(answer, true) };
     },
   });
   const mix = useLoaded({
