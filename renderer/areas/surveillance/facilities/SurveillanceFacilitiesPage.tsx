@@ -23,6 +23,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { NO_CARDS } from '../forecast/forecastRules';
 import { NotLoaded } from '../map/MapPanels';
 import { rangeText } from '../map/mapRules';
 import { facilityPoints, facilityTypeIn } from '../map/pointRules';
@@ -376,7 +377,7 @@ export function SurveillanceFacilitiesPage({
         <div>
           <NotLoaded of={[forecast]} what="The forecasts" />
           <PredictiveAnalyticsCard
-            insights={forecast.data ?? NONE}
+            insights={forecast.data ?? (forecast.error ? NO_CARDS : NONE)}
             onViewDetails={onViewDetails}
             selectedDate={period}
             onDateChange={section.choosePeriod}

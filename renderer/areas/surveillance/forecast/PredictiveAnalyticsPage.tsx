@@ -8,6 +8,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { areaOptions } from '../map/areaOptions';
+import { rangeText } from '../map/mapRules';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -163,6 +164,8 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
       trend: answerOf('trend'),
     });
     const risks = outbreakRisks(answerOf('risk'), nameOf);
+    const { from, to } = inside(bodyOf(answerOf('risk')));
+    const riskDays = rangeText({ from: asText(from), to: asText(to) });
     const advice = recommendations(answerOf('insights'), answerOf('risk'), nameOf);
     return (
       <>
@@ -203,6 +206,7 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
               <PredictiveOutbreakRiskCard
                 risks={risks.length > 0 ? risks : [NO_RISK]}
                 period={riskPeriod}
+                days={riskDays}
                 onPeriodChange={setRiskPeriod}
               />,
             )}

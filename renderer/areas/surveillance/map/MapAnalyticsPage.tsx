@@ -64,7 +64,7 @@ interface MapAnalyticsPageProps {
 
 /** The country on a map: where facilities, patients or cases are, down to a district and its facilities. */
 export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPageProps) {
-  const { countryCode, isDistrictScoped, selectedDistrict: ownDistrict, ownRegion } = useGeoScope();
+  const { countryCode, isDistrictScoped, isNationalScope, ownRegion, ...scope } = useGeoScope();
   const boundaries = useCountryBoundaries(countryCode);
   const [layer, setLayer] = useState<MapLayer>(origin === 'facilities' ? 'Facilities' : 'Diseases');
   const [metric, setMetric] = useState<MapMetric>(MAP_LAYER_METRICS[layer][0]);
@@ -73,7 +73,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
   const [period, setPeriod] = useState('last_7_days');
   const [base, setBase] = useState<BaseStyle>(PLAIN);
   const [baseFailed, setBaseFailed] = useState<BaseStyle>();
-  const [district, setDistrict] = useState(isDistrictScoped ? (ownDistrict ?? '') : '');
+  const [district, setDistrict] = useState(isDistrictScoped ? (scope.selectedDistrict ?? '') : '');
   const [village, setVillage] = useState('');
   const [openPlace, setOpenPlace] = useState('');
   const [hover, setHover] = useState<MapHover>();
@@ -111,6 +111,8 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
     () => (district ? undefined : byFigure(areaFigures(districts, counts, reports.data))),
     [district, districts, counts, reports.data],
   );
+  /** A district that somebody may not see would open with zeros. */
+  const maySee = (code: string) => isNationalScope || !reports.data || reports.data.has(code);
   const isByVillage = coloured && district !== '' && Boolean(DISTRICT_METRIC_SOURCES[metric]);
   const isFacilities = layer === 'Facilities';
   const shownPoints = points.data?.points ?? NONE;
@@ -229,7 +231,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
       return true;
     }
     const code = asText(hit('ma-small', 'districts-fill')?.properties.code);
-    if (!code || code === district) return undefined;
+    if (!code || code === district || !maySee(code)) return undefined;
     openDistrict(code);
     return true;
   };
@@ -404,7 +406,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                       label={`Map: ${what} by district, ${days}`}
                       areas={districts}
                       selected={district}
-                      onArea={openDistrict}
+                      onArea={code => maySee(code) && openDistrict(code)}
                       fillOf={code => {
                         const area = figures?.find(each => each.code === code);
                         if (area?.state === 'silent') return 'silent';
@@ -554,7 +556,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                   </Button>
                 </p>
               )}
-              <AreaList figures={figures ?? NONE} onOpen={openDistrict} />
+              <AreaList figures={figures?.filter(({ code }) => maySee(code)) ?? NONE} onOpen={openDistrict} />
             </section>
           )}
           <LayerSummary question={question} place={openVillage?.name ?? openName} rows={activityRows} />

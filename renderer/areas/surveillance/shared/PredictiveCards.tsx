@@ -125,24 +125,29 @@ interface PredictiveOutbreakRiskCardProps {
   /** `isUnknown`: the server told of none, which is no low risk. */
   risks: readonly { label: string; value: number; isUnknown?: boolean }[];
   period: string;
+  /** The days of that period. */
+  days?: string;
   onPeriodChange: (period: string) => void;
 }
 
 export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProps) {
-  const { risks, period, onPeriodChange } = props;
+  const { risks, period, days, onPeriodChange } = props;
   return (
     <PageCard
       title="Outbreak Risk Score"
       tools={
-        <Select
-          size="xs"
-          w={130}
-          aria-label="Period of the risk"
-          allowDeselect={false}
-          data={PREDICTIVE_RISK_PERIODS}
-          value={period}
-          onChange={chosen => chosen && onPeriodChange(chosen)}
-        />
+        <Group gap="xs">
+          <small>{days}</small>
+          <Select
+            size="xs"
+            w={130}
+            aria-label="Period of the risk"
+            allowDeselect={false}
+            data={PREDICTIVE_RISK_PERIODS}
+            value={period}
+            onChange={chosen => chosen && onPeriodChange(chosen)}
+          />
+        </Group>
       }
     >
       <Box role="region" className="pc-risks" tabIndex={0} aria-label="Risk by district">
