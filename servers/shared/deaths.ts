@@ -13,6 +13,20 @@ export type Postmortem = PostmortemEntry & Row;
 export const deathsOf = (call: Call) => call.table<DeathEntry>('deaths');
 export const postmortemsOf = (call: Call) => call.table<PostmortemEntry>('postmortems');
 
+/** What the newborn unit has told of a death is no registration yet. */
+export const isRegistered = (call: Call, patientId: string): boolean =>
+  deathsOf(call)
+    .by('deceasedId', patientId)
+    .some(each => each.isRegistered !== false);
+
+/** Who has died here without anybody having registered it. */
+export const unregisteredDeaths = (call: Call): (Patient & Row)[] =>
+  call
+    .table<Patient>('patients')
+    .by('isDeceased', true)
+    .filter(each => each.facilityId === call.facilityId && !isRegistered(call, each._id)) as (Patient &
+    Row)[];
+
 export function needDeath(call: Call, id: unknown): Death {
   const death = deathsOf(call).need(id);
   return death.facilityId === call.facilityId ? death : refuse(404, 'There is no such death record');

@@ -17,6 +17,7 @@ import {
   needDeath,
   occupantOfBay,
   shownDeath,
+  unregisteredDeaths,
 } from '#servers/shared/deaths';
 import { needRight } from '#servers/shared/rights';
 import { closeStay, endStay, presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
@@ -131,17 +132,10 @@ function change(call: Call<'id'>): Fields {
   return shownDeath(call, deathsOf(call).update(death._id, changes));
 }
 
-/** What the newborn unit has told of a death is no registration yet. */
-const isRegistered = (call: Call, patientId: string): boolean =>
-  deathsOf(call)
-    .by('deceasedId', patientId)
-    .some(each => each.isRegistered !== false);
-
 function pending(call: Call) {
-  const rows = patientsOf(call)
-    .by('isDeceased', true)
-    .filter(each => each.facilityId === call.facilityId && !isRegistered(call, each._id))
-    .sort((a, b) => String(b.deceasedDate ?? '').localeCompare(String(a.deceasedDate ?? '')));
+  const rows = unregisteredDeaths(call).sort((a, b) =>
+    String(b.deceasedDate ?? '').localeCompare(String(a.deceasedDate ?? '')),
+  );
   return listed(
     rows.map(patient => ({
       patient,

@@ -73,6 +73,28 @@ test('a mother with a pack needs attention until somebody writes that it is out'
   expect(await isListed()).toBe(false);
 });
 
+test('what needs attention is as much as the lists that name it, also after somebody has died', async () => {
+  const countOf = async (id: string) => {
+    const { items } = await dataOf<{ items: Fields[] }>('/reports/needs-attention');
+    return Number.parseInt(String(items.find(item => item.id === id)?.title), 10);
+  };
+  const lengthOf = async (address: string, name?: string) => {
+    const data = await dataOf<Fields>(address);
+    return (name ? (data[name] as unknown[]) : (data as unknown as unknown[])).length;
+  };
+  const { facilityId } = await world.signIn('admin');
+  const patients = await world.records('ehr', 'patients');
+  const living = patients.find(each => each.facilityId === facilityId && !each.isDeceased)!;
+  const before = Number((await dataOf(`/reports/briefing?from=${today}&to=${today}`)).deaths);
+  await world.put('ehr', 'patients', [
+    { _id: living._id, isDeceased: true, deceasedDate: new Date().toISOString() },
+  ]);
+  expect(await countOf('unregistered deaths')).toBe(await lengthOf('/registry/deaths/pending-registration'));
+  expect((await dataOf(`/reports/briefing?from=${today}&to=${today}`)).deaths).toBe(before + 1);
+  expect(await countOf('critical results')).toBe(await lengthOf('/reports/critical-trend', 'unanswered'));
+  expect(await countOf('discharges')).toBe(await lengthOf('/reports/discharge-queue', 'patients'));
+});
+
 test('reports and the entries of forms are for those who have the right to them', async () => {
   expect((await ask('/reports/summary', { as: 'nurse' })).status).toBe(403);
   expect((await ask('/department-reports', { as: 'nurse' })).status).toBe(403);

@@ -4,7 +4,8 @@ import type { Fields } from '#servers/kit/table';
 import { bedNights } from '#servers/sample/bedNights';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
-import { died, presentStays } from '#servers/shared/census';
+import { presentStays } from '#servers/shared/census';
+import { deathsOf, unregisteredDeaths } from '#servers/shared/deaths';
 import { needsAttention } from '#servers/shared/reports/attention';
 import {
   bedsHere,
@@ -83,9 +84,15 @@ function summary(call: Call, days: ReportDays): Fields {
   };
 }
 
+/** Those of the register, and those that still have to get into it. */
+const deathsIn = (call: Call, { isIn }: ReportDays): number =>
+  deathsOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(each => each.isRegistered !== false && isIn(each.dateOfDeath)).length +
+  unregisteredDeaths(call).filter(({ deceasedDate }) => isIn(deceasedDate)).length;
+
 function briefing(call: Call, days: ReportDays): Fields {
   const { admissions, discharges } = admissionsAndDischarges(call, days);
-  const since = startOfDay(days.from, call.query.tz);
   const births = call
     .table<{ dateOfBirth?: string; recordType: string; facilityId: string }>('births')
     .by('facilityId', call.facilityId)
@@ -96,7 +103,7 @@ function briefing(call: Call, days: ReportDays): Fields {
     outpatientVisits: visitsIn(call, days, 'OPD').length,
     operations: theatres(call, days).totalCases,
     births: births.length,
-    deaths: died(call, since).filter(({ deceasedDate }) => days.isIn(deceasedDate)).length,
+    deaths: deathsIn(call, days),
     revenue: revenueMix(call, days).total,
   };
 }

@@ -1,7 +1,6 @@
 import type { Call } from '../../kit/routes';
-import type { Patient } from '../../sample/patients';
 import { invoicesOf, isLate, todayOf } from '../billing/invoices';
-import { deathsOf } from '../deaths';
+import { unregisteredDeaths } from '../deaths';
 import { statusOf } from '../emergencyVisits';
 import { openCriticals } from '../laboratoryCriticals';
 import { casesOf, deadlinesOf } from '../referrals/cases';
@@ -27,34 +26,42 @@ const HOUR = 3_600_000;
 const RANK = { critical: 0, high: 1, normal: 2 };
 const LONG_WAIT = 60;
 
+/** What has no beginning stands behind what has. */
+const timeOf = ({ since }: AttentionItem) => Date.parse(since ?? '') || Number.MAX_SAFE_INTEGER;
 const oldest = (moments: readonly unknown[]): string | undefined =>
   moments.filter(Boolean).map(String).sort()[0];
 const some = (count: number, one: string, many: string) => (count === 1 ? `1 ${one}` : `${count} ${many}`);
 
-/** The shifts of the next day that have too few people. */
+/** "1 Jan" */
+const dayText = (day: string) =>
+  new Date(`${day}T12:00:00Z`).toLocaleDateString('en-GB', {
+    ...{ day: 'numeric', month: 'short', timeZone: 'UTC' },
+  });
+
+/** The shifts of now and of the next day that have too few people. */
 function emptyShifts(call: Call): AttentionItem[] {
   const now = new Date().toISOString();
   const tomorrow = new Date(Date.now() + 24 * HOUR).toISOString();
   const open = livePlaces(call, () => true).filter(
-    each => !each.assignedNurseId && each.shiftStart > now && each.shiftStart <= tomorrow,
+    each => !each.assignedNurseId && each.shiftEnd > now && each.shiftStart <= tomorrow,
   );
-  return [...groupsOf(open, each => `${each.unitId} ${each.shiftDate} ${each.shiftDefinitionId}`)].map(
-    ([id, places]) => {
-      const [place] = places as [(typeof places)[0]];
-      const people = some(
-        places.length,
-        place.roleRequired.toLowerCase(),
-        `${place.roleRequired.toLowerCase()}s`,
-      );
-      return {
-        id: `shift ${id}`,
-        title: `${place.shiftDefinition.label} shift in ${unitName(call, place)} short of ${people}`,
-        severity: 'high',
-        ...{ sourceModule: 'staff', category: 'Staff' },
-        since: place.updatedAt,
-      };
-    },
-  );
+  const keyOf = ({ unitId, shiftDate, shiftDefinitionId, roleRequired }: (typeof open)[0]) =>
+    `${unitId} ${shiftDate} ${shiftDefinitionId} ${roleRequired}`;
+  return [...groupsOf(open, keyOf)].map(([id, places]) => {
+    const [place] = places as [(typeof places)[0]];
+    const people = some(
+      places.length,
+      place.roleRequired.toLowerCase(),
+      `${place.roleRequired.toLowerCase()}s`,
+    );
+    return {
+      id: `shift ${id}`,
+      title: `${place.shiftDefinition.label} shift ${place.shiftStart <= now ? 'now' : `of ${dayText(place.shiftDate)}`} in ${unitName(call, place)} short of ${people}`,
+      severity: 'high',
+      ...{ sourceModule: 'staff', category: 'Staff' },
+      since: place.updatedAt,
+    };
+  });
 }
 
 /** What somebody has to do something about now, the gravest and then the oldest first. */
@@ -81,7 +88,7 @@ export function needsAttention(call: Call): AttentionItem[] {
         'critical result that nobody has answered',
         'critical results that nobody has answered',
       ),
-      ...{ severity: 'critical', sourceModule: 'beds', category: 'Laboratory' },
+      ...{ severity: 'critical', sourceModule: 'beds', category: 'Laboratory', reportTab: 'clinical' },
       since: oldest(criticals.map(({ resultedAt }) => resultedAt)),
     },
   );
@@ -100,20 +107,12 @@ export function needsAttention(call: Call): AttentionItem[] {
     },
   );
   found.push(...emptyShifts(call));
-  const registered = new Set(
-    deathsOf(call)
-      .all()
-      .map(({ deceasedId }) => deceasedId),
-  );
-  const unregistered = call
-    .table<Patient>('patients')
-    .by('isDeceased', true)
-    .filter(each => each.facilityId === call.facilityId && each.diedHere && !registered.has(each._id));
+  const unregistered = unregisteredDeaths(call);
   found.push(
     unregistered.length > 0 && {
       id: 'unregistered deaths',
       title: some(unregistered.length, 'death is not registered', 'deaths are not registered'),
-      ...{ severity: 'high', sourceModule: 'deceased', category: 'Registry' },
+      ...{ severity: 'normal', sourceModule: 'deceased', category: 'Registry' },
       since: oldest(unregistered.map(({ deceasedDate }) => deceasedDate)),
     },
   );
@@ -136,12 +135,8 @@ export function needsAttention(call: Call): AttentionItem[] {
   found.push(
     leaving.length > 0 && {
       id: 'discharges',
-      title: some(
-        leaving.length,
-        'patient waits for discharge papers',
-        'patients wait for their discharge papers',
-      ),
-      ...{ severity: 'normal', sourceModule: 'beds', category: 'Beds & Wards' },
+      title: some(leaving.length, 'patient can go home or is leaving', 'patients can go home or are leaving'),
+      ...{ severity: 'normal', sourceModule: 'beds', category: 'Beds & Wards', reportTab: 'capacity' },
     },
   );
   const today = todayOf(call);
@@ -158,8 +153,5 @@ export function needsAttention(call: Call): AttentionItem[] {
   );
   return found
     .filter(item => item !== false)
-    .sort(
-      (a, b) =>
-        RANK[a.severity] - RANK[b.severity] || String(a.since ?? '~').localeCompare(String(b.since ?? '~')),
-    );
+    .sort((a, b) => RANK[a.severity] - RANK[b.severity] || timeOf(a) - timeOf(b));
 }

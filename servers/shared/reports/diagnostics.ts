@@ -1,6 +1,9 @@
 import type { Call } from '../../kit/routes';
-import type { Row } from '../../kit/table';
+import type { Fields, Row } from '../../kit/table';
 import { requestsOf } from '../laboratory';
+import { openCriticals } from '../laboratoryCriticals';
+import { permission, permissionsOf } from '../rights';
+import { staffNamed } from '../staffPerson';
 import { countsOf, eachDay, groupsOf, percentile, type ReportDays, share } from './days';
 
 const minutes = (from: unknown, to: unknown) => (Date.parse(String(to)) - Date.parse(String(from))) / 60_000;
@@ -66,6 +69,19 @@ export function imagingTurnaround(call: Call, { isIn }: ReportDays) {
   };
 }
 
+/** Who has a dangerous result that nobody has answered, the longest first; for whoever may open these records. */
+function unanswered(call: Call): Fields[] | undefined {
+  const reading = permission('patient', 'read').id;
+  if (!permissionsOf(call, call.user).some(({ id }) => id === reading)) return undefined;
+  return openCriticals(call)
+    .map(({ _id, patientId, patientName, text, room, resultedAt, responsibleDoctorId }) => ({
+      ...{ id: _id, patientId, patientName, result: text, place: room, resultedAt },
+      mrn: call.table('ehr:patients').get(patientId)?.mrn,
+      doctorName: staffNamed(call, responsibleDoctorId)?.name,
+    }))
+    .sort((a, b) => String(a.resultedAt).localeCompare(String(b.resultedAt)));
+}
+
 /** Results that had to be told at once, answered by now or not, on the day on which they were found. */
 export function criticalTrend(call: Call, days: ReportDays) {
   const here = (table: string) => call.table(table).by('facilityId', call.facilityId) as Row[];
@@ -82,5 +98,6 @@ export function criticalTrend(call: Call, days: ReportDays) {
     notAcknowledged: found.filter(({ note }) => !note).length,
     acknowledgedPercent: share(found.filter(({ note }) => note).length, found.length),
     points: eachDay(days).map(date => ({ date, count: byDay.get(date) ?? 0 })),
+    unanswered: unanswered(call),
   };
 }

@@ -27,13 +27,17 @@ export function rosterCoverage(call: Call, days: ReportDays) {
   };
 }
 
+/** Patients with nobody rostered to them who came go before any others; without a roster nobody knows. */
+const loadOf = (ward: { patients: number; isRostered: boolean; patientsPerNurse: number | null }) =>
+  ward.patientsPerNurse ?? (ward.isRostered && ward.patients > 0 ? Number.POSITIVE_INFINITY : -1);
+
 /** Who is at work now, and for how many patients. */
 export function staffingLoad(call: Call, { today }: ReportDays) {
   const now = new Date().toISOString();
   const people = staffHere(call);
-  const onShift = livePlaces(call, () => true).filter(
-    each => each.assignedNurseId && each.shiftStart <= now && each.shiftEnd > now,
-  );
+  const present = livePlaces(call, () => true).filter(each => each.shiftStart <= now && each.shiftEnd > now);
+  const onShift = present.filter(each => each.assignedNurseId);
+  const rostered = new Set(present.map(({ unitId }) => unitId));
   const isAway = (id: string) =>
     call
       .table<Leave>('ehr:leave-requests')
@@ -50,21 +54,22 @@ export function staffingLoad(call: Call, { today }: ReportDays) {
   );
   const wards = [...groupsOf(bedsHere(call), ({ wardId }) => wardId)].map(([wardId, [bed]]) => {
     const nurses = onShift.filter(({ unitId }) => unitId === wardId).length;
+    const isRostered = rostered.has(wardId);
     const inBeds = patients.get(wardId)?.length ?? 0;
     return {
-      ...{ wardId, name: bed!.wardName, patients: inBeds, nurses },
+      ...{ wardId, name: bed!.wardName, patients: inBeds, nurses, isRostered },
       patientsPerNurse: nurses > 0 ? Math.round((10 * inBeds) / nurses) / 10 : null,
     };
   });
   // Only wards with a roster tell how many patients one nurse has.
-  const rostered = wards.filter(({ nurses }) => nurses > 0);
-  const sum = (name: 'patients' | 'nurses') => rostered.reduce((all, ward) => all + ward[name], 0);
+  const staffed = wards.filter(({ isRostered }) => isRostered);
+  const sum = (name: 'patients' | 'nurses') => staffed.reduce((all, ward) => all + ward[name], 0);
   return {
     totalStaff: people.length,
     onDuty: new Set(onShift.map(({ assignedNurseId }) => assignedNurseId)).size,
     onLeave: people.filter(({ _id, userId }) => isAway(_id) || isAway(userId)).length,
     patientNurseRatio: sum('nurses') > 0 ? Math.round((10 * sum('patients')) / sum('nurses')) / 10 : null,
-    wards: wards.sort((a, b) => (b.patientsPerNurse ?? -1) - (a.patientsPerNurse ?? -1)),
+    wards: wards.sort((a, b) => loadOf(b) - loadOf(a)),
   };
 }
 

@@ -100,7 +100,8 @@ export function NeedsAttentionCard({ section, onNavigate, onSwitchTab }: NeedsAt
     >
       <Rows label="Needs attention" rows={showsAll ? items : items.slice(0, FIRST)}>
         {item => {
-          const place = pageOf(item.sourceModule)?.label ?? inWords(item.category ?? item.sourceModule);
+          const page = item.reportTab ? undefined : pageOf(item.sourceModule);
+          const place = page?.label ?? inWords(item.category ?? item.sourceModule);
           const age = item.since ? ageSince(item.since) : '';
           return (
             <Row

@@ -1,4 +1,8 @@
-import type { Fields } from '#core/kit/answers';
+import { asText, type Fields, listOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import type { Navigate } from '#ui/shell/views';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
 import { AnalyticsChartCard } from '../analytics/AnalyticsChartCard';
 import { AdmissionsMixChart, CriticalTrendChart, RegistrationsChart } from '../analytics/charts';
 import { RankedBarList } from '../analytics/rankedLists';
@@ -33,8 +37,39 @@ const Colours = () => (
   </>
 );
 
+const UNANSWERED: Column<Fields>[] = [
+  { id: 'patient', title: 'Patient', value: row => asText(row.patientName), whole: true },
+  { id: 'mrn', title: 'Number', value: row => asText(row.mrn) || '—', width: 110 },
+  { id: 'place', title: 'Where', value: row => asText(row.place), whole: true },
+  { id: 'result', title: 'Result', value: row => asText(row.result), whole: true },
+  { id: 'since', title: 'Known since', value: row => formatDateTime(asText(row.resultedAt)) },
+  { id: 'doctor', title: 'Doctor', value: row => asText(row.doctorName) || '—' },
+];
+
+/** Who is in danger while nobody has taken note, the longest first: somebody has to call. */
+function Unanswered({ rows, onNavigate }: { rows: readonly Fields[]; onNavigate?: Navigate }) {
+  if (rows.length === 0) return null;
+  return (
+    <div className="ra-whole">
+      <AnalyticsCard title={`Critical results that nobody has answered: ${rows.length}`} time="now" flush>
+        <DataTable
+          label="Critical results that nobody has answered"
+          rows={rows}
+          columns={UNANSWERED}
+          rowKey={row => asText(row.id)}
+          onOpen={row =>
+            onNavigate?.('patientDetails', { _id: asText(row.patientId), name: asText(row.patientName) })
+          }
+          critical={() => true}
+          pageSize={5}
+        />
+      </AnalyticsCard>
+    </div>
+  );
+}
+
 /** What brings people here, and what is done for them. */
-export function ClinicalTab({ period }: ReportTabProps) {
+export function ClinicalTab({ period, onNavigate }: ReportTabProps) {
   const visits = useReportFields('clinical:visits', reportsApi.getEncountersByType, period);
   const diagnoses = useReportRows(
     'clinical:diagnoses',
@@ -54,6 +89,7 @@ export function ClinicalTab({ period }: ReportTabProps) {
   const notes = numberOf(critical.data, 'notAcknowledged');
   return (
     <div className="ra-grid ra-halves">
+      <Unanswered rows={listOf<Fields>(critical.data?.unanswered)} onNavigate={onNavigate} />
       <div className="ra-whole">
         <AnalyticsCard title="Encounters by type" section={visits}>
           {data => (

@@ -40,7 +40,14 @@ export function RegistryTab({ period }: ReportTabProps) {
 
 function Births({ period }: ReportTabProps) {
   const births = useSeries('births', query => registryService.getBirthsDailySeries(query), period);
-  return <Series title="Births" what="born" colour={CHART_THEME.positive} {...{ section: births, period }} />;
+  return (
+    <Series
+      title="Births"
+      what="born in this period"
+      colour={CHART_THEME.positive}
+      {...{ section: births, period }}
+    />
+  );
 }
 
 function Deaths({ period }: ReportTabProps) {
@@ -56,7 +63,7 @@ function Deaths({ period }: ReportTabProps) {
         <ActionError of={file} />
         <Series
           title="Deaths"
-          what="died"
+          what="died in this period and are registered"
           colour={CHART_THEME.alert}
           {...{ section: deaths, period }}
           actions={[
@@ -95,7 +102,7 @@ function Series({ title, what, colour, section, period: { from, to }, actions }:
   return (
     <AnalyticsChartCard
       title={title}
-      subtitle={total === undefined ? undefined : `${total.toLocaleString('en')} ${what} in this period`}
+      subtitle={total === undefined ? undefined : `${total.toLocaleString('en')} ${what}`}
       section={section}
       rows={rowsOf}
       columns={[...columns]}
