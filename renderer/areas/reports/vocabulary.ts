@@ -7,15 +7,6 @@ export const WORKFORCE_PERIODS = [
   { value: '90', label: 'Last 90 days', days: 90 },
 ] as const;
 
-/** Why nobody worked a shift. */
-export const UNCOVERED_SHIFT_REASONS = vocabulary({
-  AWAITING_ASSIGNMENT: ['Never filled'],
-  VACATED_BY_UNAVAILABILITY: ['Freed by an absence'],
-  NO_SHOW: ['Nobody turned up'],
-  POST_CALLOUT_REST: ['Freed after a callout'],
-  UNKNOWN: ['Reason not recorded'],
-});
-
 /** Whether a facility has a feature, and who decided it. */
 export const FEATURE_STATE_LABELS = vocabulary({
   enabled: ['On', 'good'],

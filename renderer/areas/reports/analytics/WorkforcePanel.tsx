@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { UNCOVERED_REASONS } from '#areas/staff/vocabulary';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { useKept } from '#ui/data/useKept';
@@ -11,7 +12,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { CHART_THEME } from '../shared/chartTheme';
 import type { CoverageTone } from '../shared/reportFormats';
-import { UNCOVERED_SHIFT_REASONS, WORKFORCE_PERIODS } from '../vocabulary';
+import { WORKFORCE_PERIODS } from '../vocabulary';
 import {
   nightsOf,
   rangeText,
@@ -178,7 +179,7 @@ function Reasons({ of, loading }: { of: WorkforceFigures['coverage']; loading: b
     <ul className="ra-units ra-padded" style={{ '--ra-colour': CHART_THEME.primary } as CSSProperties}>
       {reasons.map(({ reason, count }) => (
         <li key={reason}>
-          <span>{UNCOVERED_SHIFT_REASONS.label(reason)}</span>
+          <span>{UNCOVERED_REASONS.label(reason)}</span>
           <b>{count}</b>
           <span className="ra-bar">
             <i style={{ width: `${Math.round((count / most) * 100)}%` }} />

@@ -11,6 +11,7 @@ test('without any answer it is whole, with zeros, and names what is missing', ()
   const html = briefingHtml({}, { facility: '', now });
   expect(html).toContain('Hospital — Executive Briefing Report');
   expect(html).toContain('As of 15 Mar 2026');
+  expect(html).toContain('Generated: 15 Mar 2026, 09:30');
   expect(cellsOf(html)).toMatchObject({
     'Total Active': '0',
     'Bed Occupancy': '0%',

@@ -32,6 +32,10 @@ const NAMES: Record<keyof BriefingAnswers, string> = {
   caseload: 'the doctors’ caseload',
 };
 
+/** "14:07" */
+const formatClockOfDay = (moment: Date) =>
+  moment.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+
 /** Names and notes come from outside: on paper they are text, whatever they hold. */
 const escaped = (value: unknown): string =>
   String(value ?? '').replace(
@@ -94,7 +98,7 @@ export function briefingHtml(
     from && to
       ? `${formatBriefingDate(from)} — ${formatBriefingDate(to)}`
       : `As of ${formatBriefingDate(now)}`;
-  const stamp = now.toLocaleString('en-GB');
+  const stamp = `${formatBriefingDate(now)}, ${formatClockOfDay(now)}`;
   const buckets = listOf<Fields>(revenue.buckets);
   const doctors = listOf<Fields>(caseload.doctors ?? caseload.data);
   const page = `@page { size: A4 ${landscape ? 'landscape' : 'portrait'}; margin: ${MARGIN}mm ${MARGIN}mm 16mm; }`;

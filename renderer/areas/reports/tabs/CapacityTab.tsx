@@ -52,14 +52,22 @@ export function CapacityTab({ period, onNavigate }: ReportTabProps) {
         <AnalyticsCard title="Beds" time="now" section={beds}>
           {data => {
             const rate = numberOf(data, 'occupancyRate', 'occupancyPercent');
+            const [total, occupied, free] = [
+              numberOf(data, 'totalBeds', 'total'),
+              numberOf(data, 'occupiedBeds', 'occupied'),
+              numberOf(data, 'availableBeds', 'available'),
+            ];
+            // Neither free nor taken: whoever adds the two up would miss them.
+            const others =
+              total === null || occupied === null || free === null ? null : total - occupied - free;
             return (
               <div className="rp-cells">
-                <AnalyticsStatCell label="Beds" value={dash(numberOf(data, 'totalBeds', 'total'))} />
-                <AnalyticsStatCell
-                  label="Occupied"
-                  value={dash(numberOf(data, 'occupiedBeds', 'occupied'))}
-                />
-                <AnalyticsStatCell label="Free" value={dash(numberOf(data, 'availableBeds', 'available'))} />
+                <AnalyticsStatCell label="Beds" value={dash(total)} />
+                <AnalyticsStatCell label="Occupied" value={dash(occupied)} />
+                <AnalyticsStatCell label="Free" value={dash(free)} />
+                {others !== null && others > 0 && (
+                  <AnalyticsStatCell label="Cleaning, reserved, closed" value={dash(others)} />
+                )}
                 <AnalyticsStatCell
                   label="Occupancy"
                   value={dash(rate, '%')}

@@ -80,7 +80,12 @@ const COLUMNS: Column<Fields>[] = [
       const invoices = numberOf(row, 'invoices');
       return twoLines(
         formatAmount2(row.revenueInvoiced),
-        invoices ? `${invoices} invoices · paid ${formatAmount2(row.revenuePaid)}` : undefined,
+        invoices ? (
+          <span className="ra-wraps">
+            <span>{`${invoices} invoices · `}</span>
+            <span>{`paid ${formatAmount2(row.revenuePaid)}`}</span>
+          </span>
+        ) : undefined,
       );
     },
   },

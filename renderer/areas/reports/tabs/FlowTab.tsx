@@ -39,7 +39,6 @@ const WAITS = (target: number): Cell[] => [
   ['Average', ['avgWaitMinutes', 'average'], ' min', value => (value > target ? 'alert' : 'default')],
   ['Half waited less', ['p50', 'median'], ' min'],
   ['Nine of ten waited less', ['p90'], ' min'],
-  ['Visits', ['totalVisits', 'totalPatients', 'total']],
 ];
 
 const FLOW: Cell[] = [
@@ -72,9 +71,9 @@ const turnaround = (title: string, ...names: string[]): Column<Fields>[] => [
     value: row => names.map(name => asText(row[name])).find(Boolean),
     whole: true,
   },
-  { id: 'count', title: 'Reported', value: row => numberOf(row, 'count', 'total') ?? undefined, width: 100 },
-  { id: 'p50', title: 'Half within (h)', value: row => minutes(numberOf(row, 'p50', 'median')), width: 130 },
-  { id: 'p90', title: 'Nine of ten within (h)', value: row => minutes(numberOf(row, 'p90')), width: 180 },
+  { id: 'count', title: 'Reported', value: row => numberOf(row, 'count', 'total') ?? undefined, width: 90 },
+  { id: 'p50', title: 'Half within (h)', value: row => minutes(numberOf(row, 'p50', 'median')), width: 90 },
+  { id: 'p90', title: 'Nine of ten within (h)', value: row => minutes(numberOf(row, 'p90')), width: 110 },
 ];
 const LABORATORY = turnaround('Test', 'test', 'testName', 'name', 'type');
 const IMAGING = turnaround('Examination', 'modalityName', 'modality', 'name', 'type');
@@ -97,13 +96,15 @@ function Turnaround(props: {
       flush
     >
       {data => (
-        <DataTable
-          label={title}
-          rows={rowsOf(data)}
-          columns={columns}
-          rowKey={row => asText(row.test ?? row.modality ?? row.name)}
-          pageSize={8}
-        />
+        <div className="ra-dense">
+          <DataTable
+            label={title}
+            rows={rowsOf(data)}
+            columns={columns}
+            rowKey={row => asText(row.test ?? row.modality ?? row.name)}
+            pageSize={8}
+          />
+        </div>
       )}
     </AnalyticsCard>
   );

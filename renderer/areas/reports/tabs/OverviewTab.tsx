@@ -38,9 +38,9 @@ export function OverviewTab(props: ReportTabProps) {
             { id: 'value', title: 'Occupied %', value: row => row.value },
           ]}
           summary={rows => `Bed occupancy went from ${rows[0]?.value} % to ${rows.at(-1)?.value} %.`}
-          height={236}
+          height={290}
         >
-          {rows => <OccupancyTrendChart data={rows} threshold={bedOccupancyEscalate} height={236} />}
+          {rows => <OccupancyTrendChart data={rows} threshold={bedOccupancyEscalate} height={290} />}
         </AnalyticsChartCard>
         <NeedsAttentionCard {...{ section: attention, onNavigate, onSwitchTab }} />
         <CapacityByUnitCard {...{ section: units, onNavigate }} />

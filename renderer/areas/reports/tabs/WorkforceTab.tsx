@@ -1,4 +1,5 @@
 import { asText, type Fields } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { expectFields } from '../analytics/analyticsRules';
@@ -21,13 +22,30 @@ const count = (title: string, ...names: string[]): Column<Fields> => ({
 const WARDS: Column<Fields>[] = [
   { id: 'name', title: 'Ward', value: row => asText(row.name ?? row.wardName) },
   count('Patients', 'patients', 'patientCount'),
-  count('Nurses on shift', 'nurses', 'nurseCount'),
+  {
+    ...count('Nurses on shift', 'nurses', 'nurseCount'),
+    cell: row => {
+      if (row.isRostered === false) return <span className="ra-quiet">no roster</span>;
+      const nurses = numberOf(row, 'nurses', 'nurseCount');
+      const isAlone = nurses === 0 && (numberOf(row, 'patients', 'patientCount') ?? 0) > 0;
+      return isAlone ? <Tag color="critical">nobody</Tag> : nurses;
+    },
+  },
   count('Patients a nurse', 'patientsPerNurse', 'ratio'),
 ];
 
 const DOCTORS: Column<Fields>[] = [
-  { id: 'name', title: 'Doctor', value: row => asText(row.name) },
-  { id: 'specialization', title: 'Specialization', value: row => asText(row.specialization) },
+  {
+    id: 'name',
+    title: 'Doctor',
+    value: row => asText(row.name),
+    cell: row => (
+      <span className="rp-indicator">
+        <span>{asText(row.name)}</span>
+        <small>{asText(row.specialization)}</small>
+      </span>
+    ),
+  },
   count('Patients', 'activePatients'),
   count('Responsible', 'primaryCount'),
   count('Consulting', 'consultingCount'),
@@ -65,12 +83,14 @@ export function WorkforceTab(_props: ReportTabProps) {
                   value={shown(numberOf(data, 'patientNurseRatio'))}
                 />
               </div>
-              <DataTable
-                label="Staffing load"
-                rows={pickArray<Fields>(data, 'wards', 'units')}
-                columns={WARDS}
-                rowKey={row => asText(row.wardId ?? row.name)}
-              />
+              <div className="ra-dense">
+                <DataTable
+                  label="Staffing load"
+                  rows={pickArray<Fields>(data, 'wards', 'units')}
+                  columns={WARDS}
+                  rowKey={row => asText(row.wardId ?? row.name)}
+                />
+              </div>
             </>
           )}
         </AnalyticsCard>
@@ -83,13 +103,16 @@ export function WorkforceTab(_props: ReportTabProps) {
           flush
         >
           {data => (
-            <DataTable
-              label="Doctor caseload"
-              rows={pickArray<Fields>(data, 'doctors', 'data')}
-              columns={DOCTORS}
-              rowKey={row => asText(row.doctorId ?? row.name)}
-              pageSize={12}
-            />
+            <div className="ra-dense">
+              <DataTable
+                label="Doctor caseload"
+                rows={pickArray<Fields>(data, 'doctors', 'data')}
+                columns={DOCTORS}
+                rowKey={row => asText(row.doctorId ?? row.name)}
+                people
+                pageSize={12}
+              />
+            </div>
           )}
         </AnalyticsCard>
       </div>
