@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { levelAuthorityService } from '#core/access/policyServices';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -8,6 +9,7 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PersonAccess } from './access/PersonAccess';
 import { SyncConflictLog } from './audit/SyncConflictLog';
+import { FacilityDepartmentsPanel } from './departments/FacilityDepartmentsPanel';
 import { FacilityFeaturesPage } from './features/FacilityFeaturesPage';
 import { ClinicalFormsSettingsPanel } from './settings/ClinicalFormsSettingsPanel';
 import { FacilityBillingPanel } from './settings/FacilityBillingPanel';
@@ -143,4 +145,27 @@ test('settings are saved line by line, and a refused form goes back to what the 
   await expect.element(page.getByText('CONTINUATION_SHEET: Made to fail with 422')).toBeVisible();
   await expect.element(sheet).toBeChecked();
   await expect.element(triage).not.toBeChecked();
+});
+
+test('a day that nobody can read does not make an exception stay for good', async () => {
+  ({ world, user } = await startWork('platform'));
+  const { rows } = await levelAuthorityService.listFacilities({ search: 'Waigani' });
+  await render(
+    <VeltoProvider>
+      <FacilityDepartmentsPanel facility={rows[0]!} user={user} setError={() => {}} setNotice={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByPlaceholder(/^Search all departments/).fill('paed');
+  await button(/^Override… Paediatrics/).click();
+  await page.getByRole('combobox', { name: 'Override' }).click();
+  await page.getByRole('option', { name: 'Force enable (exception)' }).click();
+  await page.getByLabelText('Reason').fill('A paediatrician works here until March');
+  await page.getByLabelText('Until (optional)').fill('31022099');
+  await button('Apply').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  const writes = async () => (await world.requests()).filter(({ method }) => method === 'PUT').length;
+  expect(await writes()).toBe(0);
+  await page.getByLabelText('Until (optional)').fill('31032099');
+  await button('Apply').click();
+  await expect.poll(writes).toBe(1);
 });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { DateInput } from '../inputs/DateInput';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ChangePreview } from './ChangePreview';
 
@@ -50,4 +51,20 @@ test('only what was looked at can be applied, and after a refusal it is looked a
       [3, 'Circular 12'],
       [3, 'Circular 12'],
     ]);
+});
+
+test('a change for a day that nobody can read is not applied at once', async () => {
+  const apply = vi.fn().mockResolvedValue({});
+  await render(
+    <VeltoProvider>
+      <ChangePreview of={{}} check={async () => ''} apply={apply} ask={{}} submit="Move">
+        {() => <DateInput aria-label="From" max="" value="" />}
+      </ChangePreview>
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Preview' }).click();
+  await page.getByLabelText('From').fill('31022099');
+  await page.getByRole('button', { name: 'Move' }).click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(apply).not.toHaveBeenCalled();
 });

@@ -6,6 +6,7 @@ import { ActionError } from '../data/ActionError';
 import { type Banners, useBannerDraft, useBannerLoad } from '../data/banners';
 import { Loaded } from '../data/Loaded';
 import type { ActionOptions } from '../data/useAction';
+import { holdsRefusedEntry } from '../inputs/typedEntry';
 import { QuestionFields } from './QuestionFields';
 import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from './questions';
 
@@ -124,7 +125,14 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
                       Cancel
                     </Button>
                   )}
-                  <Button loading={draft.busy} onClick={() => draft.submit()}>
+                  <Button
+                    loading={draft.busy}
+                    onClick={event => {
+                      // A day that was refused as it was typed is none: the change would hold at once.
+                      const all = event.currentTarget.closest('section');
+                      if (!all || !holdsRefusedEntry(all)) draft.submit();
+                    }}
+                  >
                     {typeof submit === 'function' ? submit(found) : submit}
                   </Button>
                 </Group>

@@ -17,6 +17,7 @@ import {
   type RequestsProps,
   requestedColumn,
 } from '../levels/RequestCells';
+import { whenEntered } from '../levels/whenEntered';
 import { decisionText } from './departmentRules';
 
 type Decision = 'approve' | 'reject';
@@ -178,7 +179,7 @@ function DepartmentDecision(props: DepartmentDecisionProps) {
         <Button
           color={isApproval ? undefined : 'red'}
           loading={decide.busy}
-          onClick={() => void decide.run()}
+          onClick={whenEntered(decide.run)}
         >
           {isApproval ? 'Approve' : 'Reject'}
         </Button>

@@ -22,6 +22,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
+import { whenEntered } from '../levels/whenEntered';
 import { DEPARTMENT_CATALOGUE_AVAILABILITY, DEPARTMENT_OVERRIDES } from '../vocabulary';
 import { neededReason, runningLine } from './departmentRules';
 
@@ -263,7 +264,7 @@ function LimitEditor({ facility, view, onSaved, onClose, setError, setNotice }: 
         value={reason}
         onChange={event => setReason(event.currentTarget.value)}
       />
-      <Button loading={save.busy} onClick={() => void save.run()}>
+      <Button loading={save.busy} onClick={whenEntered(save.run)}>
         Save limit
       </Button>
       <Button variant="default" disabled={save.busy} onClick={() => guard.leave(onClose)}>
@@ -345,7 +346,7 @@ function OverrideEditor(props: EditorProps & { entry: DepartmentCatalogueEntry }
         </p>
       )}
       <div className="la-buttons">
-        <Button loading={save.busy} onClick={() => void save.run()}>
+        <Button loading={save.busy} onClick={whenEntered(save.run)}>
           Apply
         </Button>
         <Button variant="default" disabled={save.busy} onClick={() => guard.leave(onClose)}>

@@ -22,6 +22,7 @@ import { EffectiveDatePicker } from './EffectiveDatePicker';
 import { importQuestion, importTemplate, importText, needsALook } from './importRules';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { levelName, plural } from './levelRules';
+import { whenEntered } from './whenEntered';
 
 const rowColumns: Column<LevelImportRow>[] = [
   { id: 'line', title: 'Line', value: row => row.line },
@@ -320,7 +321,7 @@ function ImportPreview(props: ImportPreviewProps) {
             <Button
               disabled={count === 0 || (error > 0 && !skipErrors)}
               loading={apply.busy}
-              onClick={() => void ask()}
+              onClick={whenEntered(ask)}
             >
               Apply import ({count} {plural(count, 'facility', 'facilities')})
             </Button>

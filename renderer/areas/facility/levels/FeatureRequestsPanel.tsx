@@ -12,6 +12,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { DecidedRequest, justificationColumn, type RequestsProps, requestedColumn } from './RequestCells';
+import { whenEntered } from './whenEntered';
 
 type Decision = 'approve' | 'reject';
 
@@ -158,7 +159,7 @@ function FeatureDecision({ request, decision, onClose, onDone, setError, setNoti
         <Button
           color={isApproval ? undefined : 'red'}
           loading={decide.busy}
-          onClick={() => void decide.run()}
+          onClick={whenEntered(decide.run)}
         >
           {isApproval ? 'Approve' : 'Reject'}
         </Button>

@@ -31,6 +31,8 @@ export function LevelEditor({
     : { levelScheme: scheme, serviceLevel: chosen?.levelValue ?? null };
   const isSame = ({ levelValue }: (typeof levels)[number]) =>
     scheme === facility.levelScheme && levelValue === facility.serviceLevel;
+  // Whoever meant a later day sees in the button that none was taken.
+  const from = day ? ` on ${formatDay(day)}` : '';
   const begin = (wanted: string | null) => {
     setScheme(wanted);
     setLevel(null);
@@ -88,7 +90,7 @@ export function LevelEditor({
             placeholder: 'e.g. Ministry gazette 2026/14',
           },
         }}
-        submit={isNone ? 'Take the level away' : `Change level to ${chosen?.levelCode}`}
+        submit={(isNone ? 'Take the level away' : `Change level to ${chosen?.levelCode}`) + from}
         banners={{ setError, setNotice }}
         onFailed={() => void onChanged()}
         onDone={() => {

@@ -14,6 +14,7 @@ import { LevelChangeDiff } from '../shared/LevelChangeDiff';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
 import { levelName } from './levelRules';
 import { DecidedRequest, justificationColumn, type RequestsProps, requestedColumn } from './RequestCells';
+import { whenEntered } from './whenEntered';
 
 const fromName = ({ fromScheme, fromLevel, fromLabel }: LevelRequest) =>
   levelName({ levelScheme: fromScheme, serviceLevel: fromLevel, levelLabel: fromLabel });
@@ -170,7 +171,7 @@ function LevelReview({ request, onDone, setError, setNotice }: LevelReviewProps)
                 <Button
                   color={decision === 'reject' ? 'red' : undefined}
                   loading={decide.busy}
-                  onClick={() => void decide.run(decision)}
+                  onClick={whenEntered(() => decide.run(decision))}
                 >
                   {decision === 'approve' ? `Confirm: change level to ${target}` : 'Confirm rejection'}
                 </Button>

@@ -342,7 +342,8 @@ export function SchemeEditor(props: SchemeEditorProps) {
             describe={problemsText}
             banners={{ setError, setNotice }}
             onTyped={answers => setReason(asText(answers.reason))}
-            onCancel={onClose}
+            // Whoever had typed a reason was asked by then.
+            onCancel={() => (reason.trim() ? onClose() : guard.leave(onClose))}
             onDone={() => {
               guard.saved();
               onSaved();
