@@ -41,6 +41,29 @@ test('every return is counted, and its parts add up to its total', async () => {
   expect(totalOf(malaria.bySpecies, 'diagnoses')).toBe((malaria.totals as Fields).totalCases);
 });
 
+test('two halves of a time make the whole: nobody is lost or counted twice at midnight', async () => {
+  const counts = {
+    ...{ 'ae-monthly': 'totalVisits', 'copd-children': 'totalVisits', 'consultation-clinic': 'newVisits' },
+    ...{
+      'inpatient-tally': 'totalAdmissions',
+      'copd-admission': 'totalDischarges',
+      'monthly-deaths': 'totalDeaths',
+    },
+    ...{ 'pharmacy-daily-stats': 'totalPrescriptions', 'surv1-tally': 'totalTested' },
+  } as const;
+  for (const [id, name] of Object.entries(counts)) {
+    const read = async (start: string, end: string) =>
+      Number((await readGovernmentForm(id as keyof typeof counts, { start, end }))[name]);
+    const whole = await read(days.start, days.end);
+    expect(whole, id).toBeGreaterThan(0);
+    for (const back of [1, 13, 30]) {
+      const cut = addDays(days.end, -back);
+      const halves = (await read(days.start, cut)) + (await read(addDays(cut, 1), days.end));
+      expect(halves, `${id} cut at ${cut}`).toBe(whole);
+    }
+  }
+});
+
 test('returns on violence go to those alone who may have them', async () => {
   const range = { startDate: days.start, endDate: days.end };
   setAuthToken((await world.signIn('pharmacist')).token);
