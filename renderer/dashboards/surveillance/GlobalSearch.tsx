@@ -4,6 +4,7 @@ import { IconSearch } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
 import type { SectionId } from '#areas/surveillance/shared/sections';
+import { useGeoScope } from '#areas/surveillance/shared/useGeoScope';
 import type { Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { entryDetail, entryTitle, placeOfEntry, searchGroups } from './searchRules';
@@ -22,12 +23,13 @@ function followArrows(event: KeyboardEvent<HTMLElement>) {
 
 /** Finds patients, facilities, reports, alerts and programmes from everywhere. */
 export function GlobalSearch({ onOpen }: { onOpen: (section: SectionId, options?: Fields) => void }) {
+  const { countryCode } = useGeoScope();
   const [typed, setTyped] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [settled] = useDebouncedValue(typed.trim(), 350);
   const isLongEnough = typed.trim().length >= 2;
   const search = useLoaded({
-    choice: [settled],
+    choice: [countryCode, settled],
     when: settled.length >= 2,
     load: async signal =>
       searchGroups(await surveillanceApiClient.globalSearch(settled, 'all', 5, { signal })),

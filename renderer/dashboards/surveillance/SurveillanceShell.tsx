@@ -1,6 +1,6 @@
 import { Alert, Button, CloseButton, Group, Select, Text } from '@mantine/core';
 import { IconClipboardPlus, IconLock } from '@tabler/icons-react';
-import { lazy, Suspense, useMemo, useState } from 'react';
+import { lazy, Suspense, useCallback, useMemo, useState } from 'react';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
 import type { SectionId, Sections } from '#areas/surveillance/shared/sections';
 import { formatSurveillanceDate } from '#areas/surveillance/shared/surveillanceDates';
@@ -30,8 +30,6 @@ const captures = import.meta.glob<{ GpCapturePage: React.ComponentType<CapturePr
 const [loadCapture] = Object.values(captures);
 const GpCapturePage = loadCapture && lazy(async () => ({ default: (await loadCapture()).GpCapturePage }));
 
-// The bell loads anew for each new function.
-const fetchSurveillanceNotifications = () => surveillanceApiClient.getNotifications();
 const markSurveillanceNotificationsRead = (ids: string[]) => surveillanceApiClient.markNotificationsRead(ids);
 
 /** Where the person works, and the choice of a country for those who see several. */
@@ -107,6 +105,11 @@ export function SurveillanceShell({
   const { countryCode, isFacilityScope } = useGeoScope();
   const { place, open, back, moveAway } = useSections(table, initialPage);
   const [isCapturing, setIsCapturing] = useState(false);
+  // The bell loads anew for each new function, as for each country.
+  const fetchSurveillanceNotifications = useCallback(
+    () => surveillanceApiClient.getNotifications({ countryCode }),
+    [countryCode],
+  );
   const entries = useMemo(() => entriesFor(isFacilityScope), [isFacilityScope]);
   useAppEvent('velto:open-syndromic-mapping', options => open('syndromic-classification', { ...options }));
   const { section, behind } = place;

@@ -69,7 +69,8 @@ it.each([3, 29])(
         const reading = client.getFacilityLookup({ limit: 5000 });
         const rows = await reading.then(answer => expectList(answer, 'facilities')).catch(() => undefined);
         if (isDown) await world.heal();
-        if (rows) (seen[`${who} ${country}`] ??= new Set()).add(rows.length);
+        const key = `${who} ${country}`;
+        if (rows) seen[key] = (seen[key] ?? new Set()).add(rows.length);
         else expect(isDown, steps.join()).toBe(true);
         const others = Object.keys(localStorage).filter(each => each.includes('_rc_') && !each.includes(id));
         expect(others, steps.join()).toEqual([]);

@@ -83,7 +83,7 @@ export function RegionalComparisonTable() {
       new Blob([comparisonCsv(rows, grouping, columns)], { type: 'text/csv' }),
       `regional-comparison-${grouping.toLowerCase()}-${date}.csv`,
     );
-  const month = new Date().toLocaleDateString('en-GB', { month: 'long', year: 'numeric' });
+  const month = new Date(`${date}T12:00`).toLocaleDateString('en-GB', { month: 'long', year: 'numeric' });
 
   const body = () => {
     if (comparison.loading)

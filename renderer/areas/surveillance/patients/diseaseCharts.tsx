@@ -197,7 +197,6 @@ export function DiseaseMixDonut({
         <svg width={180} height={180} viewBox="0 0 100 100" aria-hidden="true">
           <circle cx={50} cy={50} r={35} fill="none" stroke="#F1F5F9" strokeWidth={10} />
           {arcs.map(({ label, color, start, length }) => (
-            // biome-ignore lint/a11y/noStaticElementInteractions: the list beside it says the same
             <circle
               key={label}
               cx={50}

@@ -84,6 +84,7 @@ export function GeoScopeProvider({ user, children }: GeoScopeProviderProps) {
     setCode(code);
     setKeptName(name ?? '');
     setSelectedDistrict(null);
+    setSelectedFacility(null);
     setLevel('country');
     storeGeoLevel('country');
     storeCountry(code, name);
@@ -146,9 +147,13 @@ export function GeoScopeProvider({ user, children }: GeoScopeProviderProps) {
         }
         if (!current || found.size === 0) return;
         setNames(known => ({ ...known, ...Object.fromEntries(found) }));
-        setCountries([...found].map(([code, name]) => ({ code, name })));
+        // A server may tell only of the country that is looked at: nobody gets stuck in it.
+        setCountries(before => [
+          ...[...found].map(([code, name]) => ({ code, name })),
+          ...before.filter(({ code }) => !found.has(code)),
+        ]);
       },
-      () => current && setCountries(only()),
+      () => current && setCountries(before => (before.length > 0 ? before : only())),
     );
     return () => {
       current = false;

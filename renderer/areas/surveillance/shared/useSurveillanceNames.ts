@@ -33,6 +33,7 @@ const optionsOf = (rows: readonly Named[]) =>
 export function useSurveillanceNames() {
   const { countryCode } = useGeoScope();
   const programmes = useLoaded({
+    choice: [countryCode],
     remember: 'surveillance programme names',
     load: async signal =>
       listOf(
@@ -42,6 +43,7 @@ export function useSurveillanceNames() {
       ).map(named('code', 'programCode')),
   });
   const indicators = useLoaded({
+    choice: [countryCode],
     remember: 'surveillance indicator names',
     load: async signal =>
       listOf(await surveillanceApiClient.listIndicators({ limit: 500 }, { signal }), 'indicators').map(
