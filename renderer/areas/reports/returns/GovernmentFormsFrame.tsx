@@ -125,7 +125,8 @@ function useReturnPeriod({ frequency }: GovernmentFormDefinition) {
   const today = useToday();
   const presets = returnPeriods(frequency, today);
   const lastWhole = presets[1]!;
-  const [code, setCode] = useKept(`government returns ${frequency}`, lastWhole.value);
+  // Only what somebody chose is kept: a page that stays open for weeks would else offer a month that was sent long ago.
+  const [code, setCode] = useKept(`government returns ${frequency}`, '');
   const known = daysOfPeriod(code, presets, today);
   const days = known ?? lastWhole.days!(today);
   return {

@@ -1,7 +1,7 @@
 import type { Fields } from '#core/kit/answers';
 import { FormTable } from './FormTable';
 import type { FormPage } from './forms/formParts';
-import { drawTable, figureText, isUnreportedRate } from './formValues';
+import { drawTable, figureText, isUnreportedRate, uncountedOn } from './formValues';
 import { type GovernmentFormDefinition, preparedAnswer } from './governmentForms';
 import { NationalReportHeader } from './NationalReportHeader';
 import './returns.css';
@@ -31,10 +31,18 @@ export function GovernmentPages(props: GovernmentPagesProps) {
         startDate={startDate}
         endDate={endDate}
       />
+      <Uncounted parts={uncountedOn(page, data ?? {})} />
       <PageBody page={page} answer={answer} />
     </section>
   ));
 }
+
+const Uncounted = ({ parts }: { parts: readonly string[] }) =>
+  parts.length > 0 && (
+    <p className="gr-paper-uncounted" data-keep-together>
+      <b>Not counted: {parts.join(', ')}.</b> What stands there as 0 or empty is not known.
+    </p>
+  );
 
 function PageBody({ page, answer }: { page: FormPage; answer: Fields }) {
   return (

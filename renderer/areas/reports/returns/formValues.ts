@@ -1,6 +1,12 @@
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { reportColumns } from '../shared/reportRows';
-import type { FormColumn, FormFigure, FormTable, GovernmentFormDefinition } from './forms/formParts';
+import type {
+  FormColumn,
+  FormFigure,
+  FormPage,
+  FormTable,
+  GovernmentFormDefinition,
+} from './forms/formParts';
 
 /** The rows of a field. Some services send a single row by itself. */
 export function rowsOf(value: unknown): Fields[] {
@@ -80,6 +86,25 @@ export function drawTable(answer: Fields, table: FormTable): DrawnTable {
   };
 }
 
+const isLeftOut = (answer: Fields, place: string) => (valueAt(answer, place) ?? null) === null;
+/** What the form adds up itself is no part of the answer. */
+const isWorkedOut = (place: string) => place === '' || place.startsWith('sums.');
+
+/** What a printed page shows as 0 or empty though nobody counted it: a ministry would read "no cases". */
+export function uncountedOn({ sections, figures = [] }: FormPage, answer: Fields): string[] {
+  const places = [
+    ...sections.flatMap(({ title = 'the table', list, total = [], figures: lines = [] }) => [
+      ...(list ? [{ label: title, of: list }] : []),
+      ...total.map(of => ({ label: 'the total', of })),
+      ...lines,
+    ]),
+    // A rate without a value says so in its own place.
+    ...figures.filter(({ as }) => as !== 'rate'),
+  ];
+  const absent = places.filter(({ of }) => !isWorkedOut(of) && isLeftOut(answer, of));
+  return [...new Set(absent.map(({ label }) => label))];
+}
+
 /** The figures and lists of a form that an answer leaves out, also those on paper alone: their zeros are nobody's count. */
 export function unreported(
   form: GovernmentFormDefinition,
@@ -95,10 +120,10 @@ export function unreported(
   const parts = new Map<string, { label: string; isOptional?: boolean }>();
   for (const { title, list } of cards) if (list) parts.set(list, { label: title });
   for (const { label, of, as } of figures) {
-    // What the form adds up itself is no part of the answer; a rate without a value says so in its own place.
-    if (!of.startsWith('sums.') && !parts.has(of)) parts.set(of, { label, isOptional: as === 'rate' });
+    // A rate without a value says so in its own place.
+    if (!isWorkedOut(of) && !parts.has(of)) parts.set(of, { label, isOptional: as === 'rate' });
   }
-  const absent = [...parts].filter(([place]) => (valueAt(answer, place) ?? null) === null);
+  const absent = [...parts].filter(([place]) => isLeftOut(answer, place));
   return {
     missing: absent.flatMap(([, { label, isOptional }]) => (isOptional ? [] : [label])),
     isAll: absent.length === parts.size,

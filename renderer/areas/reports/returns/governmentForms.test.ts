@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { drawTable, figureText, unreported } from './formValues';
+import { drawTable, figureText, uncountedOn, unreported } from './formValues';
 import { governmentFormOf, pageName, preparedAnswer, printFileName } from './governmentForms';
 import { formatReportPeriod, periodDays, periodSpan, returnPeriods } from './reportDays';
 
@@ -110,6 +110,19 @@ test('what the server left out is named, and an answer without any of it is none
   // Only the paper counts new cases.
   const leprosy = { totals, byType: [], byClassification: [], byAgeGender: [] };
   expect(unreported(governmentFormOf('leprosy-monthly')!, leprosy).missing).toEqual(['New Cases']);
+});
+
+test('paper that goes out alone says what on it was not counted', () => {
+  const [daily, ages] = governmentFormOf('ae-monthly')!.pages;
+  expect(uncountedOn(daily!, { ageGroupGender: [] })).toEqual(['the table', 'the total']);
+  expect(uncountedOn(ages!, { ageGroupGender: [] })).toEqual([]);
+  const [births] = governmentFormOf('maternal-indicators')!.pages;
+  const answer = {
+    deliveries: { totalBirths: 0, liveBirths: 0, stillbirths: 0 },
+    ancCoverage: {},
+    byApgar: [],
+  };
+  expect(uncountedOn(births!, answer)).toEqual(['Caesarean', 'By Birth Weight']);
 });
 
 test('a file says its form, its days and its pages', () => {
