@@ -45,7 +45,7 @@ test('a stay: charged, billed, a wrong line credited, paid by deposit and instal
   expect(first).toMatchObject({ status: 'pending', patientId: deposit!.patientId });
 
   await section(page, 'Credit Notes');
-  await button(page, 'Raise Credit Note').click();
+  await button(page, '+ Raise Credit Note').click();
   const crediting = page.getByRole('dialog');
   await crediting.getByRole('combobox', { name: 'Original Invoice' }).fill(String(first!.invoiceNumber));
   await page.getByRole('option').first().click();
@@ -79,7 +79,7 @@ test('a stay: charged, billed, a wrong line credited, paid by deposit and instal
 
   const soon = new Date(Date.now() + 10 * 86_400_000).toLocaleDateString('en-GB');
   await section(page, 'Payment Plans');
-  await button(page, 'Create Plan').click();
+  await button(page, '+ Create Plan').click();
   const planning = page.getByRole('dialog');
   await planning.getByRole('combobox', { name: 'Invoice' }).fill(String(bill.invoiceNumber));
   await page.getByRole('option').first().click();

@@ -20,7 +20,7 @@ test('a trial finds its participant, her doctor sees it, and a dataset leaves wi
   const held = (table: string) => world.records<Fields>('ehr', table);
 
   // The coordinator registers the trial and counts who fits.
-  await button(page, 'New trial').click();
+  await button(page, '+ New trial').click();
   await page.getByLabel('Trial title').fill('Walking after a stroke');
   await page.getByLabel('Protocol number').fill('PNG-ST-09');
   await button(page, 'Next').click();

@@ -55,7 +55,12 @@ function CartDialog({ patient, onPatient, onDone, onClose }: CartDialogProps) {
       ...(notes.trim() && { notes: notes.trim() }),
       ...(saveAsDraft && { saveAsDraft }),
     });
-  const isEmpty = !patientId || sale.lines.length === 0;
+  const missing = !patientId
+    ? 'Choose a patient first.'
+    : sale.lines.length === 0
+      ? 'Add at least one line item.'
+      : undefined;
+  const isEmpty = missing !== undefined;
   return (
     <Dialog
       title={
@@ -74,10 +79,15 @@ function CartDialog({ patient, onPatient, onDone, onClose }: CartDialogProps) {
           <Button variant="default" onClick={leave} disabled={sale.busy}>
             Cancel
           </Button>
-          <Button variant="default" disabled={isEmpty || sale.busy} onClick={() => generate(true)}>
+          <Button
+            variant="default"
+            disabled={isEmpty || sale.busy}
+            title={missing}
+            onClick={() => generate(true)}
+          >
             Save as draft
           </Button>
-          <Button loading={sale.busy} disabled={isEmpty} onClick={() => generate(false)}>
+          <Button loading={sale.busy} disabled={isEmpty} title={missing} onClick={() => generate(false)}>
             Generate invoice
           </Button>
         </>

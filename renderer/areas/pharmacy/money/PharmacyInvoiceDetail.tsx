@@ -6,6 +6,7 @@ import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -201,8 +202,12 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
           .join(' · ')}
       />
       <p>
-        <PHARMACY_BILLING_STATUSES.Badge of={sheet.status} /> Bill to <b>{sheet.patientName}</b> ·{' '}
-        {identityFacts(sheet.person).join(' · ')}
+        {sheet.status === 'pending' ? (
+          <Tag color="warning">Pending payment</Tag>
+        ) : (
+          <PHARMACY_BILLING_STATUSES.Badge of={sheet.status} />
+        )}{' '}
+        Bill to <b>{sheet.patientName}</b> · {identityFacts(sheet.person).join(' · ')}
       </p>
       <table className="sale-lines">
         <thead>

@@ -8,7 +8,7 @@ import type { Birth } from '../services/birth';
 export function BabyCell({ birth }: { birth: Birth }) {
   const { name, motherName, childNumber, picture, raw } = birth;
   // "Baby of Mere Vuli" names the mother already.
-  const mother = motherName && !name.includes(motherName) && `mother ${motherName}`;
+  const mother = motherName && !name.includes(motherName) && `Mother: ${motherName}`;
   return (
     <PersonCell
       name={nameWithMark(name, raw)}

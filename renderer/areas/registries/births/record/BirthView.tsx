@@ -29,12 +29,14 @@ interface BirthViewProps {
   name: string;
   bloodGroup: string;
   rights: BirthRights;
+  isInUnit: boolean;
 }
 
 const grams = (value?: number) => value !== undefined && `${value.toLocaleString('en')} g`;
 
 /** What the register holds of a birth, what the child was seen for since, and who changed it. */
-export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: BirthViewProps) {
+export function BirthView(props: BirthViewProps) {
+  const { desk, birth, patientId, name, bloodGroup, rights, isInUnit } = props;
   const [isEditing, setEditing] = useState(false);
   const close = () => setEditing(false);
   // One that waits here has no number yet under which it could be changed.
@@ -77,7 +79,11 @@ export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: 
             ]}
           />
         ) : (
-          <p>No birth record is registered here for this child.</p>
+          <p>
+            {isInUnit
+              ? 'No birth record is linked to this NICU admission.'
+              : 'No birth record is registered here for this child.'}
+          </p>
         )}
       </PageCard>
       {patientId && desk === 'doctor' && <ClinicalSummary patientId={patientId} />}

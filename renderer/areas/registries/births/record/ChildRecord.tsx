@@ -261,6 +261,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
           <BirthView
             key={patientId || birth?._id}
             {...{ desk, birth, patientId, rights }}
+            isInUnit={stay !== undefined}
             name={fullName}
             bloodGroup={asText(patient.bloodGroup) || birth?.bloodGroup || ''}
           />
