@@ -1,12 +1,13 @@
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
-import type { Row } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
 import {
   type CodeSet,
   type CodeSetEntry,
   type CodeSetTerm,
   type Crosswalk,
   HUB_KEY,
+  rangesOf,
 } from '../sample/codeSets';
 import { type Facility, governs, needAuthority, needGlobal } from './levels';
 
@@ -150,11 +151,99 @@ export function codesIn(
   ]);
 }
 
+const ICD10_CODE = /^[A-Z]\d\d/;
+
+/** What several codes of ICD-10 are called together: the category that they share, else the stretch that they fill. */
+function stretchOf(codes: readonly string[]): string {
+  const [first = '', ...others] = [...new Set(codes.map(code => code.slice(0, 3)))].sort();
+  return others.length > 0 ? `${first}-${others.at(-1)}` : first;
+}
+
+/** A code as somebody picked it; without a list it is one of ICD-10, or of a list of the facility. */
+interface PickedDiagnosis {
+  code: unknown;
+  codeSetKey?: unknown;
+  name?: unknown;
+}
+
+/**
+ * What a picked code stands for in ICD-10, by which returns count, records are shared and medicines are suggested. Where a
+ * list has one code for many diagnoses, their name decides; without it nobody gets a disease that was not meant.
+ */
+export function icd10Of(call: Call, { code: given, codeSetKey, name }: PickedDiagnosis): string {
+  const code = String(given ?? '').trim();
+  if (!code || codeSetKey === HUB_KEY || (!codeSetKey && ICD10_CODE.test(code))) return code;
+  const keys = codeSetKey
+    ? [String(codeSetKey)]
+    : codeSettingsOf(call)
+        .sets.filter(row => row.isEnabled)
+        .map(row => row.codeSetKey);
+  // A device without a line picks from the version that it has.
+  const versions = keys.flatMap(key => [
+    ...[versionInForce(call, key, call.facilityId)].filter(set => set !== undefined),
+    ...setsOf(call).by('key', key),
+  ]);
+  const entry = versions
+    .flatMap(({ _id }) => entriesOf(call).by('codeSetId', _id))
+    .find(each => each.code === code);
+  if (!entry) return code;
+  const sources = crosswalksOf(call)
+    .by('codeSetId', entry.codeSetId)
+    .filter(({ toCode, reviewStatus }) => toCode === code && reviewStatus !== 'rejected');
+  const whole = `${entry.display.split(',')[0]}, unspecified`;
+  const names = [name, whole].map(text => String(text ?? '').toLowerCase());
+  const named = names.flatMap(text => sources.filter(each => each.fromDisplay.toLowerCase() === text))[0];
+  if (named) return named.fromCode;
+  const codes = sources.length > 0 ? sources.map(({ fromCode }) => fromCode) : rangesOf(entry.range)?.flat();
+  return stretchOf(codes ?? []) || code;
+}
+
+/** The code of a country's list that somebody picked, kept beside the one of ICD-10. */
+interface PickedCode {
+  codeSetKey: string;
+  code: string;
+}
+
+/** How a visit keeps its diagnosis: under ICD-10, with what was picked beside it. */
+export function codedVisit(
+  call: Call,
+  picked: PickedDiagnosis,
+): { icdCode: string; pickedCode?: PickedCode } {
+  const { code, codeSetKey } = picked;
+  const isOfList = Boolean(code && codeSetKey) && codeSetKey !== HUB_KEY;
+  return {
+    icdCode: icd10Of(call, picked),
+    pickedCode: isOfList ? { codeSetKey: String(codeSetKey), code: String(code) } : undefined,
+  };
+}
+
+/** The diagnosis with which somebody leaves, where one was written: from then on the visit counts under it. */
+export function finalDiagnosisOf(call: Call, said: Fields, former: string) {
+  const diagnosis = String(said.finalDiagnosis ?? '').trim();
+  const { finalDiagnosisCode: code, finalDiagnosisCodeSet: codeSetKey } = said;
+  if (!diagnosis || (!code && diagnosis === former)) return {};
+  return { diagnosis, ...codedVisit(call, { code, codeSetKey, name: diagnosis }) };
+}
+
+interface CodedVisit {
+  icdCode: string;
+  pickedCode?: unknown;
+}
+
+/** The code of a visit in a list: the one that was picked there, else what its code of ICD-10 becomes. */
+export function codeInList(
+  { icdCode, pickedCode }: CodedVisit,
+  { key, codes }: { key: string; codes: ReturnType<typeof codesIn> },
+) {
+  const picked = pickedCode as PickedCode | undefined;
+  return (picked?.codeSetKey === key ? codes.get(picked.code) : undefined) ?? codes.get(icdCode);
+}
+
 /** By which list a facility's diagnoses are counted; nothing where that is ICD-10 as it was written. */
 export function countingList(call: Call, wanted: string | undefined) {
   if (wanted === 'WHO_ICD10') return undefined;
   const settings = codeSettingsOf(call);
   const list = wanted ? settings.sets.find(row => row.codeSetKey === wanted) : reportingOf(settings);
   if (!list?.codeSetId || list.codeSetKey === HUB_KEY) return undefined;
-  return { name: list.name, codes: codesIn(call, list.codeSetId) };
+  return { key: list.codeSetKey, name: list.name, codes: codesIn(call, list.codeSetId) };
 }

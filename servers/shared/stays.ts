@@ -6,6 +6,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type FormerBed, leaveBed, type Stay } from './beds';
 import { changeDoctor } from './careTeam';
+import { finalDiagnosisOf } from './codeSets';
 import { endTasks } from './followPatient';
 import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { notify } from './notifications';
@@ -170,5 +171,10 @@ export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): S
   if (fields.dischargeOutcome === 'died') recordDeath(call, left.patientId, endedAt);
   // How somebody was in the ward says nothing of them at home, where nobody has judged it.
   else call.table('patients').update(left.patientId, { condition: '' });
-  return staysOf(call).update(left._id, { ...fields, status: 'discharged', endedAt });
+  const final = finalDiagnosisOf(call, fields, left.diagnosis);
+  const provisionalDiagnosis = left.provisionalDiagnosis ?? left.diagnosis;
+  return staysOf(call).update(left._id, {
+    ...{ ...fields, ...final, provisionalDiagnosis },
+    ...{ status: 'discharged', endedAt },
+  });
 }

@@ -3,10 +3,13 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { codedVisit } from '#servers/shared/codeSets';
 
 interface Diagnosis {
   diagnosisText?: string;
   icdCode?: string;
+  /** The list from which the code was picked, where that is not ICD-10. */
+  codeSetKey?: string;
 }
 
 /** The patient's visit of now: the one that is named, or whose patient waits in the clinic. */
@@ -50,7 +53,10 @@ export function recordConsultation(call: Call) {
   const { visitId, keepOpen, chiefComplaints, diagnoses, soapNotes, ...content } = call.body;
   const patient =
     call.table<Patient>('patients').get(call.body.patientId) ?? refuse(404, 'Patient not found');
-  const found = Array.isArray(diagnoses) ? (diagnoses as Diagnosis[]) : [];
+  const found = (Array.isArray(diagnoses) ? (diagnoses as Diagnosis[]) : []).map(each => ({
+    ...each,
+    ...codedVisit(call, { code: each.icdCode, codeSetKey: each.codeSetKey, name: each.diagnosisText }),
+  }));
   const now = new Date().toISOString();
   const isOver = !keepOpen;
   const [complaint] = Array.isArray(chiefComplaints) ? (chiefComplaints as { description?: string }[]) : [];
@@ -58,7 +64,9 @@ export function recordConsultation(call: Call) {
     ...content,
     ...(chiefComplaints !== undefined && { chiefComplaints }),
     ...(diagnoses !== undefined && { diagnoses: found }),
-    ...(found[0] && { diagnosis: found[0].diagnosisText, icdCode: found[0].icdCode }),
+    ...(found[0] && {
+      ...{ diagnosis: found[0].diagnosisText, icdCode: found[0].icdCode, pickedCode: found[0].pickedCode },
+    }),
     ...(complaint?.description && { reasonForVisit: complaint.description }),
     status: isOver ? 'completed' : 'active',
     isOpenVisit: Boolean(keepOpen),

@@ -7,6 +7,7 @@ import type { Patient } from '#servers/sample/patients';
 import { type EmergencyTriage, emergencyTriages, warningScore } from '#servers/sample/triages';
 import { leaveBed } from '#servers/shared/beds';
 import { changeDoctor } from '#servers/shared/careTeam';
+import { finalDiagnosisOf } from '#servers/shared/codeSets';
 import { newestVitals, numberOf, statusOf } from '#servers/shared/emergencyVisits';
 import { endTasks } from '#servers/shared/followPatient';
 import { takenAt } from '#servers/shared/readings';
@@ -162,7 +163,10 @@ function discharge(call: Call<'id'>): Fields {
   const visit = need(call);
   if (visit.status !== 'active') refuse(422, 'This emergency visit is closed already');
   const { outcome, notes, dischargeInstructions, dispositionDetails } = call.body;
-  const said = { outcome, dischargeNotes: notes, dischargeInstructions, dispositionDetails };
+  const said = {
+    ...{ outcome, dischargeNotes: notes, dischargeInstructions, dispositionDetails },
+    ...finalDiagnosisOf(call, (dispositionDetails ?? {}) as Fields, visit.diagnosis),
+  };
   const word = String(outcome ?? '').toLowerCase();
   // Whoever is admitted stays here until a ward has given them a bed.
   if (word === 'admitted' || word.startsWith('transferred to a ward'))

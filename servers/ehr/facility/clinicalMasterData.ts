@@ -152,7 +152,8 @@ function searchDiagnoses(call: Call) {
     used.set(icdCode, (used.get(icdCode) ?? 0) + 1);
   return paged(found, call.query, {
     limit: 20,
-    show: row => ({ ...row, inUse: used.get(row.icdCode ?? '') ?? 0 }),
+    // Visits without a diagnosis use none.
+    show: row => ({ ...row, inUse: (row.icdCode && used.get(row.icdCode)) || 0 }),
   });
 }
 

@@ -107,6 +107,30 @@ test('facilities follow their country until they choose; what it requires stays 
   expect((await (await person('frontdesk'))('GET', own)).status).toBe(403);
 });
 
+test('what is picked from a country’s list counts under ICD-10, and under its own code', async () => {
+  const { world, person } = await codeSets();
+  const hospital = await person('admin');
+  await hospital('PUT', '/code-set-settings/facility', { preset: 'national' });
+  const doctor = await person('doctor');
+  const [patient] = (await doctor<{ _id: string }[]>('GET', '/patients?limit=1')).data;
+  const save = async (icdCode: string, diagnosisText: string) => {
+    const diagnoses = [{ diagnosisText, icdCode, codeSetKey: 'PNG_MORBIDITY' }];
+    const path = '/outpatient/visits/create-visit/new';
+    const { data } = await doctor('POST', path, { patientId: patient?._id, diagnoses });
+    return (await world.records<Fields>('ehr', 'encounters')).find(each => each._id === data._id);
+  };
+  for (const [picked, name, code] of [
+    ['032', 'Malaria, other', 'B54'],
+    ['032', 'Plasmodium vivax malaria without complication', 'B51.9'],
+    // Nobody gets a disease that was not meant: it is the stretch that stands for them all.
+    ['005', 'Diarrhoea', 'A02-A09'],
+    ['030', 'HIV disease', 'B20-B24'],
+  ] as const)
+    expect(await save(picked, name)).toMatchObject({
+      ...{ icdCode: code, pickedCode: { codeSetKey: 'PNG_MORBIDITY', code: picked } },
+    });
+});
+
 test('past records get their codes in batches, each once', async () => {
   const { person } = await codeSets();
   const hospital = await person('admin');

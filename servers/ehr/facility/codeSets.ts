@@ -231,7 +231,12 @@ export default routes(ehr => {
     const set = setsOf(call).need(entry.codeSetId);
     needKeeper(call, set);
     if (set.isSystemManaged) refuse(409, `${set.name} is kept by the system`);
-    if (call.body.remove === true) return void entriesOf(call).remove(entry._id);
+    if (call.body.remove === true) {
+      // What led to it leads nowhere now, and stands among the diagnoses without a code.
+      for (const { _id, toCode } of crosswalksOf(call).by('codeSetId', set._id))
+        if (toCode === entry.code) crosswalksOf(call).remove(_id);
+      return void entriesOf(call).remove(entry._id);
+    }
     const { display = entry.display, range = entry.range, notes = entry.notes } = call.body;
     const { reviewStatus = entry.reviewStatus } = call.body;
     if (!textOf(display)) refuse(400, 'A code needs a description.');

@@ -11,8 +11,10 @@ import {
   codeSettingsOf,
   codesIn,
   countryDefaultsOf,
+  crosswalksOf,
   entriesOf,
   facilitySettingsOf,
+  hubOf,
   offeredIn,
   presetRows,
   reportingOf,
@@ -166,34 +168,63 @@ function countryDefaults(call: Call<'country'>) {
   return { countryCode: country, sets, available };
 }
 
-/** Codes that begin so come first, then names that do, then the rest; of several lists, the first one leads. */
+/**
+ * Diagnoses with their codes in the lists that clinicians search, each with its code of ICD-10. A list is searched by its
+ * own words and by the diagnoses that lead to it. Codes that begin so come first, then names that do, then the rest.
+ */
 function searchCodes(call: Call) {
   const words = typedWords(call.query.q);
   const text = words.join(' ');
-  const rank = ({ code, display }: CodeSetEntry) =>
+  const rank = ({ code, display }: { code: string; display: string }) =>
     code.toLowerCase().startsWith(text) ? 0 : display.toLowerCase().startsWith(text) ? 1 : 2;
+  const holds = (given: string) => words.every(word => given.toLowerCase().includes(word));
   const entries = entriesOf(call);
+  const hub = hubOf(call);
+  const diagnoses = new Map(entries.by('codeSetId', hub._id).map(each => [each.code, each]));
+  const codeOf = ({ code, display, secondaryCode }: CodeSetEntry, codeSetKey: string, setName: string) => ({
+    ...{ code, display, codeSetKey, setName, printedCode: code, secondaryCode },
+  });
+  const shown = new Set<string>();
   const lists = ownLists(codeSettingsOf(call)).filter(row => row.showInPicker);
-  const hits = lists.flatMap(({ codeSetId, codeSetKey, name: setName }) => {
+  const hits = lists.flatMap(({ codeSetId, codeSetKey, name }) => {
     const called = new Set(
       termsOf(call)
         .by('codeSetId', codeSetId)
-        .filter(({ term }) => words.length > 0 && words.every(word => term.toLowerCase().includes(word)))
+        .filter(({ term }) => words.length > 0 && holds(term))
         .map(({ code }) => code),
     );
-    return entries
+    const own = entries.by('codeSetId', codeSetId);
+    const found = own.filter(row => called.has(row.code) || holds(`${row.code} ${row.display}`));
+    const alone = (row: CodeSetEntry & Row) => ({
+      ...{ rank: rank(row), id: row._id, display: row.display, codes: [codeOf(row, codeSetKey, name)] },
+    });
+    if (codeSetId === hub._id) return found.map(alone).sort((a, b) => a.rank - b.rank);
+    const byCode = new Map(own.map(row => [row.code, row]));
+    const isFound = new Set(found.map(({ code }) => code));
+    const led = crosswalksOf(call)
       .by('codeSetId', codeSetId)
-      .filter(
-        row =>
-          called.has(row.code) || words.every(word => entries.text(row, ['code', 'display']).includes(word)),
-      )
-      .sort((a, b) => rank(a) - rank(b))
-      .map(({ _id: diagnosisId, code, display, secondaryCode }) => ({
-        display,
-        codes: [{ code, display, codeSetKey, setName, diagnosisId, printedCode: code, secondaryCode }],
-      }));
+      .filter(({ reviewStatus }) => reviewStatus === 'approved')
+      .flatMap(({ fromCode, toCode }) => {
+        const [diagnosis, entry] = [diagnoses.get(fromCode), byCode.get(toCode)];
+        if (!diagnosis || !entry) return [];
+        if (!isFound.has(toCode) && !holds(`${fromCode} ${diagnosis.display}`)) return [];
+        const codes = [codeOf(entry, codeSetKey, name), codeOf(diagnosis, hub.key, hub.name)];
+        const best = Math.min(rank(diagnosis), rank(entry));
+        return { rank: best, id: diagnosis._id, display: diagnosis.display, codes };
+      });
+    const reached = new Set(led.map(({ codes }) => codes[0]?.code));
+    return [...led, ...found.filter(({ code }) => !reached.has(code)).map(alone)].sort(
+      (a, b) => a.rank - b.rank,
+    );
   });
-  return { items: hits.slice(0, Number(call.query.limit) || 20) };
+  const items = hits
+    .filter(({ id }) => !shown.has(id) && shown.add(id))
+    .slice(0, Number(call.query.limit) || 20)
+    .map(({ id: diagnosisId, display, codes }) => ({
+      display,
+      codes: codes.map(code => ({ ...code, diagnosisId })),
+    }));
+  return { items };
 }
 
 /** Which lists a facility uses, what a country gives its facilities, and the codes of what was saved before. */

@@ -7,6 +7,7 @@ import { recordedCriticals } from '#servers/sample/criticalResults';
 import type { Encounter } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
 import type { Patient } from '#servers/sample/patients';
+import { icd10Of } from '#servers/shared/codeSets';
 import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
@@ -161,7 +162,10 @@ export default routes(ehr => {
   };
   ehr.patch('/patient-medical-history/conditions/:id', call => {
     const { _id, id, patientId, facilityId, ...changes } = call.body;
-    return call.table('conditions').update(condition(call)._id, changes);
+    const { condition: name, ...row } = condition(call);
+    if (changes.icdCode)
+      changes.icdCode = icd10Of(call, { code: changes.icdCode, name: changes.condition ?? name });
+    return call.table('conditions').update(row._id, changes);
   });
   ehr.delete('/patient-medical-history/conditions/:id', call => {
     call.table('conditions').remove(condition(call)._id);

@@ -9,6 +9,7 @@ import { compareKeys, type Fields, type Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { icd10Of } from '#servers/shared/codeSets';
 import { notify } from '#servers/shared/notifications';
 import { allergiesOf, carersNow, presentEncounter } from '#servers/shared/patientNow';
 import { needRight } from '#servers/shared/rights';
@@ -532,8 +533,16 @@ export default routes(ehr => {
   });
   ehr.resource('/patient-medical-history/:patientId/conditions', {
     table: 'conditions',
-    required: ['condition'],
-    defaults: { status: 'active' },
+    only: ['list', 'read', 'update', 'remove'],
     sample: conditions,
+  });
+  ehr.post('/patient-medical-history/:patientId/conditions', call => {
+    checkRequired(call.body, ['condition']);
+    const { _id, id, icdCode: code, ...fields } = call.body;
+    return call.table('conditions').add({
+      ...{ status: 'active', ...fields, patientId: call.params.patientId },
+      ...(code ? { icdCode: icd10Of(call, { code, name: fields.condition }) } : {}),
+      ...{ facilityId: call.facilityId, createdBy: call.user._id },
+    });
   });
 });

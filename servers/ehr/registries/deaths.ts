@@ -9,6 +9,7 @@ import { deaths } from '#servers/sample/deaths';
 import type { Encounter } from '#servers/sample/encounters';
 import type { NicuStay } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
+import { icd10Of } from '#servers/shared/codeSets';
 import {
   type Death,
   deathsOf,
@@ -73,6 +74,12 @@ function momentOf(value: unknown): string {
 const numberOf = (call: Call) =>
   `DR-${new Date().getUTCFullYear()}-${String(deathsOf(call).size + 1).padStart(4, '0')}`;
 
+/** A cause stands on the certificate under ICD-10, from whatever list it was picked. */
+function withCause(call: Call, { codeSetKey, ...fields }: Fields): Fields {
+  const { causeOfDeathIcdCode: code, causeOfDeath: name } = fields;
+  return code ? { ...fields, causeOfDeathIcdCode: icd10Of(call, { code, codeSetKey, name }) } : fields;
+}
+
 /** One record of a death, whatever told of it first. */
 function enter(call: Call, patientId: string, fields: Fields): Death {
   const known = deathsOf(call).first('deceasedId', patientId);
@@ -91,7 +98,8 @@ function enter(call: Call, patientId: string, fields: Fields): Death {
 function register(call: Call) {
   needRight(call, 'death', 'create', 'Your role may not register deaths');
   checkRequired(call.body, ['deceasedId', 'dateOfDeath', 'causeOfDeath']);
-  const { deceasedId, _id, id, ...fields } = call.body;
+  const { deceasedId, _id, id, ...body } = call.body;
+  const fields = withCause(call, body);
   const patient = patientsOf(call).need(deceasedId);
   const known = deathsOf(call).first('deceasedId', patient._id);
   if (known && known.isRegistered !== false)
@@ -129,7 +137,7 @@ function change(call: Call<'id'>): Fields {
   if (changes.morgueBayId) needFreeBay(call, changes.morgueBayId, death._id);
   if (changes.dateOfDeath && death.deceasedId)
     patientsOf(call).update(death.deceasedId, { deceasedDate: momentOf(changes.dateOfDeath) });
-  return shownDeath(call, deathsOf(call).update(death._id, changes));
+  return shownDeath(call, deathsOf(call).update(death._id, withCause(call, changes)));
 }
 
 function pending(call: Call) {

@@ -171,6 +171,7 @@ function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
       await codeSetsService.saveDhis2Mappings(set._id, mappings, loaded.data);
       await loaded.reload();
       setChanged(undefined);
+      if (typedMapping(typed)) setTyped(NOTHING_TYPED);
       setNote('Mappings saved.');
       logCodeSets('DHIS2_MAPPINGS_SAVED', 'CodeSet', set._id);
     },
@@ -183,6 +184,7 @@ function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
       <p role="status">Loading mappings…</p>
     );
   const rows = changed ?? loaded.data;
+  const last = typedMapping(typed);
   const box = (name: keyof typeof NOTHING_TYPED, label: string, placeholder: string) => (
     <TextInput
       size="xs"
@@ -194,9 +196,8 @@ function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
     />
   );
   const add = () => {
-    const mapping = typedMapping(typed);
-    if (!mapping) return;
-    setChanged([...rows, mapping]);
+    if (!last) return;
+    setChanged([...rows, last]);
     setTyped(NOTHING_TYPED);
   };
   return (
@@ -252,7 +253,7 @@ function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
         {note && <span role="status">{note}</span>}
         {changed && <span>Not saved yet</span>}
         {mayEdit && (
-          <Button size="xs" loading={save.busy} onClick={() => save.run(rows)}>
+          <Button size="xs" loading={save.busy} onClick={() => save.run(last ? [...rows, last] : rows)}>
             Save mappings
           </Button>
         )}

@@ -1,6 +1,7 @@
 import { Button, FileButton, Loader } from '@mantine/core';
 import { IconDownload, IconFileUpload } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
+import { ApiError } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
@@ -8,7 +9,12 @@ import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { saveFile } from '#ui/files/saveFile';
-import { type CodeSetRecord, codeSetsService, importReportOf } from '../services/codeSetsService';
+import {
+  type CodeSetImportReport,
+  type CodeSetRecord,
+  codeSetsService,
+  importReportOf,
+} from '../services/codeSetsService';
 import { logCodeSets } from './codeSetLog';
 import {
   codeListTemplate,
@@ -68,6 +74,10 @@ const reasonOf = (error: unknown) => apiErrorMessage(error, 'the server did not 
 /** The server may have done all of it, and only its answer is missing. */
 const isUnknown = (error: unknown) => isRecord(error) && Boolean(error.isTimeout || error.isOffline);
 
+/** An answer without a single number does not say that anything came in. */
+const saysNothing = ({ rows, inserted, updated, imported, replaced }: CodeSetImportReport) =>
+  rows + inserted + updated + imported + replaced === 0;
+
 async function textOf(file: File): Promise<string> {
   try {
     return await file.text();
@@ -125,6 +135,7 @@ export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
         const answer = await send(set._id, rows, false);
         if (answer.errors.length > 0)
           return refused(summariseImportReport({ ...answer, dryRun: true }, file, kind));
+        if (saysNothing(answer)) throw new ApiError('The answer cannot be read.', { isTimeout: true });
         const report = summariseImportReport({ ...answer, dryRun: false }, file, kind);
         end({ step: 'done', file, rows, report });
         logCodeSets(action, 'CodeSet', set._id);

@@ -301,8 +301,8 @@ export interface Dhis2Config extends Fields {
   orgUnitId: string;
 }
 export const dhis2ConfigOf = (answer: unknown): Dhis2Config => {
-  const found = unwrapCodeSetAnswer(answer);
-  const record = isRecord(found) ? found : {};
+  // Nothing stored is no fault; what cannot be read would be saved over.
+  const record = expectRecord(unwrapCodeSetAnswer(answer) ?? {});
   return {
     ...record,
     dhis2Url: asText(record.dhis2Url),

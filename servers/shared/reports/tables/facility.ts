@@ -5,7 +5,7 @@ import type { BirthEntry } from '../../../sample/births';
 import type { DeathEntry } from '../../../sample/deaths';
 import type { Patient } from '../../../sample/patients';
 import { dischargesIn } from '../../census';
-import { countingList } from '../../codeSets';
+import { codeInList, countingList } from '../../codeSets';
 import { casesOf } from '../../referrals/cases';
 import { livePlaces, unitName } from '../../roster/book';
 import { occupancyByDay, occupancyByWard } from '../beds';
@@ -176,10 +176,10 @@ const discharges: ReportTable = (call, days) =>
 /** Diagnoses of these days by the codes of a list. What has no code there is counted all the same, and says so. */
 const morbidity: ReportTable = (call, days) => {
   const list = countingList(call, call.query.codeSet);
-  const codeOf = ({ icdCode, diagnosis }: Visit) =>
+  const codeOf = (visit: Visit) =>
     list
-      ? (list.codes.get(icdCode) ?? { code: '', display: `No code in ${list.name}` })
-      : { code: icdCode, display: diagnosis };
+      ? (codeInList(visit, list) ?? { code: '', display: `No code in ${list.name}` })
+      : { code: visit.icdCode, display: visit.diagnosis };
   const patients = call.table<Patient>('ehr:patients');
   const visits = visitsIn(call, days);
   const line = (kind: string, code: string, name: string, own: typeof visits) => {

@@ -3,7 +3,7 @@ import { imagingRequestsService } from '#areas/laboratory/services/imagingReques
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
-import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
+import { type DiagnosisOption, icd10CodeOf } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { idOf } from '#core/kit/answers';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
@@ -51,7 +51,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
   const { values, field, tick, change } = draft;
   const views = MODALITIES.find(({ value }) => value === values.modality)?.views ?? [];
   const pickDiagnosis = (text: string, item: DiagnosisOption | null) =>
-    change({ suspectedDiagnosis: text, icd10Code: item?.icdCode ?? '' });
+    change({ suspectedDiagnosis: text, icd10Code: icd10CodeOf(item) });
 
   const modality = (
     <>

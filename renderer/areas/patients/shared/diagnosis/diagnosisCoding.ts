@@ -1,12 +1,9 @@
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
-import type { DiagnosisOption } from './diagnosisOption';
-
-/** The built-in catalogue is no code list of the facility: its key is never sent. */
-const CATALOGUE = 'VELTO_CATALOGUE';
+import { CATALOGUE, type DiagnosisOption } from './diagnosisOption';
 
 type Coded = Partial<Pick<DiagnosisOption, 'icdCode' | 'codeSetKey' | 'secondaryCode'>>;
 
-/** What a saved diagnosis says of its code list, beside its code. */
+/** What a saved diagnosis says of its code list, beside its code. The catalogue is no list of the facility. */
 export function diagnosisCodeFields(option: Coded | null | undefined): {
   codeSetKey?: string;
   secondaryCode?: string;

@@ -33,10 +33,19 @@ export interface DiagnosisOption {
   otherCodes: { setName: string; code: string }[];
 }
 
+/** The general diagnosis list, whose codes are those of ICD-10. */
+export const CATALOGUE = 'VELTO_CATALOGUE';
+
 const keyForm = (text: string) => text.toLowerCase().replace(/\s+/g, '_');
 
+/**
+ * Records keep ICD-10, by which returns count, alerts are raised and medicines are suggested; the server leads from there to
+ * the codes of a country's list. Only a diagnosis that has none is kept by the code of its list.
+ */
 export function toDiagnosisOption(hit: DiagnosisHit): DiagnosisOption {
-  const [first = {}, ...others] = hit.codes ?? [];
+  const codes = hit.codes ?? [];
+  const first = codes.find(({ code, codeSetKey }) => code && codeSetKey === CATALOGUE) ?? codes[0] ?? {};
+  const others = codes.filter(each => each !== first);
   const icdCode = first.code || null;
   const label = (hit.display || first.display || '').trim();
   const alwaysPaired = !first.secondaryRule || first.secondaryRule === 'always';
@@ -54,6 +63,10 @@ export function toDiagnosisOption(hit: DiagnosisHit): DiagnosisOption {
       .map(each => ({ setName: each.setName ?? '', code: each.printedCode || each.code || '' })),
   };
 }
+
+/** For fields that hold ICD-10 and no list beside it. */
+export const icd10CodeOf = (option: DiagnosisOption | null): string =>
+  option?.codeSetKey && option.codeSetKey !== CATALOGUE ? '' : (option?.icdCode ?? '');
 
 /** "J45.9 · ICD-10 · also 493.90 (ICD-9)"; empty for a diagnosis without a code. */
 export function formatDiagnosisCodes(option: DiagnosisOption | null | undefined): string {

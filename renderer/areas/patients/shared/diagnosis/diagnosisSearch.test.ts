@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { codeSetsService } from '#areas/facility/services/codeSetsService';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { hasDiagnosisCopy, refreshDiagnosisOfflineCache, scoreDiagnosisEntry } from './diagnosisCopy';
+import { icd10CodeOf, toDiagnosisOption } from './diagnosisOption';
 import { diagnosisChanges, diagnosisText, withDiagnosis } from './listedDiagnosis';
 import { searchDiagnoses } from './searchDiagnoses';
 
@@ -43,6 +45,24 @@ test('a list that breaks off while it is copied keeps its former entries, and is
   await refreshDiagnosisOfflineCache();
   expect(localStorage.getItem('velto_dx_offline_cache')).toBe(copy);
   expect(localStorage.getItem('velto_dx_offline_meta')).toBe(before);
+});
+
+test('what is picked from a country’s list is kept under ICD-10', async () => {
+  await world.close();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('admin')).token);
+  await codeSetsService.applyPreset('national');
+  setAuthToken((await world.signIn('doctor')).token);
+  const [malaria] = (await searchDiagnoses('malaria, unsp')).options;
+  expect(malaria).toMatchObject({ label: 'Malaria, unspecified', icdCode: 'B54' });
+  expect(malaria?.otherCodes).toEqual([{ setName: 'PNG morbidity tally list', code: '032' }]);
+
+  const codes = [{ code: '032', codeSetKey: 'PNG_MORBIDITY' }];
+  expect(toDiagnosisOption({ display: 'Malaria, other', codes })).toMatchObject({
+    ...{ icdCode: '032', codeSetKey: 'PNG_MORBIDITY' },
+  });
+  expect(icd10CodeOf(toDiagnosisOption({ codes }))).toBe('');
 });
 
 test('the 51st search drops the oldest one', async () => {

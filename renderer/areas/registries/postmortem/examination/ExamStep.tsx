@@ -1,6 +1,7 @@
 import { Text, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
+import { icd10CodeOf } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import {
@@ -97,7 +98,7 @@ function PrimaryCause({ form, bind, readOnly, field }: FieldProps) {
         value={cause}
         onChange={(text, item) => {
           change('primaryCauseOfDeath', text.trim() ? text : null);
-          change('primaryCauseIcdCode', item?.icdCode ?? '');
+          change('primaryCauseIcdCode', icd10CodeOf(item));
         }}
       />
       {chip && <div className="pm-code">{chip}</div>}
