@@ -90,12 +90,14 @@ const isLeftOut = (answer: Fields, place: string) => (valueAt(answer, place) ?? 
 /** What the form adds up itself is no part of the answer. */
 const isWorkedOut = (place: string) => place === '' || place.startsWith('sums.');
 
+const totalOf = (column = 'Total') => (column === 'Total' ? 'the total' : `the total of ${column}`);
+
 /** What a printed page shows as 0 or empty though nobody counted it: a ministry would read "no cases". */
 export function uncountedOn({ sections, figures = [] }: FormPage, answer: Fields): string[] {
   const places = [
-    ...sections.flatMap(({ title = 'the table', list, total = [], figures: lines = [] }) => [
+    ...sections.flatMap(({ title = 'the table', list, columns, total = [], figures: lines = [] }) => [
       ...(list ? [{ label: title, of: list }] : []),
-      ...total.map(of => ({ label: 'the total', of })),
+      ...total.map((of, at) => ({ label: totalOf(columns?.[at + 1]?.label), of })),
       ...lines,
     ]),
     // A rate without a value says so in its own place.

@@ -116,6 +116,9 @@ test('paper that goes out alone says what on it was not counted', () => {
   const [daily, ages] = governmentFormOf('ae-monthly')!.pages;
   expect(uncountedOn(daily!, { ageGroupGender: [] })).toEqual(['the table', 'the total']);
   expect(uncountedOn(ages!, { ageGroupGender: [] })).toEqual([]);
+  const [stays] = governmentFormOf('copd-admission')!.pages;
+  const counted = { totalAdmissions: 2, totalDischarges: 1, admissionsByWard: [], admissionsByType: [] };
+  expect(uncountedOn(stays!, counted)).toEqual(['the total of Deaths', 'Admissions by Source']);
   const [births] = governmentFormOf('maternal-indicators')!.pages;
   const answer = {
     deliveries: { totalBirths: 0, liveBirths: 0, stillbirths: 0 },
