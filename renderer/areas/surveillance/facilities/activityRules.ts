@@ -47,12 +47,17 @@ function tilesIn(source: unknown): Map<string, Told> {
 const averagesIn = (source: unknown): Map<string, string | undefined> =>
   Array.isArray(source)
     ? new Map(
-        source.filter(isRecord).map(item => [nameOf(firstOf(item.key, item.label)), textOf(item.value, 0)]),
+        source
+          .filter(isRecord)
+          .map(item => [
+            nameOf(firstOf(item.key, item.label, item.name)),
+            textOf(item.value, item.count, item.avg, 0),
+          ]),
       )
     : new Map(
         Object.entries(inside(source)).map(([name, item]) => [
           nameOf(name),
-          isRecord(item) ? textOf(item.value, 0) : textOf(item),
+          isRecord(item) ? textOf(item.value, item.avg, item.count, 0) : textOf(item),
         ]),
       );
 
@@ -84,7 +89,7 @@ export function readActivity(answer: unknown): ActivityAnswer {
     tiles: tilesIn(firstOf(fields.tiles, fields.nationalTiles, fields.kpis, fields.stats)),
     summary: inside(fields.summary),
     rows,
-    averages: averagesIn(firstOf(fields.dailyAverages, fields.averages)),
+    averages: averagesIn(firstOf(fields.dailyAverages, fields.averages, fields.dailyAvg, fields.daily)),
     total,
     totalPages: Math.max(1, asNumber(paging.totalPages) ?? Math.ceil(total / PAGE_SIZE)),
   };

@@ -182,11 +182,13 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
           <StatTiles
             flat
             most={7}
-            tiles={averageTiles(activity.data.read).map(({ label, value, style }) => ({
-              label,
-              value,
-              color: style && AVERAGE_COLORS[style],
-            }))}
+            tiles={averageTiles({ averages: activity.data.read.averages, fields: activity.data.fields }).map(
+              ({ label, value, style }) => ({
+                label,
+                value,
+                color: style && AVERAGE_COLORS[style],
+              }),
+            )}
           />
         </PageCard>
       )}

@@ -1,4 +1,4 @@
-import { asNumber, asText, firstOf, inside } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import type { ActivityAnswer } from '../facilities/activityRules';
 
 export interface HeadlineTile {
@@ -43,12 +43,11 @@ const AVERAGES = [
   ['Discharged', ['discharged', 'totaldischarged'], ['avgDischarged', 'discharged'], undefined],
 ] as const;
 
-/** What an average day brings; a dash where nobody tells. */
-export const averageTiles = ({ averages, summary }: Pick<ActivityAnswer, 'averages' | 'summary'>) =>
-  AVERAGES.map(([label, names, fields, style]) => ({
+/** What an average day brings; a dash where nobody tells. Sums of the whole period, which stand in `summary`, are no averages. */
+export const averageTiles = ({ averages, fields }: Pick<ActivityAnswer, 'averages'> & { fields: Fields }) =>
+  AVERAGES.map(([label, names, others, style]) => ({
     label,
     style,
     value:
-      firstOf(...names.map(name => averages.get(name)), ...fields.map(field => asText(summary[field]))) ??
-      '—',
+      firstOf(...names.map(name => averages.get(name)), ...others.map(field => asText(fields[field]))) ?? '—',
   }));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { comparisonCsv, metricColumns, normalizeRegionalComparisonRow } from './comparisonRules';
 import { countText, dailyActivityRow, pagesBeside, ratioValue } from './dailyActivityRules';
+import { averageTiles } from './headlineRules';
 import { programmeSummary, programmesCsv } from './programmeRules';
 
 test('small counts have two digits, unknown ones none', () => {
@@ -115,4 +116,17 @@ test('areas are compared by whatever their server tells', () => {
   expect(comparisonCsv([momase], 'Regions', metricColumns('NCD'))).toBe(
     'REGION,FACILITIES,COVERAGE,NCD,ALERTS,STATUS\n"Momase (north)","—",96,"4","None","Needs Review"',
   );
+});
+
+test('the sum of a period is no daily average', () => {
+  const averages = new Map([['admitted', '213']]);
+  const values = (fields: object) =>
+    Object.fromEntries(
+      averageTiles({ averages, fields: { ...fields } }).map(tile => [tile.label, tile.value]),
+    );
+  expect(values({ summary: { referrals: 900 }, avgReferrals: 27 })).toMatchObject({
+    Admitted: '213',
+    Referrals: '27',
+    Pending: '—',
+  });
 });

@@ -31,6 +31,7 @@ export const OVERVIEW_PERIODS: readonly PeriodPreset[] = [
 
 const FOLLOWING = 60_000;
 const ROWS = 10;
+const LONGEST_WAIT_MS = 1_500;
 
 /** The national picture, or that of an area, for some days. */
 export function useOverview() {
@@ -50,10 +51,12 @@ export function useOverview() {
     choice,
     ask: signal => askOverview({ from, to }, scope, { signal }),
   });
-  // The map and what lies further down would hold the first figures up.
+  // The map and what lies further down would hold the first figures up. They don't wait long for a slow server.
   const [isWhole, setWhole] = useState(false);
   useEffect(() => {
-    if (!parts.loading) startTransition(() => setWhole(true));
+    const show = () => startTransition(() => setWhole(true));
+    const timer = setTimeout(show, parts.loading ? LONGEST_WAIT_MS : 0);
+    return () => clearTimeout(timer);
   }, [parts.loading]);
   const named = { ...scope, period, from, to };
   const mix = useLoaded({
@@ -97,6 +100,7 @@ export function useOverview() {
       const total = paging.map(each => asNumber(each.total)).find(each => each !== undefined);
       return {
         read,
+        fields: body as Fields,
         rows: read.rows.map(dailyActivityRow),
         totalPages: Math.ceil((total ?? read.rows.length) / ROWS),
       };
