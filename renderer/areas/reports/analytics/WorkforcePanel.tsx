@@ -3,6 +3,7 @@ import { rosterService } from '#areas/staff/services/rosterService';
 import { UNCOVERED_REASONS } from '#areas/staff/vocabulary';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
+import { Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -134,6 +135,7 @@ export function WorkforcePanel() {
             <br />
             {rangeText(workforceRange(days))}
           </p>
+          {data && <Oldness from={figures} />}
           {missing.length > 0 && (
             <p className="ra-failed" role="alert">
               {error ? `${apiErrorMessage(error, 'Could not load workforce figures.')} ` : ''}

@@ -21,6 +21,7 @@ import {
 } from './financialRules';
 import type { ReportTabProps } from './reportTabProps';
 import { useRevenueMix } from './sections';
+import { TilesOldness } from './TilesOldness';
 import { useExport } from './useExport';
 
 const MONTHS = 6;
@@ -77,6 +78,7 @@ export function FinancialReportTab({ period, onNavigate }: ReportTabProps) {
   const thisMonth = payers.data?.totalThisMonth;
   return (
     <>
+      <TilesOldness of={[trend, finances.stats]} />
       <FinancialTiles {...finances} onNavigate={onNavigate} />
       <div className="ra-grid ra-halves">
         <AnalyticsChartCard

@@ -13,6 +13,7 @@ import { billingTotals } from './financialRules';
 import { standings } from './overviewRules';
 import type { ReportTabProps } from './reportTabProps';
 import { useNeedsAttention, useReportFields, useRevenueMix, useUnits } from './sections';
+import { TilesOldness } from './TilesOldness';
 import { numberOf, occupancyDays, waitsByHour } from './trendRows';
 
 /** The month at a glance: how the hospital stands to its limits, and what needs somebody now. */
@@ -133,31 +134,40 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
   };
   const report = (id: string) => () => onOpenReport?.(id);
   return (
-    <div className="rp-tiles">
-      {tile('Bed occupancy', summary, before, ['bedOccupancyPercent'], {
-        ...{ unit: '%', most: 100, standing: value => standings.occupancy(Math.round(value), limits) },
-        ...{ way: 'Capacity', open: report('capacity-summary') },
-      })}
-      {tile('Emergency wait', summary, before, ['avgEdWaitMinutes'], {
-        ...{ unit: 'min', most: 60, standing: value => standings.emergencyWait(Math.round(value), limits) },
-        ...{ way: 'Emergency waits', open: report('ed-wait-analysis') },
-      })}
-      {tile('Length of stay', summary, before, ['avgLengthOfStayDays'], {
-        ...{ unit: 'd', most: 10, standing: value => standings.stay(value, limits) },
-        ...{ way: 'Discharges', open: report('discharge-register') },
-      })}
-      {tile('Roster coverage', roster, rosterBefore, ['coveragePercent', 'fillRate', 'coverageRate'], {
-        ...{ unit: '%', most: 100, standing: value => standings.roster(Math.round(value), limits) },
-        ...{ way: 'Workforce', open: () => onSwitchTab?.('workforce') },
-      })}
-      {tile('Collection rate', money, undefined, [], {
-        of: data => billingTotals(data).rate,
-        ...{ unit: '%', most: 100, standing: value => standings.collection(Math.round(value), limits) },
-        ...{ way: 'Collections', time: 'all invoices', open: () => onSwitchTab?.('financial') },
-      })}
-      {tile('Theatre use', theatre, theatreBefore, ['utilisationRate', 'utilisationPercent', 'utilisation'], {
-        ...{ unit: '%', most: 100, way: 'Theatre utilisation', open: report('surgery-utilisation') },
-      })}
-    </div>
+    <>
+      <TilesOldness of={[summary, roster, money, theatre]} />
+      <div className="rp-tiles">
+        {tile('Bed occupancy', summary, before, ['bedOccupancyPercent'], {
+          ...{ unit: '%', most: 100, standing: value => standings.occupancy(Math.round(value), limits) },
+          ...{ way: 'Capacity', open: report('capacity-summary') },
+        })}
+        {tile('Emergency wait', summary, before, ['avgEdWaitMinutes'], {
+          ...{ unit: 'min', most: 60, standing: value => standings.emergencyWait(Math.round(value), limits) },
+          ...{ way: 'Emergency waits', open: report('ed-wait-analysis') },
+        })}
+        {tile('Length of stay', summary, before, ['avgLengthOfStayDays'], {
+          ...{ unit: 'd', most: 10, standing: value => standings.stay(value, limits) },
+          ...{ way: 'Discharges', open: report('discharge-register') },
+        })}
+        {tile('Roster coverage', roster, rosterBefore, ['coveragePercent', 'fillRate', 'coverageRate'], {
+          ...{ unit: '%', most: 100, standing: value => standings.roster(Math.round(value), limits) },
+          ...{ way: 'Workforce', open: () => onSwitchTab?.('workforce') },
+        })}
+        {tile('Collection rate', money, undefined, [], {
+          of: data => billingTotals(data).rate,
+          ...{ unit: '%', most: 100, standing: value => standings.collection(Math.round(value), limits) },
+          ...{ way: 'Collections', time: 'all invoices', open: () => onSwitchTab?.('financial') },
+        })}
+        {tile(
+          'Theatre use',
+          theatre,
+          theatreBefore,
+          ['utilisationRate', 'utilisationPercent', 'utilisation'],
+          {
+            ...{ unit: '%', most: 100, way: 'Theatre utilisation', open: report('surgery-utilisation') },
+          },
+        )}
+      </div>
+    </>
   );
 }
