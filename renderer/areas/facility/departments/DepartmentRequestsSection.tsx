@@ -32,7 +32,8 @@ export function DepartmentRequestsSection({ status, setError, setNotice }: Reque
   const [open, setOpen] = useState<{ id: string; decision: Decision }>();
   const requests = useBannerLoad(setError, {
     view: [status],
-    every: 45_000,
+    // What somebody is deciding must not vanish under their note.
+    every: open ? 0 : 45_000,
     load: () => departmentCatalogService.listRequests(status),
   });
   const columns = useMemo<Column<DepartmentRequest>[]>(

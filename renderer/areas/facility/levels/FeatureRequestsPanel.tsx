@@ -21,7 +21,8 @@ export function FeatureRequestsPanel({ status, setError, setNotice }: RequestsPr
   const [open, setOpen] = useState<{ id: string; decision: Decision }>();
   const requests = useBannerLoad(setError, {
     view: [status],
-    every: 45_000,
+    // What somebody is deciding must not vanish under their note.
+    every: open ? 0 : 45_000,
     load: () => levelAuthorityService.listRequests(status),
   });
   const columns = useMemo<Column<FeatureRequest>[]>(

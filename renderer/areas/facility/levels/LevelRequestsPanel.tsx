@@ -31,7 +31,8 @@ export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProp
   const [openId, setOpenId] = useState<string>();
   const requests = useBannerLoad(setError, {
     view: [status],
-    every: 45_000,
+    // What somebody is deciding must not vanish under their note.
+    every: openId ? 0 : 45_000,
     load: () => levelAuthorityService.listLevelRequests(status),
   });
   const columns = useMemo<Column<LevelRequest>[]>(
