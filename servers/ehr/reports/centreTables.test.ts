@@ -67,6 +67,17 @@ test('the registers agree: whoever went home stands in the census and in the reg
   );
 });
 
+test('returns count what the registers behind them list', async () => {
+  setAuthToken((await world.signIn('admin')).token);
+  const figure = async (id: string, section: string, item: string) =>
+    (await rows(id)).find(row => row.section === section && row.item === item)?.value;
+  const issued = (await rows('blood-usage-register')).length;
+  expect(issued).toBeGreaterThan(0);
+  expect(await figure('blood-transfusion-monthly', 'Totals', 'Total issued')).toBe(issued);
+  const supplies = (await rows('pharmacy-cd-register')).filter(({ movement }) => movement === 'Supply');
+  expect(await figure('pharmacy-daily-stats', 'Totals', 'Controlled drugs')).toBe(supplies.length);
+});
+
 test('a mother who bled is named, and blood whose time has run out is not available', async () => {
   setAuthToken((await world.signIn('admin')).token);
   const mothers = await rows('maternity-safety');

@@ -5,11 +5,14 @@ import { type Sample, sampleId } from '../../kit/sample';
 import type { Fields } from '../../kit/table';
 import type { BirthEntry } from '../../sample/births';
 import type { Unit } from '../../sample/bloodBank';
+import type { ControlledLog } from '../../sample/controlledRegister';
 import { harbour } from '../../sample/facilities';
 import type { Patient } from '../../sample/patients';
 import { enrolmentsOf } from '../enrolments';
 import type { Pregnancy } from '../maternity';
+import { pharmacyOf } from '../pharmacyShelves';
 import { groupsOf, type ReportDays } from '../reports/days';
+import { rowsIn } from '../reports/tables/people';
 import { byAge, bySex, personAt, ranked, uniquePatients } from './people';
 
 const HANDED_OUT = ['dispensed', 'collected', 'completed', 'returned'];
@@ -20,10 +23,9 @@ export function prescriptionsMonth(call: Call, { isIn }: ReportDays): Fields {
     .by('facilityId', call.facilityId)
     .filter(each => each.kind === 'medication' && each.status !== 'cancelled' && isIn(each.createdAt));
   const places = { IPD: 'Ward', ED: 'Emergency', OPD: 'Clinic' } as Record<string, string>;
-  const controlled = call
-    .table('ehr:controlled-logs')
-    .all()
-    .filter(each => each.movementType === 'supply' && isIn(each.createdAt));
+  const controlled = rowsIn<ControlledLog>(call, 'controlled-logs', pharmacyOf(call)).filter(
+    ({ movementType, createdAt, isVoided }) => movementType === 'supply' && !isVoided && isIn(createdAt),
+  );
   return {
     totalPrescriptions: orders.length,
     totalItemsDispensed: orders.filter(({ status }) => HANDED_OUT.includes(String(status))).length,
@@ -63,18 +65,26 @@ export function dosesMonth(call: Call, { isIn }: ReportDays): Fields {
   };
 }
 
+interface Issue {
+  issuedAt: string;
+  bloodUnit?: Partial<Unit>;
+}
+
 const TESTED = ['HIV', 'Hepatitis B', 'Hepatitis C', 'Syphilis'];
 
 export function bloodMonth(call: Call, { isIn }: ReportDays): Fields {
   const units = call.table<Unit>('ehr:blood-bank/units').by('facilityId', call.facilityId);
   const collected = units.filter(({ collectionDate }) => isIn(collectionDate.slice(0, 10)));
-  const issued = units.filter(
-    unit => unit.status === 'issued' && isIn((unit as Fields).issuedAt ?? unit.createdAt),
-  );
+  // A bag that was given is no longer "issued": what went out stands in the ward's records.
+  const issued = rowsIn<Issue>(call, 'blood-issue-records').filter(({ issuedAt }) => isIn(issuedAt));
+  const requests = call.table('ehr:blood-bank/transfusion-requests');
   const matched = call
     .table('ehr:blood-bank/crossmatches')
     .all()
-    .filter(({ createdAt }) => isIn(createdAt));
+    .filter(
+      ({ createdAt, requestId }) =>
+        isIn(createdAt) && requests.get(requestId)?.facilityId === call.facilityId,
+    );
   // What failed a test never goes out.
   const reactive = collected.filter(({ status }) => status === 'discarded').length;
   const groupOf = ({ bloodGroup }: Unit) => bloodGroup.replace('_POS', '+').replace('_NEG', '−');
@@ -87,7 +97,7 @@ export function bloodMonth(call: Call, { isIn }: ReportDays): Fields {
     },
     collection: ranked(collected, groupOf, 'bloodGroup', 'units'),
     screening: { screened: collected.length, reactive, tests: TESTED.join(', ') },
-    usage: ranked(issued, ({ component }) => inWords(component), 'component', 'units'),
+    usage: ranked(issued, ({ bloodUnit }) => inWords(bloodUnit?.component ?? ''), 'component', 'units'),
     crossmatch: {
       total: matched.length,
       compatible: matched.filter(({ result, isCompatible }) => isCompatible ?? result === 'compatible')
