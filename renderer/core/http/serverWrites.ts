@@ -19,6 +19,8 @@ export interface ServerWriteOptions {
   confidential?: boolean;
   /** What lists show of the record until the server has the write; it is never sent. */
   localOnlyFields?: Fields;
+  /** For an act that is a new one however like it an earlier one was. */
+  idempotencyKey?: string;
   /** What its author knew of the record: where that no longer holds, nothing is sent and they are asked. */
   decidedOn?: DecidedOn;
 }

@@ -77,6 +77,7 @@ function Review({ item, onClose, onResolve }: PmiDuplicateReviewModalProps & { i
               </>
             )}
             {decision === 'rejected' && 'They stay two patients, and both count.'}
+            {!decision && 'Choose one of the two below the note.'}
           </span>
           <Button variant="default" onClick={leave}>
             Cancel
@@ -84,7 +85,7 @@ function Review({ item, onClose, onResolve }: PmiDuplicateReviewModalProps & { i
           <Button
             color={decision === 'accepted' ? 'red' : undefined}
             disabled={!decision || saving.running !== undefined || saving.isDone}
-            onClick={() => void saving.decide('decision', { decision, note: note || undefined })}
+            onClick={() => decision && void saving.decide('decision', { decision, note: note || undefined })}
           >
             {saving.running ? 'Saving…' : 'Submit Decision'}
           </Button>

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
-import { decidePair } from '../services/decidePair';
+import { decidePair, type PairDecision } from '../services/decidePair';
 import type { PatientIdentityPair } from '../services/patientIdentityPair';
 
 interface DecisionOptions {
@@ -23,7 +23,7 @@ export function useDecision(
   const leave = useRef<() => void>(undefined);
   useEffect(() => () => leave.current?.(), []);
 
-  const decide = async (name: string, body: object) => {
+  const decide = async (name: string, body: PairDecision) => {
     // State arrives with the next paint: a double click is faster.
     if (isUnderWay.current) return;
     isUnderWay.current = true;

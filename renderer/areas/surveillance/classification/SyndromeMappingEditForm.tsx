@@ -62,8 +62,12 @@ function EditForm(props: SyndromeMappingEditFormProps & { mapping: SyndromeMappi
         <TextInput
           label="ICD Code"
           description={
-            draft.values.code.trim() !== mapping.code &&
-            `Without a mapping of its own, events with ${mapping.code} are refused from then on and counted nowhere.`
+            draft.values.code.trim() !== mapping.code && (
+              <span style={{ color: 'var(--mantine-color-red-8)' }}>
+                Without a mapping of its own, events with {mapping.code} are refused from then on and counted
+                nowhere.
+              </span>
+            )
           }
           {...draft.field('code')}
           onChange={event => draft.change({ code: event.currentTarget.value.toUpperCase() })}

@@ -60,3 +60,13 @@ it('says that a decision may have arrived, and takes the second press for the sa
   await decidePair(shown, { action: 'accept' });
   expect(await held(shown)).toMatchObject({ status: 'accepted' });
 });
+
+it('decides anew what was decided alike before, also where both answers were lost', async () => {
+  const decide = async (action: 'reject' | 'defer') => decidePair(await pairNamed('Joseph Wari'), { action });
+  for (const action of ['reject', 'defer'] as const) {
+    await world.fail({ server: 'surveillance', mode: 'cut', path: '/resolve', times: 1 });
+    await decide(action).catch(() => {});
+  }
+  await decide('reject');
+  expect(await held(await pairNamed('Joseph Wari'))).toMatchObject({ status: 'rejected' });
+});

@@ -279,7 +279,8 @@ export const surveillanceApiClient = {
   getPmiReviewQueue: reads('getPmiReviewQueue'),
   getMpiStats: reads('getMpiStats'),
   // Two reviewers must not decide otherwise without hearing of each other.
-  resolvePmiReview: changes('resolvePmiReview', true),
+  resolvePmiReview: (id: string, fields: object, idempotencyKey?: string) =>
+    surveillanceWrite('resolvePmiReview', fields, { ids: [id], online: true, idempotencyKey }),
 
   getReports: reads('getReports'),
   getReportsSummary: reads('getReportsSummary'),

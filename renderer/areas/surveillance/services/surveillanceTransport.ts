@@ -152,13 +152,14 @@ interface WriteRules {
   shows?: Fields;
   /** What its author knew of the record: where that no longer holds they are asked, and nothing is sent. */
   decidedOn?: DecidedOn;
+  idempotencyKey?: string;
 }
 
 /** One write. Without a connection it waits on this device, unless its author has to know at once. */
 export async function surveillanceWrite<T = unknown>(
   call: SurveillanceCall,
   body: unknown = {},
-  { ids = [], online, shows, decidedOn }: WriteRules = {},
+  { ids = [], online, shows, decidedOn, idempotencyKey }: WriteRules = {},
 ): Promise<T> {
   const route = routeOf(call);
   const path = withCountry(fillPath(route.path, ...ids));
@@ -179,6 +180,7 @@ export async function surveillanceWrite<T = unknown>(
       operation: itemId ? 'update' : 'create',
       noOffline: online,
       localOnlyFields: shows,
+      idempotencyKey,
     });
   } catch (error) {
     throw inItsWords(wordsWhenOffline(error, online ? NEEDS_CONNECTION : NOT_KEPT, hadNoLine));

@@ -280,6 +280,7 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
               rule={opened}
               onClose={panel.close}
               onUpdate={panel.show}
+              onEdit={rule => setEditing({ rule })}
               onDelete={id => {
                 untick([id]);
                 panel.close();

@@ -22,6 +22,8 @@ interface AlertRuleDetailPanelProps {
   onClose: () => void;
   onUpdate: (rule: SurveillanceAlertRule) => void;
   onDelete: (id: string) => void;
+  /** The table has no room for its buttons beside the open rule. */
+  onEdit?: (rule: SurveillanceAlertRule) => void;
 }
 
 const thresholdText = ({ thresholdValue, thresholdPercent }: SurveillanceAlertRule) => {
@@ -30,7 +32,8 @@ const thresholdText = ({ thresholdValue, thresholdPercent }: SurveillanceAlertRu
 };
 
 /** One rule, with the last alerts that it has raised. */
-export function AlertRuleDetailPanel({ rule, onClose, onUpdate, onDelete }: AlertRuleDetailPanelProps) {
+export function AlertRuleDetailPanel(props: AlertRuleDetailPanelProps) {
+  const { rule, onClose, onUpdate, onDelete, onEdit } = props;
   const { countryCode, geoLevel } = useGeoScope();
   const areas = useAreas();
   const today = useToday();
@@ -125,6 +128,11 @@ export function AlertRuleDetailPanel({ rule, onClose, onUpdate, onDelete }: Aler
         maySurveillance('decide') &&
         isWithin(rule, geoLevel) && (
           <>
+            {onEdit && (
+              <Button variant="default" disabled={busy} onClick={() => onEdit(rule)}>
+                Edit
+              </Button>
+            )}
             <Button variant="default" disabled={busy} onClick={() => turn.run()}>
               {rule.isEnabled ? 'Disable' : 'Enable'}
             </Button>
