@@ -1,6 +1,7 @@
 import { Button, Group, Text } from '@mantine/core';
 import { IconCurrentLocation, IconMapPin } from '@tabler/icons-react';
 import { useState } from 'react';
+import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -97,8 +98,13 @@ export function SetCoordinatesModal(props: SetCoordinatesModalProps) {
   const { latitude, longitude } = draft.values;
   const isPlace = positionProblem(draft.values) === undefined;
   const features = geoJson?.type === 'FeatureCollection' ? geoJson.features : [];
-  const code = isPlace ? districtAt(Number(longitude), Number(latitude), features) : '';
-  const district = features.find(({ properties }) => properties?.code === code && code);
+  const nameAt = (lng: unknown, lat: unknown) => {
+    const code = districtAt(Number(lng), Number(lat), features);
+    return asText(features.find(({ properties }) => code && properties?.code === code)?.properties?.name);
+  };
+  const district = isPlace && nameAt(longitude, latitude);
+  // What is counted there moves to another district with it.
+  const former = facility.lat === undefined ? '' : nameAt(facility.lng, facility.lat);
 
   return (
     <FormDialog
@@ -117,7 +123,8 @@ export function SetCoordinatesModal(props: SetCoordinatesModalProps) {
         <Text size="sm" mt="xs" role="status">
           {district ? (
             <>
-              This point lies in <b>{String(district.properties?.name)}</b>.
+              This point lies in <b>{district}</b>.
+              {former && former !== district && ` So far it was ${former}.`}
             </>
           ) : (
             'This point lies in no district.'

@@ -83,6 +83,15 @@ export function AnomalyDetectionCard({ data = NONE }: { data?: readonly AnomalyP
                   <circle key={at} cx={scale.x(at)} cy={scale.y(count)} r={2} fill={COUNT} />
                 ),
               )}
+            {/* Under the marks: at the top of the chart it would hide its own. */}
+            {strongest && (
+              <Callout
+                x={scale.x(strongest.index)}
+                y={scale.y(strongest.point.count ?? 0)}
+                day={strongest.point.date?.slice(5, 10) || 'signal'}
+                z={strongest.point.z}
+              />
+            )}
             {anomalies.map(({ point, index }) => (
               <circle
                 key={index}
@@ -92,14 +101,6 @@ export function AnomalyDetectionCard({ data = NONE }: { data?: readonly AnomalyP
                 fill={ANOMALY}
               />
             ))}
-            {strongest && (
-              <Callout
-                x={scale.x(strongest.index)}
-                y={scale.y(strongest.point.count ?? 0)}
-                day={strongest.point.date?.slice(5, 10) || 'signal'}
-                z={strongest.point.z}
-              />
-            )}
           </>
         )}
       </IndexChart>

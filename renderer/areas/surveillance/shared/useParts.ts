@@ -1,4 +1,5 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
+import { followServers } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { expectAnswer } from '../services/expectAnswer';
 
@@ -25,7 +26,7 @@ export function useParts<Name extends string>({
   every,
 }: PartsRequest<Name>): LoadedState<Record<Name, Part>> {
   const before = useRef<{ of: string; parts: Record<Name, Part> }>(undefined);
-  return useLoaded({
+  const loaded = useLoaded({
     choice,
     every,
     load: async signal => {
@@ -45,4 +46,14 @@ export function useParts<Name extends string>({
       return parts;
     },
   });
+  // A part that failed is no failure of the whole, so nothing else would ask again once the line is back.
+  const { reload } = loaded;
+  const isBehind = Object.values<Part>(loaded.data ?? {}).some(({ failed }) => failed);
+  useEffect(() => {
+    if (!isBehind) return;
+    return followServers(isBack => {
+      if (isBack) void reload();
+    });
+  }, [isBehind, reload]);
+  return loaded;
 }
