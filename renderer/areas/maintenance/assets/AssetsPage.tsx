@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { fileText } from '#ui/files/fileText';
 import { ImportDialog } from '#ui/files/ImportDialog';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -113,7 +114,7 @@ export function AssetsPage({ onNavigate }: ScreenProps) {
           title="Import assets"
           submit={count => `Add ${count} assets`}
           template={{ name: 'assets.csv', content: `${HEAD}\n` }}
-          read={file => file.text()}
+          read={fileText}
           check={async csv => importReport(await maintenanceService.importAssets(csv, false))}
           apply={async csv => `${(await maintenanceService.importAssets(csv, true)).count} assets added.`}
           reload={loaded}

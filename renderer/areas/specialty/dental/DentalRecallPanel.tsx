@@ -11,6 +11,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { isActiveReferral } from '../shared/oncologyReferral';
 import { ReferToOncologyDialog } from '../shared/ReferToOncologyDialog';
@@ -135,7 +136,9 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
               size="xs"
               variant="default"
               disabled={!day || plan.busy}
-              onClick={() => plan.run(recallOn(day))}
+              onClick={event => {
+                if (!holdsRefusedEntry(event.currentTarget.parentElement!)) void plan.run(recallOn(day));
+              }}
             >
               Schedule date
             </Button>

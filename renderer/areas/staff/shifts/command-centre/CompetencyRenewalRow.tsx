@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { DateInput } from '#ui/inputs/DateInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { type Competency, rosterService } from '../../services/rosterService';
 import { nextYear } from './commandCentreRules';
 
@@ -58,7 +59,13 @@ export function CompetencyRenewalRow({ competency, name, reload }: CompetencyRen
             value={until}
             onChange={event => setUntil(event.target.value)}
           />
-          <Button size="xs" disabled={renew.busy} onClick={() => void renew.run()}>
+          <Button
+            size="xs"
+            disabled={renew.busy}
+            onClick={event => {
+              if (!holdsRefusedEntry(event.currentTarget.parentElement!)) void renew.run();
+            }}
+          >
             {renew.busy ? 'Saving…' : 'Confirm renewal'}
           </Button>
           <Button size="xs" variant="default" disabled={renew.busy} onClick={() => setOpen(false)}>
