@@ -1,5 +1,6 @@
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
+import { getBrowserTz } from '#core/http/timeZone';
 import type { Page } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { breachDeclarationOf } from '../services/breachDeclaration';
@@ -32,6 +33,8 @@ export function useAuditLists() {
     facilityType: kind,
     location: place,
     date: filters.date || undefined,
+    // The day as its reader has it: east of Greenwich a morning belongs to yesterday there.
+    tz: filters.date ? getBrowserTz() : undefined,
     module: filters.module || undefined,
   };
   const sizes = { page, limit: SIZE };
@@ -49,6 +52,7 @@ export function useAuditLists() {
   });
   const conflicts = useLoaded({
     when: tab === 'conflicts',
+    choice: [countryCode],
     view,
     load: async signal => {
       const answer = await surveillanceApiClient.getPmiReviewQueue({ ...sizes, location: place }, { signal });
@@ -57,6 +61,7 @@ export function useAuditLists() {
   });
   const breaches = useLoaded({
     when: tab === 'breach-declarations',
+    choice: [countryCode],
     view,
     load: async signal => {
       const query = { ...sizes, severity: kind, location: place };

@@ -11,6 +11,7 @@ import type { OnBar } from '#ui/settings/useSettingsBar';
 import { useSettingsForm } from '#ui/settings/useSettingsForm';
 import { MINISTRY_USER_ROLES } from '../services/ministryRoles';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { useGeoScope } from '../shared/useGeoScope';
 import { type SecurityPolicy, securityPolicyOf, sessionMinutes } from './settingsRules';
 
 const shownValue = (value: unknown) => (typeof value === 'boolean' ? (value ? 'Yes' : 'No') : asText(value));
@@ -47,7 +48,10 @@ export function SecurityPolicyTab({ onBar }: { onBar: OnBar }) {
     failed: 'Failed to save policy',
     save: (edited): Promise<SecurityPolicy> => saveSecurityPolicy(edited, form.saved),
   });
-  const { edited, change, locked } = form;
+  const { isNationalScope } = useGeoScope();
+  const { edited, change } = form;
+  // It holds for everybody of the country, so those of a region only read it.
+  const locked = form.locked || !isNationalScope;
   // A role that the server has and this list lacks must not get lost with the next save.
   const roles = [...new Set([...MINISTRY_USER_ROLES, ...(edited?.require2faRoles ?? [])])];
   const rules = Object.entries(loaded.data?.passwordPolicy ?? {});
