@@ -85,8 +85,10 @@ export function bloodMonth(call: Call, { isIn }: ReportDays): Fields {
       ({ createdAt, requestId }) =>
         isIn(createdAt) && requests.get(requestId)?.facilityId === call.facilityId,
     );
-  // What failed a test never goes out.
-  const reactive = collected.filter(({ status }) => status === 'discarded').length;
+  // What failed a test never goes out; a bag that was split into its components had passed.
+  const reactive = collected.filter(
+    unit => unit.status === 'discarded' && !(unit as Fields).splitInto,
+  ).length;
   const groupOf = ({ bloodGroup }: Unit) => bloodGroup.replace('_POS', '+').replace('_NEG', '−');
   return {
     totals: {
@@ -229,7 +231,7 @@ export function eyeYear(call: Call, days: ReportDays): Fields {
     },
     cataract: listed(named(/cataract/i)),
     glaucoma: listed(named(/glaucoma|trabecul/i)),
-    refractive: [],
+    // Nobody records refractive errors, so nothing is said of them.
     lowVision: ranked(impaired, ({ impairment }) => inWords(String(impairment)), 'impairment'),
     trauma: listed(named(/injury|repair|foreign/i)),
     paediatric: byAge(

@@ -2,6 +2,7 @@ import type { Call } from '../../kit/routes';
 import type { Fields } from '../../kit/table';
 import { SITES, type TreatmentCycle, type Tumour } from '../../sample/clinicsOncology';
 import type { StiEpisodeRow, StiVisitRow } from '../../sample/clinicsSti';
+import type { Encounter } from '../../sample/encounters';
 import { enrolmentsOf } from '../enrolments';
 import type { HctRow } from '../hct';
 import { groupsOf, type ReportDays, share } from '../reports/days';
@@ -52,6 +53,21 @@ export function tuberculosisMonth(call: Call, days: ReportDays): Fields {
   };
 }
 
+const COURSE_DAYS = 180;
+
+/** Visits of people who had tuberculosis before and whose treatment then was over. */
+function retreatedIn(call: Call, visits: readonly Visit[]): number {
+  const again = visits.filter(({ patientId, startedAt }) => {
+    const since = call
+      .table<Encounter>('ehr:encounters')
+      .by('patientId', patientId)
+      .filter(each => TUBERCULOSIS.test(each.icdCode) && each.startedAt < startedAt)
+      .map(each => (Date.parse(startedAt) - Date.parse(each.startedAt)) / 86_400_000);
+    return since.length > 0 && Math.min(...since) > COURSE_DAYS;
+  });
+  return again.length;
+}
+
 export function tuberculosisNational(call: Call, days: ReportDays): Fields {
   const visits = visitsFor(call, days, TUBERCULOSIS);
   const {
@@ -60,10 +76,11 @@ export function tuberculosisNational(call: Call, days: ReportDays): Fields {
     newCases,
     followUpCases,
   } = countsFor(call, visits, TUBERCULOSIS);
+  const retreated = retreatedIn(call, visits);
   const groups = groupsOf(visits, groupOf);
   const confirmed = groups.get('A15')?.length ?? 0;
   return {
-    totals: { totalCases, uniquePatients: unique, newCases, retreatmentCases: followUpCases },
+    totals: { totalCases, uniquePatients: unique, newCases, retreatmentCases: retreated },
     byType: [...groups].map(([icdRange, own]) => ({ type: TB_TYPES[icdRange], icdRange, cases: own.length })),
     byAgeGender: byAge(peopleOf(call, visits)),
     bySputumStatus: [
@@ -72,7 +89,8 @@ export function tuberculosisNational(call: Call, days: ReportDays): Fields {
     ],
     byTreatmentCategory: [
       { category: 'New', cases: newCases },
-      { category: 'Treated before', cases: followUpCases },
+      { category: 'Treated before', cases: retreated },
+      { category: 'Under treatment', cases: followUpCases - retreated },
     ],
     outpatientVsInpatient: byPlace(visits, 'setting'),
     topDiagnoses: topDiagnoses(visits).map(({ diagnosis, ...row }) => ({ diagnosisText: diagnosis, ...row })),
@@ -101,7 +119,8 @@ export function leprosyMonth(call: Call, days: ReportDays): Fields {
       icdCode,
       cases: count,
     })),
-    byClassification: [],
+    // No record says which class somebody has: with cases, "none" would be untrue.
+    ...(visits.length === 0 && { byClassification: [] }),
     byAgeGender: visits.length > 0 ? byAge(people) : [],
   };
 }
@@ -119,17 +138,25 @@ export function cancerMonth(call: Call, days: ReportDays): Fields {
     call
       .table<TreatmentCycle>('ehr:treatment-cycles')
       .all()
-      .filter(({ givenDate }) => days.isIn(givenDate))
+      .filter(
+        ({ givenDate, enrolmentId }) =>
+          days.isIn(givenDate) && enrolmentsOf(call).get(enrolmentId)?.facilityId === call.facilityId,
+      )
       .map(({ enrolmentId }) => enrolmentId),
   );
   const followed = tumours.all().filter(each => treated.has(each.enrolmentId) && !found.includes(each));
   const cases = [...found, ...followed].flatMap(tumour => {
     const person = clientAt(call, tumour.enrolmentId, days.to);
     return person
-      ? [{ ...person, site: SITES[tumour.topography] ?? 'Other sites', code: tumour.topography }]
+      ? [
+          {
+            ...{ ...person, site: SITES[tumour.topography] ?? 'Other sites', code: tumour.topography },
+            isNew: found.includes(tumour),
+          },
+        ]
       : [];
   });
-  const newCases = cases.filter((_, index) => index < found.length).length;
+  const newCases = cases.filter(({ isNew }) => isNew).length;
   return {
     totalDiagnoses: cases.length,
     uniquePatients: uniquePatients(cases),
