@@ -9,6 +9,7 @@ import { download } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { useAppEvent } from '#ui/shell/useAppEvent';
 import { expectAnswer } from '../services/expectAnswer';
+import { FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
@@ -80,6 +81,7 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
   const programmes = useLoaded({
     choice: [countryCode],
     view: [from, to],
+    every: FIGURES_EVERY_MS,
     load: async signal => {
       const answer = expectAnswer(
         await surveillanceApiClient.getProgrammePerformance({ dateFrom: from, dateTo: to }, { signal }),

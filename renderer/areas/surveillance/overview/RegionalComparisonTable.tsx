@@ -10,6 +10,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { ShortPager } from '#ui/table/ShortPager';
 import { usePageOf } from '#ui/table/usePageOf';
 import { expectAnswer } from '../services/expectAnswer';
+import { FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
@@ -61,6 +62,7 @@ export function RegionalComparisonTable() {
   const { groupBy, label, sub } = GROUPINGS[grouping];
   const comparison = useLoaded({
     choice: [countryCode, date, grouping, programme],
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       comparisonRows(
         expectAnswer(

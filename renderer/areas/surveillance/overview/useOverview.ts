@@ -5,7 +5,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { readActivity } from '../facilities/activityRules';
 import { facilityPoints, findPointList } from '../map/pointRules';
 import { expectAnswer } from '../services/expectAnswer';
-import { askOverview, askRisks } from '../services/overviewFigures';
+import { askOverview, askRisks, FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
@@ -49,6 +49,7 @@ export function useOverview() {
 
   const parts = useParts({
     choice,
+    every: FIGURES_EVERY_MS,
     ask: signal => askOverview({ from, to }, scope, { signal }),
   });
   // The map and what lies further down would hold the first figures up. They don't wait long for a slow server.
@@ -62,17 +63,20 @@ export function useOverview() {
   const mix = useLoaded({
     choice,
     when: isWhole,
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       expectList(await client.getDiseaseMix(named, { signal }), 'breakdown', 'categories', 'mix', 'diseases'),
   });
   const risks = useLoaded({
     choice,
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       expectList(await askRisks(period, { from, to }, scope, { signal }), 'districts', 'risks'),
   });
   const causes = useLoaded({
     choice,
     when: isWhole,
+    every: FIGURES_EVERY_MS,
     load: async signal => expectList(await client.getCauseOfDeath(named, { signal }), 'breakdown', 'causes'),
   });
 

@@ -3,7 +3,7 @@ import { asText, expectList, type Fields, isRecord, listOf } from '#core/kit/ans
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { expectAnswer } from '../services/expectAnswer';
-import { askNewAlerts } from '../services/overviewFigures';
+import { askNewAlerts, FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { alertsInAll } from '../shared/counts';
@@ -20,9 +20,6 @@ import {
 } from './patientRules';
 import { birthRow, deathRow, nicuCard, patientRow, registerPage } from './registerRules';
 import type { BirthTab, DeathTab, PatientTab } from './registers';
-
-/** A section that stays open follows what comes in. */
-const FOLLOWING = 5 * 60_000;
 
 const TYPES: Record<PatientTab, string> = {
   'IPD Patients': 'IPD',
@@ -64,12 +61,12 @@ export function usePatients(user: StoredSessionUser) {
 
   const summary = useLoaded({
     choice: place,
-    every: FOLLOWING,
+    every: FIGURES_EVERY_MS,
     load: async signal => expectAnswer(await client.getPatientSummary({ ...own, ...period }, { signal })),
   });
   const activity = useLoaded({
     choice: place,
-    every: FOLLOWING,
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       activitySeries(
         expectAnswer(await client.getPatientActivityChart({ ...own, ...period, days: 30 }, { signal })),
@@ -77,7 +74,7 @@ export function usePatients(user: StoredSessionUser) {
   });
   const alerts = useLoaded({
     choice: place,
-    every: FOLLOWING,
+    every: FIGURES_EVERY_MS,
     load: async signal => {
       const answer = await askNewAlerts({ signal });
       const cards = expectList(answer, 'cards', 'alerts');
@@ -86,13 +83,13 @@ export function usePatients(user: StoredSessionUser) {
   });
   const mix = useLoaded({
     choice: place,
-    every: FOLLOWING,
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       mixSlices(expectAnswer(await client.getDiseaseMix({ ...own, ...period }, { signal }))),
   });
   const nicu = useLoaded({
     choice: place,
-    every: FOLLOWING,
+    every: FIGURES_EVERY_MS,
     load: async signal => {
       const answer = await client.getNicuDashboard({ facilityId, limit: 200 }, { signal });
       return registerPage(answer, 'patients', record => nicuCard(record)).rows;
@@ -118,6 +115,7 @@ export function usePatients(user: StoredSessionUser) {
   const [flowType, setFlowType] = useState('');
   const flow = useLoaded({
     choice: [...place, flowType],
+    every: FIGURES_EVERY_MS,
     load: async signal => {
       const type = flowType && { facilityType: flowType };
       const stages = flowStages(
@@ -133,6 +131,7 @@ export function usePatients(user: StoredSessionUser) {
   const [incidenceType, setIncidenceType] = useState('');
   const incidence = useLoaded({
     choice: [...place, incidenceType],
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       incidencePoints(
         expectAnswer(
@@ -150,12 +149,14 @@ export function usePatients(user: StoredSessionUser) {
   const [riskPeriod, setRiskPeriod] = useState('this_month');
   const risks = useLoaded({
     choice: [...place, riskPeriod],
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       riskRows(expectAnswer(await client.getOutbreakRisk({ facilityId, period: riskPeriod }, { signal }))),
   });
   const [causePeriod, setCausePeriod] = useState('this_month');
   const causes = useLoaded({
     choice: [...place, causePeriod],
+    every: FIGURES_EVERY_MS,
     load: async signal =>
       causeRows(expectAnswer(await client.getCauseOfDeath({ facilityId, period: causePeriod }, { signal }))),
   });

@@ -13,6 +13,9 @@ interface AreaScope {
   districtCode?: string;
 }
 
+/** Sections that stay open all day follow what comes in: an outbreak may begin at noon. */
+export const FIGURES_EVERY_MS = 300_000;
+
 const DAY_MS = 86_400_000;
 /** How many days a trend has, both ends included. */
 export const daysIn = ({ from, to }: Days): number =>
