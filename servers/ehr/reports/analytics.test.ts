@@ -95,6 +95,13 @@ test('what needs attention is as much as the lists that name it, also after some
   expect(await countOf('discharges')).toBe(await lengthOf('/reports/discharge-queue', 'patients'));
 });
 
+test('a hospital hears nothing of the callouts of another one', async () => {
+  const counted = async (as: string) =>
+    (await ask('/rosters/figures/callouts', { as })).data.totalCallouts as number;
+  expect(await counted('admin')).toBeGreaterThan(0);
+  expect(await counted('admin2')).toBe(0);
+});
+
 test('reports and the entries of forms are for those who have the right to them', async () => {
   expect((await ask('/reports/summary', { as: 'nurse' })).status).toBe(403);
   expect((await ask('/department-reports', { as: 'nurse' })).status).toBe(403);

@@ -5,7 +5,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Bed } from '#servers/sample/beds';
 import { competencies, heldCompetencies } from '#servers/sample/roster';
 import { attendanceRows } from '#servers/shared/roster/attendance';
-import { livePlaces, needPerson, needPlanner, personNamed } from '#servers/shared/roster/book';
+import { isHere, livePlaces, needPerson, needPlanner, personNamed } from '#servers/shared/roster/book';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { HOUR, isWeekend, localDay } from '#servers/shared/roster/times';
 
@@ -96,9 +96,10 @@ export default routes(ehr => {
         status: string;
         hoursWorked?: number;
         fatigueVacatedSlotId?: string;
+        facilityId?: string;
       }>('roster-on-call')
       .by('status', 'called_out')
-      .filter(each => isWithin(each.onCallDate));
+      .filter(each => isHere(call)(each) && isWithin(each.onCallDate));
     return {
       totalCallouts: called.length,
       shiftsFreedByFatigueRule: called.filter(each => each.fatigueVacatedSlotId).length,

@@ -17,6 +17,21 @@ export const splitText = ({ total, M, F, TG }: Fields): string =>
 
 const count = (value: unknown) => (typeof value === 'number' ? value : undefined);
 
+/** The sum, and under it who they were: ten columns stand side by side. */
+const split = (name: 'tested' | 'positive', title: string): Column<HctSummaryRow> => ({
+  id: name,
+  title,
+  value: row => splitText(row[name]),
+  cell: row => {
+    const [total, ...parts] = splitText(row[name]).split(' ');
+    return (
+      <span className="ra-wraps">
+        <span>{total}</span> <span>{parts.join(' ')}</span>
+      </span>
+    );
+  },
+});
+
 const COLUMNS: Column<HctSummaryRow>[] = [
   {
     id: 'entry',
@@ -26,8 +41,8 @@ const COLUMNS: Column<HctSummaryRow>[] = [
     whole: true,
   },
   { id: 'sessions', title: 'Sessions', value: row => count(row.sessions.total) },
-  { id: 'tested', title: 'Tested', value: row => splitText(row.tested), whole: true },
-  { id: 'positive', title: 'Positive', value: row => splitText(row.positive), whole: true },
+  split('tested', 'Tested'),
+  split('positive', 'Positive'),
   { id: 'positivity', title: 'Positivity', value: row => percent(row.positivity), align: 'right' },
   { id: 'indeterminate', title: 'Indeterminate', value: row => row.indeterminate },
   { id: 'referred', title: 'Referred ART', value: row => row.referredArt },
@@ -58,23 +73,27 @@ export function HctSummaryCard({ period: { from, to } }: { period: ReportPeriod 
   const { data } = section;
   if (data === 'hidden') return null;
   const hasTotal = data?.total.sessions.total !== undefined;
+  // Of nobody tested, nothing can be said: "0 %" positive would be a finding.
+  const isNone = data?.total.sessions.total === 0;
   const rows = data ? data.byEntryPoint : [];
   const total = data && hasTotal ? [{ ...data.total, entryPoint: ALL, label: 'All entry points' }] : [];
   return (
     <AnalyticsCard
       title="HIV counselling & testing"
-      subtitle={data && hasTotal ? subtitleOf(data) : undefined}
+      subtitle={data && hasTotal && !isNone ? subtitleOf(data) : undefined}
       section={section}
-      empty={rows.length === 0}
+      empty={rows.length === 0 || isNone}
       emptyText="No completed HIV counselling and testing sessions in this period."
       flush
     >
-      <DataTable
-        label="HIV counselling and testing"
-        rows={[...rows, ...total]}
-        columns={COLUMNS}
-        rowKey={({ entryPoint }) => entryPoint}
-      />
+      <div className="ra-dense">
+        <DataTable
+          label="HIV counselling and testing"
+          rows={[...rows, ...total]}
+          columns={COLUMNS}
+          rowKey={({ entryPoint }) => entryPoint}
+        />
+      </div>
     </AnalyticsCard>
   );
 }

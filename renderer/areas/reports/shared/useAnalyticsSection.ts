@@ -13,6 +13,8 @@ interface SectionRequest<T> {
   dependencies?: readonly unknown[];
   /** Makes of the answer's `data` what the section shows. Throw where it cannot be read: that is no empty section. */
   read?: (data: unknown) => T;
+  /** For figures of now: looks again every so many milliseconds while the page is seen. */
+  every?: number;
 }
 
 export interface AnalyticsSection<T> {
@@ -37,10 +39,11 @@ export function sectionError(error: unknown): string {
 
 /** Loads one section of a page of reports. Sections that ask for the same share one request and its answer. */
 export function useAnalyticsSection<T = unknown>(request: SectionRequest<T>): AnalyticsSection<T> {
-  const { sectionKey, loader, dependencies = [], read } = request;
+  const { sectionKey, loader, dependencies = [], read, every } = request;
   const key = reportCacheKey(sectionKey, dependencies);
   const of = useLoaded<T>({
     choice: [key],
+    every,
     load: async () => {
       const data = await readReport(key, loader);
       return read ? read(data) : (data as T);

@@ -14,7 +14,7 @@ import { useReportThresholds } from '../shared/reportThresholds';
 import { useAnalyticsSection } from '../shared/useAnalyticsSection';
 import { WEEKDAY_KEYS, WEEKDAY_SHORT_LABELS } from '../vocabulary';
 import type { ReportTabProps } from './reportTabProps';
-import { useReportFields, useReportRows, useUnits } from './sections';
+import { NOW_EVERY, useReportFields, useReportRows, useUnits } from './sections';
 import { numberOf, occupancyDays } from './trendRows';
 
 const STATES: Readonly<Record<string, string>> = { leaving: 'Is leaving', ready: 'Can go home' };
@@ -37,11 +37,12 @@ const dash = (value: number | null, unit = '') =>
 
 /** Room in the wards: now, over the period, and who could leave. */
 export function CapacityTab({ period, onNavigate }: ReportTabProps) {
-  const beds = useReportFields('capacity:beds', reportsApi.getBedOccupancyTrend, period);
+  const beds = useReportFields('capacity:beds', reportsApi.getBedOccupancyTrend, period, NOW_EVERY);
   const heat = useReportRows('capacity:heatmap', reportsApi.getWardHeatmap, period, 'wards', 'rows', 'items');
   const units = useUnits(period);
   const queue = useAnalyticsSection<Fields[]>({
     sectionKey: 'capacity:queue',
+    every: NOW_EVERY,
     loader: () => reportsApi.getDischargeQueue(),
     read: expectRows('patients', 'items', 'queue'),
   });

@@ -12,7 +12,7 @@ import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
 import { CHART_THEME } from '../shared/chartTheme';
 import { pickArray } from '../shared/reportFormats';
 import type { ReportTabProps } from './reportTabProps';
-import { useReportFields, useReportRows } from './sections';
+import { NOW_EVERY, useReportFields, useReportRows } from './sections';
 import { dayOf, numberOf } from './trendRows';
 
 const mixOf = (data: Fields) =>
@@ -85,7 +85,7 @@ export function ClinicalTab({ period, onNavigate }: ReportTabProps) {
     'items',
     'procedures',
   );
-  const critical = useReportFields('clinical:critical', reportsApi.getCriticalTrend, period);
+  const critical = useReportFields('clinical:critical', reportsApi.getCriticalTrend, period, NOW_EVERY);
   const notes = numberOf(critical.data, 'notAcknowledged');
   return (
     <div className="ra-grid ra-halves">

@@ -67,6 +67,7 @@ export function FinancialReportTab({ period, onNavigate }: ReportTabProps) {
   });
   const months = monthRows(trend.data ?? []);
   const total = months.reduce((sum, { revenue }) => sum + revenue, 0);
+  const hasMoved = months.some(({ revenue, writeOffs, credits }) => revenue || writeOffs || credits);
   const buckets = (aging.data ?? []).map(({ name, amount, count }) => ({
     bucket: name,
     amount,
@@ -85,7 +86,7 @@ export function FinancialReportTab({ period, onNavigate }: ReportTabProps) {
           title="Revenue trend"
           subtitle="Last 6 months · realised revenue from payments"
           section={trend}
-          rows={() => months}
+          rows={() => (hasMoved ? months : [])}
           columns={[
             { id: 'month', title: 'Month', value: row => row.x },
             { id: 'revenue', title: 'Revenue', value: row => row.revenue },
@@ -147,7 +148,7 @@ export function FinancialReportTab({ period, onNavigate }: ReportTabProps) {
               : 'Buckets by days past due'
           }
           section={aging}
-          rows={() => buckets}
+          rows={() => (owed.total > 0 ? buckets : [])}
           columns={[
             { id: 'bucket', title: 'Days past due', value: row => row.bucket },
             { id: 'amount', title: 'Amount', value: row => row.amount },

@@ -15,6 +15,7 @@ import { downloadAnalyticsCsv } from '../shared/downloadAnalyticsCsv';
 import { formatReportDateOrDash } from '../shared/reportFormats';
 import { type AnalyticsSection, useAnalyticsSection } from '../shared/useAnalyticsSection';
 import type { ReportTabProps } from './reportTabProps';
+import { NOW_EVERY } from './sections';
 import { numberOf } from './trendRows';
 import { useExport } from './useExport';
 
@@ -92,6 +93,7 @@ export function MaternityReportTab({ period, onNavigate }: ReportTabProps) {
   const antenatal = useIndicators('maternity:antenatal', clinicalFormsService.getAntenatalIndicators, period);
   const safety = useAnalyticsSection<Fields>({
     sectionKey: 'maternity:safety',
+    every: NOW_EVERY,
     loader: () => clinicalFormsService.getSafetyAudit(),
     read: expectFields,
   });

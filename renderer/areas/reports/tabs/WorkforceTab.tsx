@@ -10,6 +10,7 @@ import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
 import { pickArray } from '../shared/reportFormats';
 import { useAnalyticsSection } from '../shared/useAnalyticsSection';
 import type { ReportTabProps } from './reportTabProps';
+import { NOW_EVERY } from './sections';
 import { numberOf } from './trendRows';
 
 const count = (title: string, ...names: string[]): Column<Fields> => ({
@@ -55,11 +56,13 @@ const DOCTORS: Column<Fields>[] = [
 export function WorkforceTab(_props: ReportTabProps) {
   const staffing = useAnalyticsSection<Fields>({
     sectionKey: 'workforce:staffing',
+    every: NOW_EVERY,
     loader: () => reportsApi.getStaffingLoad(),
     read: expectFields,
   });
   const doctors = useAnalyticsSection<Fields>({
     sectionKey: 'workforce:doctors',
+    every: NOW_EVERY,
     loader: async () => {
       const answer = await reportsApi.getDoctorCaseload();
       return Array.isArray(answer) ? { doctors: answer } : answer;

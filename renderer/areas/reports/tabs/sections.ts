@@ -5,6 +5,9 @@ import { type ReportQuery, reportsApi } from '../services/reportsApi';
 import type { ReportPeriod } from '../shared/reportPeriod';
 import { useAnalyticsSection } from '../shared/useAnalyticsSection';
 
+/** How often what is said to be of now is asked anew. */
+export const NOW_EVERY = 60_000;
+
 type Days = Pick<ReportPeriod, 'from' | 'to'>;
 
 /** A record for the days of the page; sections of two tabs that ask for the same share the answer. */
@@ -12,9 +15,11 @@ export const useReportFields = (
   name: string,
   getter: (query: ReportQuery) => Promise<unknown>,
   { from, to }: Days,
+  every?: number,
 ) =>
   useAnalyticsSection<Fields>({
     sectionKey: name,
+    every,
     dependencies: [from, to],
     loader: () => getter({ from, to }),
     read: expectFields,
@@ -36,6 +41,7 @@ export const useReportRows = (
 export const useNeedsAttention = () =>
   useAnalyticsSection<Fields[]>({
     sectionKey: 'overview:attention',
+    every: NOW_EVERY,
     loader: () => reportsApi.getNeedsAttention(),
     read: expectRows('items'),
   });
