@@ -94,6 +94,13 @@ export const alertSeverity = vocabulary({
   info: ['Info', 'info'],
 });
 
+/** In which colour an alert stands: some servers say "alert" or "high" for what is no emergency yet. */
+export function alertGravity(severity: string): 'critical' | 'warning' | 'other' {
+  const word = severity.toLowerCase();
+  if (word === 'critical') return word;
+  return ['warning', 'alert', 'high'].includes(word) ? 'warning' : 'other';
+}
+
 export const alertStatus = vocabulary({
   new: ['New', 'info'],
   acknowledged: ['Acknowledged', 'grape'],

@@ -12,6 +12,7 @@ import { askNewAlerts } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { alertsInAll, capital } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
+import { alertGravity } from '../vocabulary';
 
 /** What the server calls the alerts behind a tab. */
 const QUICK_ALERT_TAB_STATUSES = {
@@ -28,8 +29,6 @@ const LOOKS = {
   warning: { icon: IconTrendingUp, tint: '#FEF3C7', tone: '#B45309' },
   other: { icon: IconInfoCircle, tint: '#E0E7FF', tone: '#6366F1' },
 };
-const lookOf = (severity: string) =>
-  severity === 'critical' ? LOOKS.critical : /^(warning|alert)$/.test(severity) ? LOOKS.warning : LOOKS.other;
 
 interface AlertItem {
   id: string;
@@ -77,7 +76,7 @@ const ask = async (tab: AlertTab, signal: AbortSignal) => {
 
 function Alert(props: AlertItem & { isNew: boolean; onOpen: () => void }) {
   const { name, description, severity, status, day, time, isNew, onOpen } = props;
-  const { icon: Icon, tint, tone } = lookOf(severity);
+  const { icon: Icon, tint, tone } = LOOKS[alertGravity(severity)];
   return (
     <div className="so-alert" data-severity={severity}>
       <span className="so-mark" style={{ '--tint': tint, '--tone': tone } as CSSProperties}>

@@ -36,8 +36,13 @@ interface SurveillanceOverviewPageProps {
   onOpenAlerts: () => void;
 }
 
+/** Keeps the places of the map and the programmes until their turn. */
 const Waiting = () =>
-  ['map', 'programmes'].map(card => <Skeleton key={card} height={380} radius="lg" animate={false} />);
+  ['GIS Layers', 'Programme Performance'].map(title => (
+    <PageCard key={title} title={title}>
+      <div className="so-waiting" />
+    </PageCard>
+  ));
 
 const AVERAGE_COLORS = { success: 'good', danger: 'critical', pending: 'warning' };
 

@@ -127,7 +127,11 @@ export function SurveillancePatientsPage({
           <PatientVolumeTrendChart {...(activity.data ?? NO_ACTIVITY)} />
         </Part>
         <Part from={alerts} what="The alerts">
-          <ActiveAlertsCard alerts={alerts.data?.rows ?? NONE} total={alerts.data?.total} />
+          <ActiveAlertsCard
+            alerts={alerts.data?.rows ?? NONE}
+            total={alerts.data?.total}
+            names={page.districts}
+          />
         </Part>
         <Part from={flow} what="The patient flow">
           <NationalPatientFlowChart

@@ -33,9 +33,11 @@ interface ActiveAlertsCardProps {
   /** The gravest of them. */
   alerts: readonly ActiveAlert[];
   total?: number;
+  /** What districts are called. */
+  names?: ReadonlyMap<string, string>;
 }
 
-export const ActiveAlertsCard = ({ alerts, total = alerts.length }: ActiveAlertsCardProps) => (
+export const ActiveAlertsCard = ({ alerts, total = alerts.length, names }: ActiveAlertsCardProps) => (
   <PageCard title="Active alerts" tools={<span>{total} Active</span>} flush>
     {alerts.length === 0 && <p className="sp-none">No critical patient alerts</p>}
     {alerts.map(({ color, title, code, time, cat }) => (
@@ -43,7 +45,7 @@ export const ActiveAlertsCard = ({ alerts, total = alerts.length }: ActiveAlerts
         <i style={{ background: color }} />
         <b>{title}</b>
         <small>
-          {code} · {time}
+          {names?.get(code) ?? code} · {time}
           {cat && ` · ${cat}`}
         </small>
       </div>

@@ -1,7 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { ChartValue } from '../shared/indexChartRules';
-import { PATIENT_ACTIVITY_SERIES } from '../vocabulary';
+import { alertGravity, PATIENT_ACTIVITY_SERIES } from '../vocabulary';
 
 const bodyOf = (answer: unknown): unknown => {
   const root = inside(answer);
@@ -459,7 +459,7 @@ export interface ActiveAlert {
   cat?: string;
 }
 
-const ALERT_COLORS: Readonly<Record<string, string>> = { critical: '#EF4444', warning: '#F59E0B' };
+const ALERT_COLORS = { critical: '#EF4444', warning: '#F59E0B', other: '#6366F1' };
 
 /** Alerts in short, the most serious first as the server sends them. */
 export function activeAlerts(answer: unknown): ActiveAlert[] {
@@ -468,7 +468,7 @@ export function activeAlerts(answer: unknown): ActiveAlert[] {
   return firstList(fields.cards, body, fields.alerts, fields.items).map(alert => {
     const at = parseMoment(asText(alert.createdAt));
     return {
-      color: ALERT_COLORS[asText(alert.severity).toLowerCase()] ?? '#6366F1',
+      color: ALERT_COLORS[alertGravity(asText(alert.severity))],
       title: asText(firstOf(alert.title, alert.name)) || 'Alert',
       code: asText(firstOf(alert.geographyCode, alert.programCode, alert.code)),
       time:
