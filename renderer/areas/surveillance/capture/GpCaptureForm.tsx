@@ -52,8 +52,10 @@ const captureText = (capture: GpCapture) =>
 export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCaptureFormProps) {
   const prompt = usePrompt();
   const options = facilities.data ?? [];
+  // Whoever reports for one facility has nothing to choose.
+  const only = options.length === 1 ? options[0]?.id : undefined;
   const draft = useDraft({
-    first: begin(),
+    first: { ...begin(), facility: only ?? '' },
     check: form => ({
       ...(!form.eventDate && { eventDate: 'Enter the day of these cases.' }),
       ...(!form.facility && options.length > 0 && { facility: 'Choose where these cases were seen.' }),
@@ -64,9 +66,7 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
     onDone: (_, waits) => onSent(draft.values, waits),
   });
   const { values: form, change } = draft;
-  const only = options.length === 1 ? options[0]?.id : undefined;
   useEffect(() => {
-    // Whoever reports for one facility has nothing to choose.
     if (only && !form.facility) change({ facility: only });
   }, [only, form.facility, change]);
 

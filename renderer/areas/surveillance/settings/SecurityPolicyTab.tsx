@@ -1,4 +1,4 @@
-import { Checkbox, Group, Switch, TextInput } from '@mantine/core';
+import { Checkbox, Group, Switch, Text, TextInput } from '@mantine/core';
 import { asText } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -58,6 +58,11 @@ export function SecurityPolicyTab({ onBar }: { onBar: OnBar }) {
   return (
     <>
       <PageCard title="Signing in">
+        {!isNationalScope && (
+          <Text size="sm" c="gray.7" mb="md">
+            This holds for the whole country, and its administrators change it.
+          </Text>
+        )}
         <Group gap="xl" mb="md">
           <Switch
             label="OAuth 2"
