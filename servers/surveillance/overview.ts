@@ -1,5 +1,6 @@
 import { answer } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
 import { figuresOf } from '#servers/sample/surveillance/days';
 import { events, type SurveillanceEventRow } from '#servers/sample/surveillance/events';
@@ -19,7 +20,7 @@ import { narrowed } from '#servers/shared/surveillance/narrowed';
 import { addDays, daysBetween, daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
+import { countryOf, eventsOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
 
 const TYPES = [
@@ -88,11 +89,12 @@ function comparisonRow(
   const dengue = of('DENGUE');
   const labs = facilities.filter(each => each.facilityType === 'lab').length;
   const alertCount = call
-    .table<{ geographyCode: string; status: string }>('alerts')
+    .table<AlertRow>('alerts')
     .all()
     .filter(
       alert =>
-        alert.status !== 'resolved' && facilities.some(each => each.districtCode === alert.geographyCode),
+        alert.status !== 'resolved' &&
+        facilities.some(each => each.districtCode === (alert.districtCode || alert.geographyCode)),
     ).length;
   const coverage = facilities.length === 0 ? 0 : Math.round((reporting * 100) / facilities.length);
   return {
@@ -279,7 +281,11 @@ export default surveillance((serve, server) => {
     const now = groupBy(eventsOf(call, period.from, period.to), row => row.programCode);
     const earlier = groupBy(eventsOf(call, before.from, before.to), row => row.programCode);
     const coverage = coverageOf(call);
-    const alertRows = call.table<{ programCode: string; status: string }>('alerts').all();
+    const country = countryOf(call);
+    const alertRows = call
+      .table<AlertRow>('alerts')
+      .all()
+      .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
     const watched = programmesOf(call).filter(each => each.status !== 'inactive');
     const programmes = watched.map(({ _id, code, name, description, metricLabel, category }, at) => {
       const value = cases(now.get(code) ?? []);
