@@ -217,11 +217,11 @@ export function codedVisit(
   };
 }
 
-/** The diagnosis with which somebody leaves, where one was written: from then on the visit counts under it. */
+/** The diagnosis with which somebody leaves: the visit counts under it once it has a code, else under the former one. */
 export function finalDiagnosisOf(call: Call, said: Fields, former: string) {
   const diagnosis = String(said.finalDiagnosis ?? '').trim();
   const { finalDiagnosisCode: code, finalDiagnosisCodeSet: codeSetKey } = said;
-  if (!diagnosis || (!code && diagnosis === former)) return {};
+  if (!diagnosis || (!code && former)) return {};
   return { diagnosis, ...codedVisit(call, { code, codeSetKey, name: diagnosis }) };
 }
 

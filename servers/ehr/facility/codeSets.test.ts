@@ -131,6 +131,28 @@ test('what is picked from a country’s list counts under ICD-10, and under its 
     });
 });
 
+test('a stay counts under the diagnosis with which somebody leaves, once that has a code', async () => {
+  const { world, person } = await codeSets();
+  const doctor = await person('doctor');
+  const stays = (await world.records<Fields>('ehr', 'encounters')).filter(
+    each => each.type === 'IPD' && each.status === 'active' && each.facilityId === harbour._id,
+  );
+  const leave = async (stay: Fields | undefined, said: object) => {
+    const body = { dischargeOutcome: 'discharged', ...said };
+    const path = `/inpatient/admissions/${stay?._id}/discharge`;
+    expect(await doctor('PATCH', path, body)).toMatchObject({ data: said });
+    return (await world.records<Fields>('ehr', 'encounters')).find(each => each._id === stay?._id);
+  };
+  const [first, second] = stays;
+  const coded = { finalDiagnosis: 'Dengue fever', finalDiagnosisCode: 'A90' };
+  expect(await leave(first, coded)).toMatchObject({
+    ...{ diagnosis: 'Dengue fever', icdCode: 'A90', provisionalDiagnosis: first?.diagnosis },
+  });
+  expect(await leave(second, { finalDiagnosis: 'Much better' })).toMatchObject({
+    ...{ diagnosis: second?.diagnosis, icdCode: second?.icdCode },
+  });
+});
+
 test('past records get their codes in batches, each once', async () => {
   const { person } = await codeSets();
   const hospital = await person('admin');

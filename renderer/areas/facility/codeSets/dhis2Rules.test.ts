@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dhis2ConfigOf } from '../services/codeSetRecords';
 import { addressProblem, reportMonth, typedMapping } from './dhis2Rules';
 
 test.each([
@@ -17,4 +18,10 @@ test('a mapping needs a code and a data element', () => {
   expect(typedMapping({ ...typed, dataElementUid: 'x1' })).toEqual({ icdCode: 'A09', dataElementUid: 'x1' });
   expect([addressProblem(''), addressProblem('https://a.example/api')]).toEqual([undefined, undefined]);
   expect(addressProblem('http://a.example')).toBeTruthy();
+});
+
+test('settings that cannot be read are no empty ones, which would be saved over them', () => {
+  const none = { dhis2Url: '', username: '', orgUnitId: '' };
+  expect([{ success: true, data: {} }, null].map(dhis2ConfigOf)).toEqual([none, none]);
+  for (const answer of ['<html>', [1], { data: 'busy' }]) expect(() => dhis2ConfigOf(answer)).toThrow();
 });

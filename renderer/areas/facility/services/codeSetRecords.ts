@@ -302,7 +302,8 @@ export interface Dhis2Config extends Fields {
 }
 export const dhis2ConfigOf = (answer: unknown): Dhis2Config => {
   // Nothing stored is no fault; what cannot be read would be saved over.
-  const record = expectRecord(unwrapCodeSetAnswer(answer) ?? {});
+  const found = unwrapCodeSetAnswer(answer) ?? {};
+  const record = isRecord(found) ? found : expectRecord(found);
   return {
     ...record,
     dhis2Url: asText(record.dhis2Url),
