@@ -110,3 +110,14 @@ test('a report says what was known when it was made, and goes to those who were 
   const [distribution] = await world.records<Fields>('surveillance', 'report-distributions');
   expect(distribution).toMatchObject({ ...sent, reportIds: expect.arrayContaining(reportIds) });
 });
+
+test('the highest risk comes first: screens show only some of them', async () => {
+  const officer = await as('surveillance');
+  for (const countryCode of ['PG', 'WS']) {
+    const { districts } = (await officer('getOutbreakRisk', { countryCode, period: 'last_7_days' }))
+      .data as Fields & { districts: { riskScorePercent: number }[] };
+    const scores = districts.map(each => each.riskScorePercent);
+    expect(scores.length).toBeGreaterThan(5);
+    expect(scores).toEqual([...scores].sort((a, b) => b - a));
+  }
+});

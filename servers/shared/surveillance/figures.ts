@@ -100,7 +100,7 @@ export function outbreakRisks(call: Call, period: Period): Risk[] {
   const highest = new Map<string, Risk>();
   for (const risk of risks) {
     const known = highest.get(risk.districtCode);
-    if (!known || known.zScore < risk.zScore) highest.set(risk.districtCode, risk);
+    if (!known || known.riskScorePercent < risk.riskScorePercent) highest.set(risk.districtCode, risk);
   }
-  return [...highest.values()].sort((a, b) => b.zScore - a.zScore);
+  return [...highest.values()].sort((a, b) => b.riskScorePercent - a.riskScorePercent);
 }
