@@ -41,7 +41,7 @@ test('a director sees that people wait too long, takes the report behind it alon
   expect(problems).toEqual([]);
 });
 
-test('what fails says so by itself, and a mother with a pack is found from there', async () => {
+test('what fails says so by itself, and whoever is in danger is found from there', async () => {
   const { page, world, problems } = await begin({ as: 'admin' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/reports/theatre-utilisation' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/reports/needs-attention' });
@@ -54,6 +54,9 @@ test('what fails says so by itself, and a mother with a pack is found from there
 
   await world.heal();
   await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByRole('button', { name: /critical results that nobody has answered/ }).click();
+  await page.getByRole('grid', { name: 'Critical results that nobody has answered' }).waitFor();
+  await page.getByText('Overview', { exact: true }).first().click();
   await page.getByRole('button', { name: 'Retained vaginal pack not recorded as removed' }).click();
   const row = page.getByRole('row').filter({ hasText: 'Maternity Ward' });
   const name = await row.getByRole('button').textContent();

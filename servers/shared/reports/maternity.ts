@@ -1,6 +1,7 @@
 import type { Call } from '../../kit/routes';
 import type { Row } from '../../kit/table';
 import type { BirthEntry } from '../../sample/births';
+import type { Patient } from '../../sample/patients';
 import { patientNow } from '../patientNow';
 import { groupsOf, mean, type ReportDays, share } from './days';
 
@@ -101,7 +102,7 @@ export function antenatalIndicators(call: Call, { isIn }: ReportDays) {
   };
 }
 
-/** Mothers in whom a pack is, as far as anybody has written down. */
+/** Living mothers in whom a pack is, as far as anybody has written down. */
 export function retainedPacks(call: Call) {
   const observed = entriesOf(call, 'POST_DELIVERY_OBSERVATION').sort((a, b) =>
     momentOf(a).localeCompare(momentOf(b)),
@@ -109,7 +110,8 @@ export function retainedPacks(call: Call) {
   return [...groupsOf(observed, ({ patientId }) => patientId)].flatMap(([motherPatientId, own]) => {
     const since = own.findLastIndex(({ vaginalPack }) => vaginalPack === 'removed') + 1;
     const withPack = own.slice(since).filter(({ vaginalPack }) => vaginalPack === 'in_situ');
-    if (withPack.length === 0) return [];
+    const mother = call.table<Patient>('ehr:patients').get(motherPatientId);
+    if (withPack.length === 0 || mother?.isDeceased) return [];
     const { patientName, ward, bedNumber } = patientNow(call, motherPatientId);
     const losses = withPack.flatMap(({ bloodLoss }) => (typeof bloodLoss === 'number' ? [bloodLoss] : []));
     return {
