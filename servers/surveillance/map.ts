@@ -68,8 +68,7 @@ export default surveillance(serve => {
         ...idsOf(facility),
         id: facility._id,
         name: facility.name,
-        lat: facility.latitude,
-        lng: facility.longitude,
+        ...placeOf(facility),
         count: patientsOf(call, facility).seen,
         status: freshnessOf(facility),
       }))

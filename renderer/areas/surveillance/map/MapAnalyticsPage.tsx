@@ -275,17 +275,18 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
         : layer === 'Diseases'
           ? 'No disease case data for this period'
           : undefined;
+  // A facility without a place is one of the district all the same.
+  const amount = points.data && ((isFacilities && places?.length) || shownPoints.length);
   const staff = areaStaffTotals(
     byType.data?.national ?? { doctors: 0, nurses: 0, supportStaff: 0, labWorkers: 0 },
     byType.data?.staff ?? {},
-    { isChosen: district !== '', facilityCount: points.data ? shownPoints.length : undefined },
+    { isChosen: district !== '', facilityCount: points.data && amount },
   );
   const figure = (label: string, value: number | undefined) => ({
     label,
     value: value === undefined ? '—' : value.toLocaleString('en'),
   });
   const sum = points.data && sumOfCounts(shownPoints);
-  const amount = points.data && shownPoints.length;
   const summary =
     layer === 'Facilities'
       ? [

@@ -116,19 +116,22 @@ export function countsOfCases(answer: unknown, districts: readonly Feature[]): A
   return counts;
 }
 
-interface Placed {
+/** A point of the map, or what has no place and tells its district. */
+interface Counted {
   id?: string;
-  lng: number;
-  lat: number;
+  lng?: number;
+  lat?: number;
   districtCode?: string;
   count?: number;
 }
 
+const districtOf = ({ districtCode, lng, lat }: Counted, districts: readonly Feature[]): string =>
+  districtCode || (lng === undefined || lat === undefined ? '' : districtAt(lng, lat, districts));
+
 /** How many lie in each district: facilities, or the patients for whom each point stands. */
-export function countsOfPoints(points: readonly Placed[], districts: readonly Feature[]): AreaCounts {
+export function countsOfPoints(points: readonly Counted[], districts: readonly Feature[]): AreaCounts {
   const counts = new Map<string, number>();
-  for (const { districtCode, lng, lat, count } of points)
-    added(counts, districtCode || districtAt(lng, lat, districts), count || 1);
+  for (const point of points) added(counts, districtOf(point, districts), point.count || 1);
   return counts;
 }
 
@@ -142,19 +145,18 @@ const VISIT_ORDER = [
   'clinic',
 ] satisfies (typeof FACILITY_TYPE_CODES)[number][];
 
-/** Visits by district, of the facilities whose place is known. */
+/** Visits by district, of the facilities of which it is known. */
 export function countsOfVisits(
   lists: FacilitiesByType,
-  placed: readonly Placed[],
+  places: readonly Counted[],
   districts: readonly Feature[],
 ): AreaCounts {
-  const places = new Map(placed.map(facility => [facility.id, facility]));
+  const known = new Map(places.map(facility => [facility.id, facility]));
   const counts = new Map<string, number>();
   for (const facility of VISIT_ORDER.flatMap(type => lists[type]?.facilities ?? [])) {
-    const place = places.get(asText(firstOf(facility.id, facility._id, facility.facilityId)));
+    const place = known.get(asText(firstOf(facility.id, facility._id, facility.facilityId)));
     const visits = numberOf(facility.visits, facility.totalVisits);
-    if (place && visits)
-      added(counts, place.districtCode || districtAt(place.lng, place.lat, districts), visits);
+    if (place && visits) added(counts, districtOf(place, districts), visits);
   }
   return counts;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { diseasePoints, facilityPoints, findPointList, patientPoints } from './pointRules';
+import { countsOfPoints } from './choroplethRules';
+import { diseasePoints, facilityPoints, findPointList, patientPoints, unplacedIn } from './pointRules';
 
 const deep = (levels: number, value: unknown): unknown =>
   levels === 0 ? value : { in: deep(levels - 1, value) };
@@ -29,6 +30,20 @@ test('a facility is read from every place in which servers keep its position', (
     { id: 'a', lat: -6.1, lng: 147, type: 'hospital', districtCode: 'MPL' },
     { id: 'b', name: 'B', type: 'lab' },
     { id: 'c', name: 'C', lat: -7, lng: 146, districtCode: 'NCD' },
+  ]);
+});
+
+test('what nobody has placed counts in its district all the same', () => {
+  const rows = [
+    { id: 'a', lat: -6, lng: 147, districtCode: 'MPL', count: 3 },
+    { id: 'b', districtCode: 'MPL', count: 40 },
+    { id: 'c', lat: 0, lng: 0, districtCode: 'WBR', total: 9 },
+    { id: 'd', count: 5 },
+  ];
+  const points = patientPoints(rows);
+  expect([...countsOfPoints([...points, ...unplacedIn(rows, points)], [])]).toEqual([
+    ['MPL', 43],
+    ['WBR', 9],
   ]);
 });
 

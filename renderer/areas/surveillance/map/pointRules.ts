@@ -80,6 +80,20 @@ export const facilityPoints = (rows: readonly Fields[], type?: string): MapPoint
     .filter(isPlaced)
     .filter(isSomewhere);
 
+/** Rows that are on no map: they count in their district all the same, which may lack its only hospital else. */
+export function unplacedIn(
+  rows: readonly Fields[],
+  points: readonly MapPoint[],
+): Pick<MapPoint, 'id' | 'districtCode' | 'count'>[] {
+  const drawn = new Set(points.map(({ id }) => id));
+  return rows.flatMap(row => {
+    const id = textOf(row.id, row._id, row.patientId, row.facilityId);
+    const districtCode = districtOf(row);
+    if (drawn.has(id) || !districtCode) return [];
+    return [{ id, districtCode, count: asNumber(firstOf(row.count, row.total, row.patients)) }];
+  });
+}
+
 export const patientPoints = (rows: readonly Fields[]): MapPoint[] =>
   rows
     .map(

@@ -26,6 +26,7 @@ import {
   type MapPoint,
   PLACES,
   patientPoints,
+  unplacedIn,
 } from './pointRules';
 
 export interface MapQuestion {
@@ -68,6 +69,8 @@ interface PointsAnswer {
   points: MapPoint[];
   /** How many records came, with or without a place. */
   found: number;
+  /** Those without a place of which the district is known. */
+  unplaced: ReturnType<typeof unplacedIn>;
   answer: unknown;
 }
 
@@ -90,7 +93,8 @@ export async function loadPoints(question: MapQuestion, signal?: AbortSignal): P
     }
     const area = question.districts.features.find(({ properties }) => properties?.code === question.district);
     const own = points.filter(point => isIn(area, question.district, point));
-    return { points: spreadOverlappingMarkers(own), found: rows.length, answer };
+    const unplaced = unplacedIn(rows, points);
+    return { points: spreadOverlappingMarkers(own), found: rows.length, unplaced, answer };
   }
   if (layer === 'Patients') {
     const answer = expectAnswer(
@@ -98,13 +102,14 @@ export async function loadPoints(question: MapQuestion, signal?: AbortSignal): P
     );
     slots.__VELTO_PATIENT_GEO_RESPONSE__ = answer;
     const rows = findPointList(answer);
-    return { points: patientPoints(rows), found: rows.length, answer };
+    const points = patientPoints(rows);
+    return { points, found: rows.length, unplaced: unplacedIn(rows, points), answer };
   }
   const answer = expectAnswer(
     await surveillanceApiClient.getDiseaseClusters({ ...scope, from, to }, { signal }),
   );
   const rows = findPointList(answer);
-  return { points: diseasePoints(rows), found: rows.length, answer };
+  return { points: diseasePoints(rows), found: rows.length, unplaced: [], answer };
 }
 
 interface ActivityByType {
@@ -218,7 +223,8 @@ export function useMapData(question: MapQuestion) {
     [],
   );
 
-  const counted = source ? metrics : metric === 'Visits' ? byType : points;
+  // Visits are put into districts by the places of their facilities.
+  const counted = source ? metrics : metric === 'Visits' && points.data ? byType : points;
   const counts = useMemo((): AreaCounts | undefined => {
     if (source)
       return metrics.data === undefined
@@ -227,8 +233,9 @@ export function useMapData(question: MapQuestion) {
     if (!points.data || district) return undefined;
     const { features } = districts;
     if (metric === 'Cases') return countsOfCases(points.data.answer, features);
-    if (metric !== 'Visits') return countsOfPoints(points.data.points, features);
-    return byType.data && countsOfVisits(byType.data.lists, points.data.points, features);
+    const all = [...points.data.points, ...points.data.unplaced];
+    if (metric !== 'Visits') return countsOfPoints(all, features);
+    return byType.data && countsOfVisits(byType.data.lists, all, features);
   }, [metric, source, metrics.data, points.data, byType.data, district, districts]);
 
   return { points, reports, byType, villages, counts, counted };
