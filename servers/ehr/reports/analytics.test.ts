@@ -9,13 +9,16 @@ beforeAll(async () => {
   world = await openWorld({ sample: true });
 });
 
-async function ask<T = Fields>(address: string, { as = 'admin', body }: { as?: string; body?: object } = {}) {
+async function ask<T = Fields>(
+  address: string,
+  { as = 'admin', body, zone = 'UTC' }: { as?: string; body?: object; zone?: string } = {},
+) {
   if (!tokens.has(as)) tokens.set(as, await world.signIn(as));
   const { token, facilityId } = tokens.get(as)!;
   const answer = await fetch(`${world.settings.apiBaseUrl}${address}`, {
     method: body ? 'POST' : 'GET',
     headers: {
-      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId, 'x-timezone': 'UTC' },
+      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId, 'x-timezone': zone },
       ...(body && { 'content-type': 'application/json', 'idempotency-key': crypto.randomUUID() }),
     },
     body: body && JSON.stringify(body),
@@ -43,6 +46,23 @@ test('a report names the numbers that the boards show', async () => {
     edCount: (hospital.edPatients as Fields).count,
   });
   expect(Math.round(Number(summary.bedOccupancyPercent))).toBe((hospital.bedOccupancy as Fields).percentage);
+});
+
+test.each([
+  ['Australia/Sydney', '2026-10-03'],
+  ['Pacific/Port_Moresby', '2026-12-28'],
+  ['America/Los_Angeles', '2026-12-30'],
+])('two parts of a year make the whole, also in %s around %s', async (zone, last) => {
+  const next = new Date(Date.parse(last) + 86_400_000).toISOString().slice(0, 10);
+  const of = async (from: string, to: string) =>
+    (await ask<Record<string, number>>(`/reports/briefing?from=${from}&to=${to}`, { zone })).data;
+  const [whole, first, second] = await Promise.all([
+    of('2026-01-01', '2026-12-31'),
+    of('2026-01-01', last),
+    of(next, '2026-12-31'),
+  ]);
+  for (const [name, count] of Object.entries(whole))
+    expect(`${name} ${(first[name]! + second[name]!).toFixed(2)}`).toBe(`${name} ${count.toFixed(2)}`);
 });
 
 test('what was paid this month is the same by service, by month and on the billing page', async () => {
