@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -75,11 +74,7 @@ export function BloodDonorsScreen() {
         search="Search by name, blood group, or phone..."
         failed="Failed to load donor registry."
         next={donor => ({ label: 'Record Donation', onClick: () => setGiving(donor) })}
-        tools={
-          <Button leftSection={<IconPlus size={16} />} onClick={() => setIsAdding(true)}>
-            Add Donor
-          </Button>
-        }
+        tools={<Button onClick={() => setIsAdding(true)}>+ Add Donor</Button>}
         empty={
           <EmptyState
             type="patients"

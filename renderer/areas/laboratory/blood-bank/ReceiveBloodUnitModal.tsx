@@ -92,10 +92,9 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
         <Select label="Blood Group" withAsterisk data={BLOOD_GROUPS} {...draft.field('bloodGroup')} />
         <Select label="Component" withAsterisk data={BLOOD_COMPONENTS} {...draft.field('component')} />
         <NumberField
-          label="Volume"
+          label="Volume (mL)"
           withAsterisk
           min={0}
-          unit="mL"
           placeholder="e.g. 450"
           {...draft.field('volumeMl')}
         />

@@ -67,7 +67,7 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
         </Alert>
       )}
       <div className="bb-fields">
-        <NumberField label="Volume" withAsterisk min={0} unit="mL" {...draft.field('volumeMl')} />
+        <NumberField label="Volume (mL)" withAsterisk min={0} {...draft.field('volumeMl')} />
         <TextInput
           label="Storage Location"
           placeholder="e.g. Fridge A, Shelf 3"

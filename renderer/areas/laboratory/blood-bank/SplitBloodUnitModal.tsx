@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Select, Text } from '@mantine/core';
-import { IconPlus, IconTrash } from '@tabler/icons-react';
+import { IconTrash } from '@tabler/icons-react';
 import { asNumber, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -86,10 +86,9 @@ export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnit
             onChange={component => change(index, { component: component ?? '' })}
           />
           <NumberField
-            label="Volume"
+            label="Volume (mL)"
             withAsterisk
             min={1}
-            unit="mL"
             placeholder="e.g. 200"
             value={output.volumeMl}
             onChange={volume => change(index, { volumeMl: asNumber(volume) ?? '' })}
@@ -113,12 +112,8 @@ export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnit
           )}
         </fieldset>
       ))}
-      <Button
-        variant="subtle"
-        leftSection={<IconPlus size={16} />}
-        onClick={() => draft.change({ outputs: [...outputs, EMPTY] })}
-      >
-        Add Component
+      <Button variant="subtle" onClick={() => draft.change({ outputs: [...outputs, EMPTY] })}>
+        + Add Component
       </Button>
     </FormDialog>
   );

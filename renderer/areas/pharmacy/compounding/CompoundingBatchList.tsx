@@ -1,5 +1,4 @@
 import { Button, Select } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -77,9 +76,7 @@ export function CompoundingBatchList({ formulas, currentUserId }: CompoundingBat
               value={status}
               onChange={chosen => setStatus(chosen ?? '')}
             />
-            <Button leftSection={<IconPlus size={16} />} onClick={() => setIsAdding(true)}>
-              New Batch
-            </Button>
+            <Button onClick={() => setIsAdding(true)}>+ New Batch</Button>
           </span>
         }
       >

@@ -1,5 +1,5 @@
 import { ActionIcon, Button, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
-import { IconPlus, IconX } from '@tabler/icons-react';
+import { IconX } from '@tabler/icons-react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -141,11 +141,10 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
       <Button
         variant="subtle"
         size="xs"
-        leftSection={<IconPlus size={14} />}
         mb="md"
         onClick={() => change({ ingredients: [...ingredients, NO_INGREDIENT] })}
       >
-        Add Ingredient
+        + Add Ingredient
       </Button>
     </FormDialog>
   );

@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -62,11 +61,7 @@ export function CompoundingFormulaList({ formulas }: { formulas: LoadedState<Row
       <PageCard
         title="Formulas"
         flush
-        tools={
-          <Button leftSection={<IconPlus size={16} />} onClick={() => setEdited('new')}>
-            New Formula
-          </Button>
-        }
+        tools={<Button onClick={() => setEdited('new')}>+ New Formula</Button>}
       >
         <Loaded
           from={formulas}

@@ -56,12 +56,12 @@ export function ControlledDrugDestruction() {
     <>
       <Register
         of={register}
-        label="Controlled drug destruction"
+        label="Controlled Drug Destruction"
         columns={columns}
         search="Search by drug name…"
         tools={
           <Button leftSection={<IconPlus size={16} />} onClick={() => setIsRecording(true)}>
-            Record destruction
+            Record Destruction
           </Button>
         }
         empty={<EmptyState type="data" size="small" title="No controlled drug destruction records found" />}

@@ -13,7 +13,7 @@ const TABS = [
   { value: 'register', label: 'Register' },
   { value: 'investigations', label: 'Investigations' },
   { value: 'destruction', label: 'Destruction' },
-  { value: 'regulatory-returns', label: 'Regulatory returns' },
+  { value: 'regulatory-returns', label: 'Regulatory Returns' },
 ] as const;
 
 type Tab = (typeof TABS)[number]['value'];

@@ -6,10 +6,11 @@ interface CdsBadgeProps {
   of: PharmacyPrescriptionRow;
   /** Shown where the server said nothing: that is not "no interaction". */
   missing?: string;
+  what?: 'order' | 'prescription';
 }
 
 /** What decision support says of a prescription; the single findings are told on pointing at it. */
-export function CdsBadge({ of: row, missing = 'N/A' }: CdsBadgeProps) {
+export function CdsBadge({ of: row, missing = 'N/A', what = 'order' }: CdsBadgeProps) {
   const issues = row.detectedIssues
     .map(({ tier, detail }) => [tier, detail].filter(Boolean).join(': '))
     .join('\n');
@@ -20,5 +21,5 @@ export function CdsBadge({ of: row, missing = 'N/A' }: CdsBadgeProps) {
         Flagged
       </Tag>
     );
-  return <span title="No CDS severity returned for this order">{missing}</span>;
+  return <span title={`No CDS severity returned for this ${what}`}>{missing}</span>;
 }

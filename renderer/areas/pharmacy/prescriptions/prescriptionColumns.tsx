@@ -68,7 +68,12 @@ export const prescriptionColumns = {
     title: 'Prescriber',
     value: row => [row.doctor, row.specialty || row.department].filter(Boolean).join(' · '),
   },
-  cds: { id: 'cds', title: 'CDS', value: row => row.cdsSeverity, cell: row => <CdsBadge of={row} /> },
+  cds: {
+    id: 'cds',
+    title: 'CDS',
+    value: row => row.cdsSeverity,
+    cell: row => <CdsBadge of={row} what="prescription" />,
+  },
   status: {
     id: 'status',
     title: 'Status',

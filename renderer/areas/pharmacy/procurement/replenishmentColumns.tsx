@@ -100,14 +100,12 @@ export const columns: Column<ReorderSuggestion>[] = [
     id: 'class',
     title: 'Class',
     value: row => [row.abcClass, row.venClass].filter(Boolean).join(' '),
-    cell: row =>
-      row.abcClass || row.venClass ? (
-        <>
-          {row.abcClass && <Tag title={ABC_HINTS[row.abcClass]}>{row.abcClass}</Tag>}
-          {row.venClass && <Tag title={VEN_HINTS[row.venClass]}>{row.venClass}</Tag>}
-        </>
-      ) : (
-        '—'
-      ),
+    cell: row => (
+      <span title="ABC = consumption value · VEN = clinical criticality">
+        {row.abcClass && <Tag title={ABC_HINTS[row.abcClass]}>{row.abcClass}</Tag>}
+        {row.venClass && <Tag title={VEN_HINTS[row.venClass]}>{row.venClass}</Tag>}
+        {!row.abcClass && !row.venClass && '—'}
+      </span>
+    ),
   },
 ];

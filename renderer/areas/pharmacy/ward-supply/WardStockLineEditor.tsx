@@ -1,5 +1,4 @@
 import { Button, CloseButton, Text } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { NumberField } from '#ui/inputs/NumberField';
 import { StockMedicineSearch } from './StockMedicineSearch';
@@ -95,13 +94,8 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
           {error}
         </Text>
       )}
-      <Button
-        variant="subtle"
-        size="xs"
-        leftSection={<IconPlus size={14} />}
-        onClick={() => onChange([...lines, blankLine()])}
-      >
-        Add item
+      <Button variant="subtle" size="xs" onClick={() => onChange([...lines, blankLine()])}>
+        + Add item
       </Button>
     </fieldset>
   );

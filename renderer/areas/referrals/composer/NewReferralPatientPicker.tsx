@@ -22,6 +22,8 @@ export function NewReferralPatientPicker({ onPick, onClose }: NewReferralPatient
     <Dialog title="New Referral — choose the patient" size={520} onClose={onClose}>
       <PatientSearch
         label="Patient"
+        description="Search for the patient you are referring."
+        none="No patients found at this facility."
         placeholder="Name, Velto ID / MRN or phone (at least 2 characters)"
         value={null}
         onChange={found => found && onPick(normalizeReferralPatient(found))}

@@ -55,7 +55,7 @@ export function ReconciliationList({ entries }: { entries: LoadedState<Page<Reco
         from={entries}
         failed="Failed to load integration data"
         isEmpty={({ rows }) => rows.length === 0}
-        empty="Reconciliation queue is empty — every inbound result matched its patient and order."
+        empty="Reconciliation queue is empty — every inbound result matched its patient and order. 🎉"
       >
         {page => (
           <div className="ed-stack" style={{ padding: 16 }}>

@@ -93,7 +93,7 @@ const columns: Column<OrderTrackingRow>[] = [
 const exported: Column<OrderTrackingRow>[] = [
   ...columns,
   { id: 'domain', title: 'Domain', value: domainsOf },
-  { id: 'updated', title: 'Last updated', value: order => order.updatedAt && new Date(order.updatedAt) },
+  { id: 'updated', title: 'Last Updated', value: order => order.updatedAt && new Date(order.updatedAt) },
 ];
 
 const REFRESH_MS = 15_000;

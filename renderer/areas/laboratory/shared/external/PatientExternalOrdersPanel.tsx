@@ -1,6 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { IconHistory, IconTruckDelivery } from '@tabler/icons-react';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { openExternalLink } from '#core/bridge/bridge';
 import { formatMoney } from '#core/display/money';
 import { storageService } from '#core/files/storageService';
@@ -133,7 +133,9 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
     order.orderingClinicianName && `Ordered by ${order.orderingClinicianName}`,
     order.consentConfirmed &&
       `Consent recorded ✓ ${formatDateTime(order.consentConfirmedAt, 'short', '')}`.trim(),
-    order.invoiceNumber && `Invoice ${order.invoiceNumber}`,
+    order.invoiceNumber && (
+      <span title="Invoice generated automatically on result">Invoice {order.invoiceNumber}</span>
+    ),
   ].filter(Boolean);
   const waits = order._isLocal === true || order._offlineQueued === true;
   return (
@@ -168,7 +170,17 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
           {NOT_SENT}. Tell whoever looks after the integration, or order it elsewhere.
         </div>
       )}
-      {facts.length > 0 && <p className="ed-line">{facts.join(' · ')}</p>}
+      {facts.length > 0 && (
+        <p className="ed-line">
+          {facts.map((fact, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: each fact has its place
+            <Fragment key={place}>
+              {place > 0 && ' · '}
+              {fact}
+            </Fragment>
+          ))}
+        </p>
+      )}
       {DOMAINS.map(([domain, title, isIn]) => {
         const own = items.filter(isIn);
         if (own.length === 0) return null;
@@ -228,7 +240,7 @@ function OrderItem({
       {result && <Result item={item} result={result} />}
       {item.criticalPending && !item.criticalAckAt && (
         <div className="ed-critical" role="alert">
-          CRITICAL RESULT — acknowledgement required
+          ⚠ CRITICAL RESULT — acknowledgement required
           <Button
             size="compact-sm"
             color="red"

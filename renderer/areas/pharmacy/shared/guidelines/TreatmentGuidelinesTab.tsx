@@ -1,6 +1,6 @@
 import { Alert, Button, FileButton, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
-import { IconDownload, IconFileUpload, IconPlus } from '@tabler/icons-react';
+import { IconDownload, IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -158,9 +158,7 @@ export function TreatmentGuidelinesTab() {
                   </Button>
                 )}
               </FileButton>
-              <Button leftSection={<IconPlus size={16} />} onClick={() => setEdited({})}>
-                Add row
-              </Button>
+              <Button onClick={() => setEdited({})}>+ Add row</Button>
             </>
           }
         >
