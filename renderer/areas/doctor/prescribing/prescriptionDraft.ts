@@ -171,6 +171,11 @@ const whole = (text: string) => /^\d+$/.test(text.trim()) && Number(text) > 0;
 
 export type DraftProblems = Partial<Record<keyof PrescriptionDraft, string>>;
 
+const reasonWanted = ({ drug, rxFormulary }: PrescriptionDraft): string =>
+  rxFormulary?.formularyStatus === 'restricted'
+    ? `${drug} is restricted — enter a clinical justification for the approval request.`
+    : `${drug} is not on the facility formulary — enter a reason for the request.`;
+
 /** What is missing or wrong before a medicine may stand on the prescription. */
 export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null): DraftProblems {
   const { customFrequency, duration, quantityToDispense, numberOfRepeatsAllowed } = draft;
@@ -178,10 +183,10 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
   const isDangerous = draft.warnings.some(({ severity }) => severity === 'critical');
   const problems: DraftProblems = {
     drug: draft.drug.trim() ? '' : 'Choose a medicine',
-    route: draft.route ? '' : 'Choose a route',
+    route: draft.route ? '' : 'Please select a route before adding the prescription.',
     dose: (typedNumber(draft.dose) ?? 0) > 0 ? impossibleDose(draft) : 'Enter the dose as a number',
     doseUnit: draft.doseUnit ? '' : 'Choose a unit',
-    frequency: draft.frequency ? '' : 'Choose how often',
+    frequency: draft.frequency ? '' : 'Please select a frequency before adding the prescription.',
     customFrequency: !isCustom
       ? ''
       : !customFrequency.trim()
@@ -194,8 +199,7 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
       !quantityToDispense.trim() || (asNumber(quantityToDispense) ?? 0) > 0 ? '' : 'A number above 0',
     numberOfRepeatsAllowed:
       !numberOfRepeatsAllowed.trim() || /^\d+$/.test(numberOfRepeatsAllowed.trim()) ? '' : 'A whole number',
-    approvalReason:
-      gate?.kind === 'approval' && !draft.approvalReason.trim() ? 'The approval needs a reason' : '',
+    approvalReason: gate?.kind === 'approval' && !draft.approvalReason.trim() ? reasonWanted(draft) : '',
     overrideReason:
       isDangerous && !draft.overrideReason.trim()
         ? 'Say why it is given all the same, or choose another'
@@ -310,5 +314,6 @@ export function collectPrescriptions(
   if (!draft.frequency) return wrong(`Select a frequency for ${drug}, or clear the medication fields.`);
   if (!draft.route) return wrong(`Select a route for ${drug}, or clear the medication fields.`);
   const [problem] = Object.values(checkDraft(draft, gate));
-  return problem ? wrong(`${drug}: ${problem}`) : { error: '', items: [{ id: 'form', data: draft }] };
+  if (problem) return wrong(problem.startsWith(drug) ? problem : `${drug}: ${problem}`);
+  return { error: '', items: [{ id: 'form', data: draft }] };
 }

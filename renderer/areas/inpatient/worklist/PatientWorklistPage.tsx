@@ -4,7 +4,7 @@ import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/Vital
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergyState } from '#core/clinical/allergyState';
 import { asText, firstOf } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -184,7 +184,14 @@ function VitalsDialog({ row, onOpenProfile, onClose }: VitalsDialogProps) {
       onClose={onClose}
       foot={<Button onClick={onOpenProfile}>View Patient Profile</Button>}
     >
-      <h3>LATEST VITALS {at && <small>{formatTime(at)}</small>}</h3>
+      <h3>
+        LATEST VITALS{' '}
+        {at && (
+          <small>
+            {isToday(at) ? `Recorded today, ${formatTime(at)}` : `Recorded ${formatDateTime(at)}`}
+          </small>
+        )}
+      </h3>
       <VitalsTileGrid snapshot={snapshotOf(row)} owner={ownerOf(row)} />
     </Dialog>
   );
