@@ -150,8 +150,8 @@ test('the nurses of the next shift come first, and nobody hands over to herself 
   const nurses = await loadIncomingNurses(draft.shift, own);
   expect(nurses[0]!._group).toBe('rostered');
   expect(nurses.some(each => each.userId === nurseId)).toBe(false);
-  const away = { ...nurses[0]!, _avail: { selectable: false } } as (typeof nurses)[0];
-  expect([canTakeOver(away), problemOfIncoming(away, own)?.includes('on leave')]).toEqual([false, true]);
+  const away = { ...nurses[0]!, _avail: { selectable: false, label: 'On leave' } } as (typeof nurses)[0];
+  expect([canTakeOver(away), problemOfIncoming(away, own)?.includes('On leave')]).toEqual([false, true]);
   expect(problemOfIncoming({ ...nurses[0]!, userId: nurseId }, own)).toMatch(
     /^You cannot hand over to yourself/,
   );

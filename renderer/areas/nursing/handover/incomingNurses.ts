@@ -130,5 +130,6 @@ export function problemOfIncoming(
   if (!chosen) return 'Please select an incoming nurse from the dropdown.';
   if (own.has(chosen.id.trim()) || own.has(chosen.userId.trim()))
     return 'You cannot hand over to yourself — pick the incoming nurse.';
-  return canTakeOver(chosen) ? undefined : `${chosen.name} is on leave — pick another nurse.`;
+  if (canTakeOver(chosen)) return undefined;
+  return `That nurse is not available (${chosen._avail?.label}). Pick another nurse.`;
 }

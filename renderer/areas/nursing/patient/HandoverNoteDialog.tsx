@@ -29,7 +29,7 @@ const needed = (text: string, problem: string) => (text.trim() ? undefined : pro
 const checkNote = (form: typeof EMPTY) =>
   Object.fromEntries(
     Object.entries({
-      handoverTo: needed(form.handoverTo, 'Who takes over?'),
+      handoverTo: needed(form.handoverTo, 'Please select an available incoming nurse from the list'),
       summary: needed(form.summary, 'Say how the patient is.'),
       actionItems: needed(form.actionItems, 'Say what is to be done.'),
     }).filter(([, problem]) => problem),

@@ -47,7 +47,7 @@ export function NurseChartActionsPicker(props: NurseChartActionsPickerProps) {
       {state === 'ready' && (
         <>
           <Text size="sm" c="gray.7">
-            These are the buttons at the top of her patient screen. Press the “i” beside one to see what it
+            These are the buttons at the top of her patient screen. Press the ⓘ beside one to see what it
             does.
           </Text>
           {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would take its options' names into its own */}

@@ -46,7 +46,7 @@ const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'w
 /** "10:30, in 20 min" or "09:00, 1 h late". */
 function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
   const at = dueAtOf(task);
-  if (at === undefined) return 'No due date';
+  if (at === undefined) return 'No Due Date';
   const time = isToday(at) ? formatTime(at) : formatDateTime(at);
   if (isClosedTask(task)) return time;
   return `${time}, ${at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`}`;

@@ -178,8 +178,8 @@ function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask): Fact[] {
   return bed
     ? [
         ['Condition', conditionOf(bed)],
-        ['NEWS2 score', bed.news2],
-        ['Latest vitals', measured ? formatDateTime(measured) : 'None'],
+        ['NEWS2 Score', bed.news2],
+        ['Latest Vitals', measured ? formatDateTime(measured) : 'None'],
       ]
     : [];
 }
