@@ -8,9 +8,9 @@ import {
   patients,
   type SurveillancePatient,
 } from '#servers/sample/surveillance/people';
-import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import { cases, dailySums, groupBy, totalsOf } from '#servers/shared/surveillance/figures';
 import { addDays, daysOf, periodOf } from '#servers/shared/surveillance/period';
+import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 
@@ -231,8 +231,9 @@ export default surveillance((serve, server) => {
     const told = new Set(dailySums(call, period).flatMap(({ date, sums }) => (sums ? date : [])));
     // Dengue and tuberculosis are communicable diseases with a programme of their own.
     const partsOf = (code: string) => (code === 'COMMUNICABLE' ? ['COMMUNICABLE', 'DENGUE', 'TB'] : [code]);
-    const programs = PROGRAMMES.filter(({ code }) => wanted.length === 0 || wanted.includes(code)).map(
-      ({ code }) => {
+    const programs = programmesOf(call)
+      .filter(({ code }) => wanted.length === 0 || wanted.includes(code))
+      .map(({ code }) => {
         const days = groupBy(
           partsOf(code).flatMap(part => rows.get(part) ?? []),
           row => row.eventDate,
@@ -242,8 +243,7 @@ export default surveillance((serve, server) => {
           count: told.has(date) ? cases(days.get(date) ?? []) : null,
         }));
         return { programCode: code, points };
-      },
-    );
+      });
     return { programs };
   });
 });
