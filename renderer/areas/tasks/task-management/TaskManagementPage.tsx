@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { IconPlus, IconSettings } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useRosterAbilities } from '#areas/staff/services/rosterAbilities';
 import { idOf } from '#core/kit/answers';
@@ -117,13 +117,8 @@ function TaskSection({ onNavigate, options, sections }: SectionProps) {
         detail="One command center for every clinical & administrative task across your care team."
       >
         {sections}
-        <Button
-          variant="default"
-          leftSection={<IconSettings size={16} />}
-          title="Task automation settings"
-          onClick={() => setDialog('automation')}
-        >
-          Automation
+        <Button variant="default" title="Task automation settings" onClick={() => setDialog('automation')}>
+          ⚙ Automation
         </Button>
         <Button variant="default" onClick={() => setDialog('rebalance')}>
           Rebalance

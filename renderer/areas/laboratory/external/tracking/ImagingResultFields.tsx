@@ -1,5 +1,4 @@
 import { Button, FileButton, Text, Textarea } from '@mantine/core';
-import { IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -43,13 +42,8 @@ export function ImagingResultFields({ entry, onChange, onFile }: ImagingResultFi
           disabled={upload.busy}
         >
           {button => (
-            <Button
-              {...button}
-              variant="default"
-              leftSection={<IconFileUpload size={16} />}
-              loading={upload.busy}
-            >
-              Upload DICOM
+            <Button {...button} variant="default" loading={upload.busy}>
+              ⬆ Upload DICOM
             </Button>
           )}
         </FileButton>

@@ -1,5 +1,4 @@
 import { Button, Text } from '@mantine/core';
-import { IconHistory, IconTruckDelivery } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { openExternalLink } from '#core/bridge/bridge';
 import { formatMoney } from '#core/display/money';
@@ -155,11 +154,10 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
             <Button
               variant="subtle"
               size="compact-sm"
-              leftSection={<IconHistory size={14} />}
               title="Full lifecycle event trail"
               onClick={onTimeline}
             >
-              Timeline
+              ◷ Timeline
             </Button>
           )}
         </div>
@@ -194,12 +192,11 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
                 <Button
                   variant="default"
                   size="compact-sm"
-                  leftSection={<IconTruckDelivery size={14} />}
                   title="Record that the specimen was collected here and shipped to the provider"
                   loading={ship.running?.[0] === order}
                   onClick={() => void ship.run(order)}
                 >
-                  Mark specimen shipped
+                  ⇥ Mark specimen shipped
                 </Button>
               )}
             </div>
@@ -309,7 +306,7 @@ function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrd
               loading={open.busy}
               onClick={() => void open.run()}
             >
-              View Images{imageCount ? ` (${imageCount})` : ''}
+              🩻 View Images{imageCount ? ` (${imageCount})` : ''} ↗
             </Button>
           )}
           {document && (
@@ -320,7 +317,7 @@ function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrd
               loading={show.busy}
               onClick={() => void show.run()}
             >
-              View Report
+              📄 View Report ↗
             </Button>
           )}
         </div>
