@@ -93,8 +93,9 @@ export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
   };
   const printAll = async (rows: readonly ConsultationFormLink[]) => {
     setPrinting(true);
+    const completed = rows.filter(each => each.formCode && isDone(each));
     let count = 0;
-    for (const link of rows.filter(each => each.formCode && isDone(each))) {
+    for (const link of completed) {
       const { ok, error } = await print(link).catch(failure => ({
         ok: false,
         error: apiErrorMessage(failure),
@@ -104,6 +105,7 @@ export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
     }
     setPrinting(false);
     if (count > 0) Toast.success(`Opened ${count} form PDF${count > 1 ? 's' : ''}`);
+    else if (completed.length > 0) Toast.error('Failed to print forms');
     else Toast.info('No completed forms to print');
   };
 

@@ -51,6 +51,7 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
     },
     {
       done: false,
+      failed: 'Could not complete setup',
       onDone: ({ done, problems }, waits) => {
         if (problems.length > 0) Toast.error(`Set up, except: ${problems.join('; ')}.`, READING_TIME);
         else if (waits) Toast.warning('Set up on this device. It is sent once there is a connection.');
