@@ -9,7 +9,7 @@ import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/area
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { cases, groupBy } from '#servers/shared/surveillance/figures';
-import { addDays } from '#servers/shared/surveillance/period';
+import { addDays, todayOf } from '#servers/shared/surveillance/period';
 import { type IndicatorRow, indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
@@ -167,7 +167,7 @@ export default surveillance((serve, server) => {
   serve(
     'evaluateAlerts',
     call => {
-      const today = call.world.sample.day(0);
+      const today = todayOf(call);
       // The last day that is over: of today the reports are still coming in.
       const day = addDays(today, -1);
       const events = [

@@ -2,7 +2,7 @@ import type { Call } from '#servers/kit/routes';
 import { AREAS } from '#servers/sample/surveillance/areas';
 import { cases, dailySums, groupBy, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
-import { addDays, daysBetween, periodOf } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
@@ -26,7 +26,7 @@ function inArea(call: Call): Call {
 /** What was counted on each day: visits, or the events of an indicator. */
 function countsOf(call: Call, days: number): DayCount[] {
   const { to } = periodOf(call, 1);
-  const today = call.world.sample.day(0);
+  const today = todayOf(call);
   const last = daysBetween(today, to) > 0 ? today : to;
   const period = { from: addDays(last, 1 - days), to: last };
   const { programCode = 'OPD', indicatorCode = '' } = call.query;
@@ -106,7 +106,7 @@ function staffingOf(call: Call, multiplier = 1) {
 
 function bedsOf(call: Call) {
   const ceiling = sum(facilitiesOf(call), each => each.beds);
-  const days = dailySums(call, { from: call.world.sample.day(-13), to: call.world.sample.day(0) });
+  const days = dailySums(call, { from: addDays(todayOf(call), -13), to: todayOf(call) });
   const past = days.map(({ date, sums }) => ({
     date,
     kind: 'actual',
@@ -116,7 +116,7 @@ function bedsOf(call: Call) {
   const now = told.at(-1) ?? 0;
   const growth = Math.max(0.2, (now - (told[0] ?? now)) / Math.max(1, told.length));
   const coming = Array.from({ length: Number(call.query.horizonDays ?? 14) }, (_, at) => ({
-    date: call.world.sample.day(at + 1),
+    date: addDays(todayOf(call), at + 1),
     kind: 'forecast',
     occupied: Math.min(ceiling, Math.round(now + growth * (at + 1))),
   }));

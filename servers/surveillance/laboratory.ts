@@ -2,7 +2,7 @@ import type { Call } from '#servers/kit/routes';
 import { Dice, sampleId } from '#servers/kit/sample';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { sum } from '#servers/shared/surveillance/figures';
-import { addDays, daysBetween, periodOf } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
@@ -11,7 +11,7 @@ const laboratoriesOf = (call: Call) => facilitiesOf(call, { ...call.query, facil
 
 /** What a laboratory did on a day, the same each time; nothing where it has not reported. */
 function workOf(call: Call, laboratory: ReportingFacility, date: string) {
-  const day = daysBetween(call.world.sample.day(0), date);
+  const day = daysBetween(todayOf(call), date);
   if (day > laboratory.reportedUntil) return undefined;
   const dice = new Dice(Number.parseInt(sampleId('lab day', `${laboratory._id} ${date}`).slice(-7), 16));
   const totalTests = dice.int(24, 140);

@@ -17,7 +17,7 @@ import {
   totalsOf,
 } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
-import { addDays, daysBetween, daysOf, periodOf } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, daysOf, periodOf, todayOf } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, eventsOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
@@ -49,7 +49,7 @@ function bedsOf(call: Call) {
 }
 
 function activityRow(call: Call, facility: ReportingFacility, date: string) {
-  const day = daysBetween(call.world.sample.day(0), date);
+  const day = daysBetween(todayOf(call), date);
   const figures = figuresOf(call.world.sample, facility, day);
   const visits = figures && figures.opd + figures.ed + figures.ipd;
   const newPatients = visits && Math.round(visits * 0.31);
@@ -240,7 +240,7 @@ export default surveillance((serve, server) => {
 
   serve('getRegionalComparison', call => {
     const date = periodOf(call, 1).to;
-    const day = daysBetween(call.world.sample.day(0), date);
+    const day = daysBetween(todayOf(call), date);
     const { groupBy: by = 'region', programCode } = call.query;
     const field = by === 'facility' ? '_id' : by === 'district' ? 'districtCode' : 'regionCode';
     const rows = groupBy(

@@ -12,7 +12,7 @@ import {
   reports,
   templates,
 } from '#servers/sample/surveillance/reports';
-import { addDays } from '#servers/shared/surveillance/period';
+import { addDays, todayOf } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf } from '#servers/shared/surveillance/scope';
@@ -185,7 +185,7 @@ export default surveillance((serve, server) => {
     'generateReports',
     call => {
       const frequency = String(call.body.frequency ?? '');
-      const [from, to] = lastPeriod(call.world.sample.day(0), frequency);
+      const [from, to] = lastPeriod(todayOf(call), frequency);
       const periodStart = String(call.body.periodStart ?? from);
       const periodEnd = String(call.body.periodEnd ?? to);
       if (!DAY.test(periodStart) || !DAY.test(periodEnd) || periodStart > periodEnd)
@@ -254,7 +254,7 @@ export default surveillance((serve, server) => {
     const data = [['Report', 'Frequency', 'From', 'To', 'Status', 'Generated'], ...lines]
       .map(line => line.map(cell).join(','))
       .join('\n');
-    return { filename: `report-log-${call.world.sample.day(0)}.csv`, contentType: 'text/csv', data };
+    return { filename: `report-log-${todayOf(call)}.csv`, contentType: 'text/csv', data };
   });
 
   serve('getReportRecipients', call => call.table('report-recipients').all());

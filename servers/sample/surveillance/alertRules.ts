@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
 import { AREAS } from './areas';
+import { greenwichDay } from './days';
 
 export interface AlertRuleRow {
   indicatorId: string;
@@ -45,8 +46,8 @@ export function alertRules(sample: Sample): (AlertRuleRow & { _id: string })[] {
   });
   const campaign = {
     enabled: true,
-    startDate: sample.day(-2),
-    endDate: sample.day(11),
+    startDate: greenwichDay(sample, -2),
+    endDate: greenwichDay(sample, 11),
     plannedEventLabel: 'Clean water campaign',
     reason: 'More people are asked about it',
   };

@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
 import { AREAS } from './areas';
+import { greenwichDay } from './days';
 import type { SurveillanceEventRow } from './events';
 import { PROGRAMMES } from './programmes';
 
@@ -52,8 +53,8 @@ export function alerts(sample: Sample): AlertRow[] {
     const area = AREAS.find(each => each.code === district)!;
     const programme = PROGRAMMES.find(each => each.indicators.some(one => one.code === indicatorCode))!;
     const indicator = programme.indicators.find(each => each.code === indicatorCode)!;
-    const day = sample.day(-daysAgo - 1);
-    const since = sample.day(-daysAgo - 57);
+    const day = greenwichDay(sample, -daysAgo - 1);
+    const since = greenwichDay(sample, -daysAgo - 57);
     const own = events.filter(
       event =>
         event.districtCode === district &&

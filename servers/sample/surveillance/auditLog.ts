@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { greenwichDay } from './days';
 import type { ReportingFacility } from './facilities';
 
 type Act = [action: string, module: string, resourceType: string, more?: object];
@@ -85,7 +86,7 @@ export const breaches = (sample: Sample): object[] => [
     countryCode: 'PG',
     breachType: 'Lost or stolen device',
     severity: 'high',
-    discoveredAt: sample.day(-41),
+    discoveredAt: greenwichDay(sample, -41),
     facility: 'Lae General Hospital',
     location: 'Morobe',
     dataCategories: ['patient_identifiers', 'clinical_records'],
@@ -95,7 +96,7 @@ export const breaches = (sample: Sample): object[] => [
     scopeDescription: 'Outpatients of one clinic, March to November',
     incidentDescription: 'A tablet was taken from a vehicle. It was locked, and erased the next morning.',
     containmentStatus: 'Contained',
-    actionInitiatedDate: sample.day(-40),
+    actionInitiatedDate: greenwichDay(sample, -40),
     actionsTaken: 'Device erased, patients informed, police report 1182.',
     declaredByName: 'Ruth Gabi',
     createdAt: sample.time(-40, 3, 20),
@@ -105,7 +106,7 @@ export const breaches = (sample: Sample): object[] => [
     countryCode: 'PG',
     breachType: 'Sent to the wrong recipient',
     severity: 'low',
-    discoveredAt: sample.day(-12),
+    discoveredAt: greenwichDay(sample, -12),
     facility: 'Ministry of Health',
     location: 'National Capital District',
     dataCategories: ['surveillance_aggregates'],
@@ -115,7 +116,7 @@ export const breaches = (sample: Sample): object[] => [
     scopeDescription: 'The weekly figures of one province',
     incidentDescription: 'The weekly report went to a former recipient.',
     containmentStatus: 'Contained',
-    actionInitiatedDate: sample.day(-12),
+    actionInitiatedDate: greenwichDay(sample, -12),
     actionsTaken: 'Recipient removed; asked to delete the message.',
     declaredByName: 'Esther Lavo',
     createdAt: sample.time(-12, 5, 2),

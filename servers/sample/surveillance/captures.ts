@@ -1,5 +1,6 @@
 import type { GpCondition } from '#areas/surveillance/services/gpConditions';
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { greenwichDay } from './days';
 import type { SurveillanceEventRow } from './events';
 import { facilities, type ReportingFacility } from './facilities';
 import { PROGRAMMES } from './programmes';
@@ -62,7 +63,7 @@ export function captures(sample: Sample): CaptureRow[] {
     const totalCases = totalOf(tallies);
     return {
       _id: sampleId('gp capture', at),
-      eventDate: sample.day(day),
+      eventDate: greenwichDay(sample, day),
       facilityId: facility._id,
       facilityName: facility.name,
       clinicianName: CLINICIANS[place],

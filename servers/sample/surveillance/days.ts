@@ -4,6 +4,18 @@ import type { ReportingFacility } from './facilities';
 /** Days from today on which the line of the whole country was down: nobody reported, which is not "no cases". */
 export const NO_REPORTS = [-9, -10];
 
+const todays = new WeakMap<Sample, number>();
+
+/**
+ * A day as Greenwich counts it, by which screens ask, whichever day it is here; `greenwichDay(sample, -3)` three days ago.
+ * Today stays the same as long as the sample, whose rows lead to it.
+ */
+export function greenwichDay(sample: Sample, offset = 0): string {
+  const today = todays.get(sample) ?? Date.now();
+  todays.set(sample, today);
+  return new Date(today + offset * 86_400_000).toISOString().slice(0, 10);
+}
+
 export interface DayFigures {
   opd: number;
   ipd: number;
@@ -23,7 +35,7 @@ const seedOf = (text: string) => [...text].reduce((sum, letter) => (sum * 31 + l
 /** What a facility has reported of one day; nothing where it has not. The same each time that it is asked. */
 export function figuresOf(sample: Sample, facility: ReportingFacility, day: number): DayFigures | undefined {
   if (!hasReported(facility, day)) return undefined;
-  const date = sample.day(day);
+  const date = greenwichDay(sample, day);
   const dice = new Dice(seedOf(facility._id + date));
   const weekday = new Date(`${date}T00:00:00Z`).getUTCDay();
   const isWeekend = weekday === 0 || weekday === 6;

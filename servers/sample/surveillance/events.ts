@@ -1,6 +1,6 @@
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
 import { captures, eventsOfCapture } from './captures';
-import { hasReported } from './days';
+import { greenwichDay, hasReported } from './days';
 import { type FacilityType, facilities } from './facilities';
 import { PROGRAMMES } from './programmes';
 import { referralEvents } from './referrals';
@@ -60,7 +60,7 @@ export function events(sample: Sample): SurveillanceEventRow[] {
   const dice = sample.dice('surveillance events');
   const dates = Array.from({ length: DAYS_OF_EVENTS }, (_, back) => ({
     day: -back,
-    date: sample.day(-back),
+    date: greenwichDay(sample, -back),
     createdAt: sample.time(-back, 5, 10),
   }));
   const indicators = PROGRAMMES.flatMap(programme =>

@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
 import { AREAS, type Area } from './areas';
+import { greenwichDay } from './days';
 
 export type FacilityType = 'hospital' | 'clinic' | 'lab' | 'pharmacy';
 
@@ -44,10 +45,13 @@ const PLACES: Record<string, string[]> = {
   FAA: ['Tuasivi', 'Salelologa'],
 };
 
-/** Days since the last report of those that are silent. All of Manus is: nobody knows how many are ill there. */
+/**
+ * Days since the last report of those that are silent. All of Manus is, for longer than the last whole week reaches back:
+ * nobody knows how many are ill there.
+ */
 const SILENT: Readonly<Record<number, number>> = {
   12: 4,
-  21: 11,
+  21: 15,
   43: 16,
   57: 5,
   65: 24,
@@ -89,7 +93,9 @@ function facility(
     reportedUntil,
     lastSubmittedAt:
       reportedUntil === 0
-        ? new Date(Math.min(Date.now(), sample.today.getTime() + dice.int(60, 360) * 60_000)).toISOString()
+        ? new Date(
+            Math.min(Date.now(), Date.parse(greenwichDay(sample)) + dice.int(60, 360) * 60_000),
+          ).toISOString()
         : new Date(Date.now() + (reportedUntil * 24 - dice.int(2, 20)) * 3_600_000).toISOString(),
     beds: facilityType === 'hospital' ? dice.int(40, 260) : facilityType === 'clinic' ? dice.int(0, 12) : 0,
   };

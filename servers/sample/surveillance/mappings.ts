@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { greenwichDay } from './days';
 import { facilities } from './facilities';
 import { PROGRAMMES } from './programmes';
 
@@ -127,8 +128,8 @@ export function unmatched(sample: Sample): (UnmatchedRow & { _id: string })[] {
     _id: sampleId('unmatched diagnosis', at),
     diagnosisText,
     occurrenceCount,
-    firstSeen: sample.day(-ago - occurrenceCount * 2),
-    lastSeen: sample.day(-ago),
+    firstSeen: greenwichDay(sample, -ago - occurrenceCount * 2),
+    lastSeen: greenwichDay(sample, -ago),
     facilityId: places[at]!._id,
     ...(at % 3 !== 2 && { facilityName: places[at]!.name }),
     isReviewed: false,

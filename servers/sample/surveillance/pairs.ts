@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { greenwichDay } from './days';
 import type { SurveillanceEventRow } from './events';
 
 export interface PairSide {
@@ -154,7 +155,7 @@ export function pairs(sample: Sample): PairRow[] {
   const dice = sample.dice('surveillance pairs');
   const events = sample.rows<SurveillanceEventRow>('surveillance/events');
   const recent = (country: string) =>
-    events.filter(event => event.countryCode === country && event.eventDate >= sample.day(-10));
+    events.filter(event => event.countryCode === country && event.eventDate >= greenwichDay(sample, -10));
   const known = { PG: recent('PG'), WS: recent('WS') };
   const pair = (
     at: number,

@@ -1,5 +1,6 @@
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
 import { FAMILY, FEMALE, MALE } from '../words';
+import { greenwichDay } from './days';
 import { facilities, type ReportingFacility } from './facilities';
 
 /** Where a record belongs, as far as anybody may see it. */
@@ -112,7 +113,7 @@ const treating = (sample: Sample) => {
 };
 
 const bornBefore = (sample: Sample, dice: Dice, years: number) =>
-  sample.day(-dice.int(1, Math.max(1, Math.round(years * 365))));
+  greenwichDay(sample, -dice.int(1, Math.max(1, Math.round(years * 365))));
 
 export function patients(sample: Sample): SurveillancePatient[] {
   const dice = sample.dice('surveillance patients');

@@ -1,5 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
-import { hasReported } from './days';
+import { greenwichDay, hasReported } from './days';
 import type { SurveillanceEventRow } from './events';
 import { facilities } from './facilities';
 
@@ -32,7 +32,7 @@ export function referralEvents(sample: Sample): SurveillanceEventRow[] {
           sourceType: 'ehr',
           programCode: 'REFERRALS',
           indicatorCode,
-          eventDate: sample.day(-back),
+          eventDate: greenwichDay(sample, -back),
           countValue: dice.int(1, most),
           severityFlag: false,
           facilityId: facility._id,

@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { greenwichDay } from './days';
 
 export interface ReportTemplateRow {
   _id: string;
@@ -61,7 +62,7 @@ export const templates = (): ReportTemplateRow[] =>
 
 /** Mondays to Sundays and whole months before today, the newest first, as days from today. */
 function periodsBefore(sample: Sample, frequency: string, count: number) {
-  const today = new Date(`${sample.day(0)}T00:00:00Z`);
+  const today = new Date(`${greenwichDay(sample)}T00:00:00Z`);
   if (frequency === 'weekly') {
     const sunday = -(today.getUTCDay() || 7);
     return Array.from({ length: count }, (_, at) => [sunday - 7 * at - 6, sunday - 7 * at] as const);
@@ -87,8 +88,8 @@ export const reports = (sample: Sample): ReportRow[] =>
           templateId,
           countryCode,
           frequency,
-          periodStart: sample.day(first),
-          periodEnd: sample.day(last),
+          periodStart: greenwichDay(sample, first),
+          periodEnd: greenwichDay(sample, last),
           status,
           ...(status === 'generating' && { progress: 62 }),
           ...(status === 'generated' && { generatedAt: made }),

@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { greenwichDay } from './days';
 import { facilities } from './facilities';
 
 interface Placed {
@@ -200,8 +201,8 @@ export function batches(sample: Sample): BatchRow[] {
         batchNumber: `B${(24_100 + number * 7 + second * 3).toString()}`,
         ...(number % 3 === 0 && { lotNumber: `L-${1000 + number}` }),
         stockItem: { id: item._id, drugName: item.drugName },
-        expiryDate: sample.day(days),
-        receivedDate: sample.day(-dice.int(20, 400)),
+        expiryDate: greenwichDay(sample, days),
+        receivedDate: greenwichDay(sample, -dice.int(20, 400)),
         remainingQuantity: isEmpty ? 0 : Math.round(item.currentQuantity / 2),
         ...(number % 5 !== 4 && { supplier: number % 2 ? 'Area Medical Store' : 'Pacific Pharma' }),
         status:

@@ -1,12 +1,13 @@
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import { greenwichDay } from '#servers/sample/surveillance/days';
 
 const DAY_MS = 86_400_000;
 const isDay = (text: string | undefined) => /^\d{4}-\d\d-\d\d/.test(text ?? '');
 const isoDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 
-/** The calendar day of the sample's today, by which all its days are counted. */
-const todayOf = ({ world }: Call) => world.sample.day(0);
+/** The sample's today in Greenwich, by which all its days are counted. */
+export const todayOf = ({ world }: Call): string => greenwichDay(world.sample);
 
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY_MS);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import {
   activeCases,
   areaStaffTotals,
@@ -15,6 +15,12 @@ import {
   shareText,
 } from './mapRules';
 
+const own = process.env.TZ;
+afterEach(() => {
+  if (own === undefined) delete process.env.TZ;
+  else process.env.TZ = own;
+});
+
 test.each([
   ['today', '2026-08-19'],
   ['this_week', '2026-08-16'],
@@ -26,7 +32,18 @@ test.each([
   ['last_90_days', '2026-05-21'],
   ['whatever', '2026-07-20'],
 ])('%s begins on %s', (period, from) => {
+  process.env.TZ = 'UTC';
   expect(periodToRange(period, new Date(2026, 7, 19, 12))).toEqual({ from, to: '2026-08-19' });
+});
+
+test.each([
+  ['Pacific/Apia', 9, { from: '2026-07-31', to: '2026-08-18' }],
+  ['Pacific/Apia', 15, { from: '2026-08-01', to: '2026-08-19' }],
+  ['America/Los_Angeles', 9, { from: '2026-08-01', to: '2026-08-19' }],
+  ['America/Los_Angeles', 21, { from: '2026-08-02', to: '2026-08-20' }],
+])('in %s at %i the month has the days of Greenwich', (zone, hour, range) => {
+  process.env.TZ = zone;
+  expect(periodToRange('this_month', new Date(2026, 7, 19, hour))).toEqual(range);
 });
 
 test.each([
