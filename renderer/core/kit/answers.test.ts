@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import {
+  expectAnswer,
+  expectKnown,
   expectList,
   expectPage,
   expectRecord,
@@ -63,6 +65,19 @@ test('neither a page of somebody else nor a missing copy means that there is non
   }
   const entered = { ...noCopy, data: rows };
   expect(expectPage({ ...entered, total: 5 })).toEqual({ rows, total: 5 });
+});
+
+test('figures are made of any answer that says something, and of no other', () => {
+  const none = { success: true, data: null };
+  for (const answer of [[], rows, { data: [] }, none, { data: { cases: 0 } }, { cases: 0 }])
+    expect(expectAnswer(answer)).toBe(answer);
+  for (const answer of [undefined, null, '<html>', {}, { data: {} }, { success: true, message: 'Welcome' }]) {
+    expect(() => expectAnswer(answer)).toThrow('could not be read');
+    expect(expectKnown(answer)).toBe(answer);
+  }
+  for (const data of [null, []])
+    for (const read of [expectAnswer, expectKnown])
+      expect(() => read({ data, _offlineCache: true, _notCached: true })).toThrow('no copy of it');
 });
 
 test('finds the record, its identifier and the total', () => {

@@ -66,9 +66,12 @@ export function listOf<T = Fields>(answer: unknown, ...keys: string[]): T[] {
 
 const unreadable = () => new ApiError('The server sent an answer that could not be read. Please try again.');
 
-/** Fails on the stand-in for an answer that this device never had: empty there says nothing. */
-function expectKnown(answer: unknown): void {
-  if (!isRecord(answer) || !answer._notCached) return;
+/**
+ * Hands on any answer, nothing at all included, but for the stand-in for one that this device never had: empty there
+ * says nothing.
+ */
+export function expectKnown<T>(answer: T): T {
+  if (!isRecord(answer) || !answer._notCached) return answer;
   const text = 'There is no connection to the server, and this device has no copy of it.';
   throw new ApiError(text, { isOffline: true });
 }
@@ -104,6 +107,18 @@ export function expectRecord<T = Fields>(answer: unknown, ...keys: string[]): T 
   const record = recordOf(answer, ...keys);
   if (!record || Object.keys(record).every(name => SAYS_NOTHING.includes(name))) throw unreadable();
   return record as T;
+}
+
+/**
+ * Hands on an answer that says something, whatever its shape, "there is none" included. Fails on one without any content,
+ * and where this device has no copy: the figures made of those would read 0, as if nobody were ill.
+ */
+export function expectAnswer<T>(answer: T): T {
+  expectKnown(answer);
+  const body = isRecord(answer) ? answer.data : answer;
+  const isNone = body === null && isRecord(answer);
+  if (!Array.isArray(body) && !isNone) expectRecord(answer);
+  return answer;
 }
 
 /**

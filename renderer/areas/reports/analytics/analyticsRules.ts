@@ -21,12 +21,6 @@ export const expectRows =
     return pickArray<Fields>(data, ...names).filter(isRecord);
   };
 
-/** An answer that is a list or holds one. */
-export function expectAnswer(data: unknown): unknown {
-  if (!isRecord(data) && !Array.isArray(data)) throw new Error(UNREADABLE);
-  return data;
-}
-
 const firstText = (...values: unknown[]) => values.map(asText).find(Boolean);
 const firstNumber = (...values: unknown[]) =>
   values.map(toFiniteNumber).find(value => value !== null) ?? null;

@@ -1,5 +1,5 @@
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
-import { asNumber, asText, expectList, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
+import { asNumber, asText, expectKnown, expectList, type Fields, firstOf, recordOf } from '#core/kit/answers';
 
 export interface BedStats {
   totalBeds: number;
@@ -25,24 +25,17 @@ function ofWards(wards: readonly Fields[]): BedStats {
   return stats;
 }
 
-/** An answer of the server, or of this device where it has a copy. */
-export function expectAnswer(answer: unknown): unknown {
-  if (isRecord(answer) && answer._notCached)
-    throw new Error('There is no connection to the server, and this device has no copy of it.');
-  return answer;
-}
-
 /** How many beds there are and how many are taken; fails where nothing could say it. */
 export async function getBedStats(signal?: AbortSignal): Promise<BedStats> {
   const wards = await bedManagementService.getWards({}, signal).then(
-    answer => ({ list: expectList(expectAnswer(answer), 'wards') }),
+    answer => ({ list: expectList(expectKnown(answer), 'wards') }),
     (error: unknown) => ({ error, list: undefined }),
   );
   if (wards.list?.length) return ofWards(wards.list);
   const [all, icu] = await Promise.all(
     [bedManagementService.getOverview, bedManagementService.getIcuOverview].map(read =>
       read({}, signal).then(
-        answer => recordOf(expectAnswer(answer)),
+        answer => recordOf(expectKnown(answer)),
         () => undefined,
       ),
     ),

@@ -4,6 +4,7 @@ import { apiClient, getBrowserTz } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
+  expectKnown,
   expectList,
   expectPage,
   expectRecord,
@@ -18,7 +19,7 @@ import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type AnalyticsChartSeries, buildChartSeries, readChartSeries } from './analyticsCharts';
 import { bodyOf, figuresOf, lowerPeriod, upperPeriod } from './analyticsReading';
-import { expectAnswer, getBedStats } from './bedStats';
+import { getBedStats } from './bedStats';
 
 export type { AnalyticsChartSeries } from './analyticsCharts';
 export { ANALYTICS_PERIODS, type AnalyticsPeriod } from './analyticsReading';
@@ -94,19 +95,19 @@ const wardRow = (ward: Fields): WardAnalyticsRow => ({
 
 /** These take the period in small letters and nothing else of the caller's. */
 const analytics = async (name: string, { period }: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-  expectAnswer(
+  expectKnown(
     await readOfFacility(`/dashboard/analytics/${name}`, { period: lowerPeriod(period) }, { signal }),
   );
 
 const read =
   (address: string) =>
   async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(await readOfFacility(address, query, { signal }));
+    expectKnown(await readOfFacility(address, query, { signal }));
 
 const ofUser =
   (what: string) =>
   async (userId: string, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(await apiClient.get(`/dashboard/${what}/user${path`/${userId}`}`, undefined, { signal }));
+    expectKnown(await apiClient.get(`/dashboard/${what}/user${path`/${userId}`}`, undefined, { signal }));
 
 const alertStep = (name: string) => (id: string) =>
   apiClient.patch(`${path`/dashboard/alerts/${id}`}/${name}`, {}, { collection: 'alerts', itemId: id });
@@ -133,7 +134,7 @@ export const dashboardAnalyticsService = {
   getFacilityOverview: read('/dashboard/facility/overview'),
   getStatistics: read('/dashboard/statistics'),
   getTodaySchedule: async (signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(await apiClient.get('/dashboard/schedule/today', undefined, { signal })),
+    expectKnown(await apiClient.get('/dashboard/schedule/today', undefined, { signal })),
   searchPatients: read('/dashboard/patients/search'),
   getAnalyticsSummary: async (query?: ReadQuery, signal?: AbortSignal): Promise<AnalyticsSummary> => {
     const answer = await analytics('summary', query, signal);
@@ -147,11 +148,11 @@ export const dashboardAnalyticsService = {
   getPatientOverview: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
     read('/dashboard/analytics/patient-overview')({ ...query, period: upperPeriod(query.period) }, signal),
   getDashboardWardAnalytics: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(
+    expectKnown(
       await readAsSent('/dashboard/analytics/wards', { ...query, period: upperPeriod(query.period) }, signal),
     ),
   getDashboardWardAnalyticsBreakdown: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(
+    expectKnown(
       await readAsSent(
         '/dashboard/analytics/wards/breakdown',
         { ...query, period: lowerPeriod(query.period) },

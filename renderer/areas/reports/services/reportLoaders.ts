@@ -5,9 +5,8 @@ import { imagingRequestsService } from '#areas/laboratory/services/imagingReques
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { referralReportsService } from '#areas/referrals/services/referralReportsService';
 import { registryService } from '#areas/registries/services/registryService';
-import { isRecord, type Page } from '#core/kit/answers';
+import { expectKnown, isRecord, type Page } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import { expectAnswer } from './bedStats';
 import type { ReportRange } from './catalogue/reportDefinition';
 import { dashboardAnalyticsService } from './dashboardAnalyticsService';
 import { governmentReportsService as returns } from './governmentReportsService';
@@ -29,7 +28,7 @@ export const CHOSEN_TIME = 'chosen';
 
 /** What an answer holds: its `data`, else itself. Fails where this device has no copy: that says nothing of a hospital. */
 export function unwrapAnswer(answer: unknown): unknown {
-  const known = expectAnswer(answer);
+  const known = expectKnown(answer);
   return isRecord(known) && known.data !== undefined ? known.data : known;
 }
 

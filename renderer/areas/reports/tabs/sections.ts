@@ -1,5 +1,5 @@
-import type { Fields } from '#core/kit/answers';
-import { expectAnswer, expectFields, expectRows } from '../analytics/analyticsRules';
+import { expectAnswer, type Fields } from '#core/kit/answers';
+import { expectFields, expectRows } from '../analytics/analyticsRules';
 import { dashboardAnalyticsService } from '../services/dashboardAnalyticsService';
 import { type ReportQuery, reportsApi } from '../services/reportsApi';
 import type { ReportPeriod } from '../shared/reportPeriod';

@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { readAllPages } from '#core/kit/allPages';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, expectAnswer, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { NO_CARDS, summaryCards } from '../forecast/forecastRules';
 import { facilityPoints, findPointList, PLACES } from '../map/pointRules';
-import { expectAnswer } from '../services/expectAnswer';
 import { loadCountryAreas } from '../services/geo/countries';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';

@@ -1,5 +1,4 @@
-import type { Fields } from '#core/kit/answers';
-import { expectAnswer } from '../services/expectAnswer';
+import { expectAnswer, type Fields } from '#core/kit/answers';
 import { readActivity } from './activityRules';
 
 const LIMIT = 10_000;

@@ -1,5 +1,5 @@
+import { expectAnswer } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { expectAnswer } from '../services/expectAnswer';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { useParts } from '../shared/useParts';
 import { scenarioMode } from '../vocabulary';

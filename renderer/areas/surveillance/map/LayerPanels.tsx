@@ -1,6 +1,5 @@
-import type { Fields } from '#core/kit/answers';
+import { expectAnswer, type Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { expectAnswer } from '../services/expectAnswer';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { useParts } from '../shared/useParts';
 import { NotLoaded, Panel, Stats } from './MapPanels';

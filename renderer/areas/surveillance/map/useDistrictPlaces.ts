@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, expectAnswer, type Fields, firstOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { expectAnswer } from '../services/expectAnswer';
 import { facilityFreshnessOf } from '../services/facilityFreshness';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { facilityTypeOf } from './mapVocabulary';

@@ -1,9 +1,8 @@
 import type { Feature, FeatureCollection } from 'geojson';
 import { useEffect, useMemo } from 'react';
-import { asText, expectList, type Fields, firstOf, inside } from '#core/kit/answers';
+import { asText, expectAnswer, expectList, type Fields, firstOf, inside } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { wholeActivity } from '../facilities/wholeActivity';
-import { expectAnswer } from '../services/expectAnswer';
 import { pointInFeature } from '../services/geo/shapes';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';

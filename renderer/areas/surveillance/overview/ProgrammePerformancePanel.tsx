@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Group, Select, Tooltip } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
+import { expectAnswer } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -8,7 +9,6 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { download } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { useAppEvent } from '#ui/shell/useAppEvent';
-import { expectAnswer } from '../services/expectAnswer';
 import { FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';

@@ -1,7 +1,7 @@
 import { Button, Group, Select, Table } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
-import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, expectAnswer, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -9,7 +9,6 @@ import { download } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { ShortPager } from '#ui/table/ShortPager';
 import { usePageOf } from '#ui/table/usePageOf';
-import { expectAnswer } from '../services/expectAnswer';
 import { FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';

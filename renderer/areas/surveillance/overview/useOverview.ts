@@ -1,10 +1,9 @@
 import { startTransition, useEffect, useState } from 'react';
-import { asNumber, expectList, type Fields, inside, isRecord } from '#core/kit/answers';
+import { asNumber, expectAnswer, expectList, type Fields, inside, isRecord } from '#core/kit/answers';
 import { daysOfPeriod, lastDays, type PeriodPreset } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { readActivity } from '../facilities/activityRules';
 import { facilityPoints, findPointList } from '../map/pointRules';
-import { expectAnswer } from '../services/expectAnswer';
 import { askOverview, askRisks, FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';

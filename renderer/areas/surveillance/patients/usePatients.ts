@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import { asText, expectList, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { asText, expectAnswer, expectList, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
-import { expectAnswer } from '../services/expectAnswer';
 import { askNewAlerts, FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';

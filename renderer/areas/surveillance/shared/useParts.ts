@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
+import { expectAnswer } from '#core/kit/answers';
 import { followServers } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { expectAnswer } from '../services/expectAnswer';
 
 /** An answer, or that there is none; after a refresh that failed it is the one before it. */
 export interface Part {
