@@ -10,7 +10,8 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
 import { governsCountry, plural } from '../levels/levelRules';
-import { CANONICAL_TIERS, DEPARTMENT_POLICY_FACILITY_TYPES, TIER_POLICY_VALUES } from '../vocabulary';
+import { PolicyMatrix } from '../shared/PolicyMatrix';
+import { CANONICAL_TIERS, DEPARTMENT_POLICY_FACILITY_TYPES } from '../vocabulary';
 import {
   cellKey,
   neededReason,
@@ -137,62 +138,34 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
         {found => {
           const policy = policyNow ?? found;
           return (
-            <div className="la-matrix">
-              <table aria-label="Departments by level">
-                <thead>
-                  <tr>
-                    <th>Department</th>
-                    {columns.map(({ key, title, hint }) => (
-                      <th key={key} title={hint}>
-                        {title}
-                      </th>
-                    ))}
-                  </tr>
-                </thead>
-                <tbody>
-                  {policy.templates
-                    .filter(({ isActive }) => isActive)
-                    .map(({ code, name }) => (
-                      <tr key={code}>
-                        <th scope="row">{name}</th>
-                        {columns.map(column => {
-                          const cell = cellKey(code, column.key);
-                          const before = savedCell(policy, chosen, code, column);
-                          const value = pending.get(cell) ?? before;
-                          const usual = policy.atTier(code, column.tier);
-                          return (
-                            <td key={column.key}>
-                              <select
-                                className="la-mark"
-                                aria-label={`${name} at ${column.hint}`}
-                                title={value || `default (${usual})`}
-                                data-value={value || undefined}
-                                data-changed={pending.has(cell) || undefined}
-                                // The rows of another type stay in sight while these load.
-                                disabled={!mayEdit || loaded.former || save.busy}
-                                value={value}
-                                onChange={event => {
-                                  const next = event.currentTarget.value;
-                                  setPending(all => withCell(all, cell, { value: next, saved: before }));
-                                }}
-                              >
-                                {schemeCode && (
-                                  <option value="">Default ({TIER_POLICY_VALUES.label(usual)})</option>
-                                )}
-                                {TIER_POLICY_VALUES.options.map(option => (
-                                  <option key={option.value} value={option.value}>
-                                    {option.label}
-                                  </option>
-                                ))}
-                              </select>
-                            </td>
-                          );
-                        })}
-                      </tr>
-                    ))}
-                </tbody>
-              </table>
-            </div>
+            <PolicyMatrix
+              label="Departments by level"
+              kind="Department"
+              columns={columns}
+              rows={policy.templates
+                .filter(({ isActive }) => isActive)
+                .map(({ code, name }) => ({
+                  key: code,
+                  name,
+                  mark: (column: PolicyColumn) => {
+                    const cell = cellKey(code, column.key);
+                    const before = savedCell(policy, chosen, code, column);
+                    const value = pending.get(cell) ?? before;
+                    const usual = policy.atTier(code, column.tier);
+                    return {
+                      label: `${name} at ${column.hint}`,
+                      title: value || `default (${usual})`,
+                      value,
+                      usual: schemeCode ? usual : undefined,
+                      isChanged: pending.has(cell),
+                      // The rows of another type stay in sight while these load.
+                      disabled: !mayEdit || loaded.former || save.busy,
+                      onChange: next =>
+                        setPending(all => withCell(all, cell, { value: next, saved: before })),
+                    };
+                  },
+                }))}
+            />
           );
         }}
       </Loaded>

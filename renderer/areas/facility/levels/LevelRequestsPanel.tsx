@@ -6,14 +6,12 @@ import { formatDay } from '#core/kit/dates';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
-import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { LevelChangeDiff } from '../shared/LevelChangeDiff';
+import { RequestList, type RequestsProps, requestColumns } from '../shared/RequestList';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
 import { levelName } from './levelRules';
-import { DecidedRequest, justificationColumn, type RequestsProps, requestedColumn } from './RequestCells';
 import { whenEntered } from './whenEntered';
 
 const fromName = ({ fromScheme, fromLevel, fromLabel }: LevelRequest) =>
@@ -29,12 +27,6 @@ const hasMoved = ({ tellsCurrent, currentScheme, currentLevel, fromScheme, fromL
 /** Facilities that ask for another level. */
 export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProps) {
   const [openId, setOpenId] = useState<string>();
-  const requests = useBannerLoad(setError, {
-    view: [status],
-    // What somebody is deciding must not vanish under their note.
-    every: openId ? 0 : 45_000,
-    load: () => levelAuthorityService.listLevelRequests(status),
-  });
   const columns = useMemo<Column<LevelRequest>[]>(
     () => [
       { id: 'facility', title: 'Facility', value: row => row.facilityName },
@@ -53,57 +45,31 @@ export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProp
           </CellLines>
         ),
       },
-      justificationColumn,
-      requestedColumn,
-      {
-        id: 'status',
-        title: 'Status / action',
-        value: row => row.status,
-        cell: row =>
-          row.status === 'pending' ? (
-            <Button
-              size="compact-sm"
-              variant="default"
-              onClick={() => setOpenId(open => (open === row._id ? undefined : row._id))}
-            >
-              {openId === row._id ? 'Close' : 'Review…'}
-            </Button>
-          ) : (
-            <DecidedRequest {...row} />
-          ),
-      },
+      ...requestColumns(id => (
+        <Button
+          size="compact-sm"
+          variant="default"
+          onClick={() => setOpenId(open => (open === id ? undefined : id))}
+        >
+          {openId === id ? 'Close' : 'Review…'}
+        </Button>
+      )),
     ],
     [openId],
   );
   return (
-    <PageCard title="Level change requests" flush>
-      <Loaded from={requests} failed="The level change requests could not be loaded.">
-        {rows => (
-          <DataTable
-            label="Level change requests"
-            rows={rows}
-            columns={columns}
-            people
-            empty="No level change requests."
-            openKey={openId}
-            below={row =>
-              row._id === openId &&
-              row.status === 'pending' && (
-                <LevelReview
-                  key={row._id}
-                  request={row}
-                  onDone={() => {
-                    setOpenId(undefined);
-                    void requests.reload();
-                  }}
-                  {...{ setError, setNotice }}
-                />
-              )
-            }
-          />
-        )}
-      </Loaded>
-    </PageCard>
+    <RequestList
+      title="Level change requests"
+      empty="No level change requests."
+      columns={columns}
+      load={levelAuthorityService.listLevelRequests}
+      openId={openId}
+      onClose={() => setOpenId(undefined)}
+      form={(request, onDone) => (
+        <LevelReview key={request._id} {...{ request, onDone, setError, setNotice }} />
+      )}
+      {...{ status, setError }}
+    />
   );
 }
 

@@ -5,7 +5,8 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAnswered } from '#ui/data/useAnswered';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
-import { CANONICAL_TIERS, TIER_POLICY_VALUES, tierPolicyValue } from '../vocabulary';
+import { PolicyMatrix } from '../shared/PolicyMatrix';
+import { CANONICAL_TIERS, tierPolicyValue } from '../vocabulary';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { NO_SCOPE } from './levelRules';
 
@@ -57,54 +58,31 @@ export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProp
           {found => {
             const policy = policyNow ?? found;
             return (
-              <div className="la-matrix">
-                <table aria-label="Modules by tier">
-                  <thead>
-                    <tr>
-                      <th>Module</th>
-                      {policy.tiers.map(tier => (
-                        <th key={tier} title={CANONICAL_TIERS.label(tier)}>
-                          T{tier}
-                        </th>
-                      ))}
-                    </tr>
-                  </thead>
-                  <tbody>
-                    {policy.features.map(feature => (
-                      <tr key={feature.featureKey}>
-                        <th scope="row">
-                          {feature.label}
-                          {!feature.isBuilt && ' (not built)'}
-                        </th>
-                        {policy.tiers.map(tier => {
-                          const value = tierPolicyValue(policy.valueOf(tier, feature.featureKey));
-                          const isSaving =
-                            tierUnderWay === tier && featureUnderWay?.featureKey === feature.featureKey;
-                          return (
-                            <td key={tier}>
-                              <select
-                                className="la-mark"
-                                aria-label={`${feature.label} at tier ${tier}`}
-                                title={value}
-                                data-value={value}
-                                disabled={!scope.global || isSaving}
-                                value={value}
-                                onChange={event => void change(tier, feature, event.currentTarget.value)}
-                              >
-                                {TIER_POLICY_VALUES.options.map(option => (
-                                  <option key={option.value} value={option.value}>
-                                    {option.label}
-                                  </option>
-                                ))}
-                              </select>
-                            </td>
-                          );
-                        })}
-                      </tr>
-                    ))}
-                  </tbody>
-                </table>
-              </div>
+              <PolicyMatrix
+                label="Modules by tier"
+                kind="Module"
+                columns={policy.tiers.map(tier => ({
+                  key: tier,
+                  title: `T${tier}`,
+                  hint: CANONICAL_TIERS.label(tier),
+                }))}
+                rows={policy.features.map(feature => ({
+                  key: feature.featureKey,
+                  name: `${feature.label}${feature.isBuilt ? '' : ' (not built)'}`,
+                  mark: ({ key: tier }: { key: number }) => {
+                    const value = tierPolicyValue(policy.valueOf(tier, feature.featureKey));
+                    const isSaving =
+                      tierUnderWay === tier && featureUnderWay?.featureKey === feature.featureKey;
+                    return {
+                      label: `${feature.label} at tier ${tier}`,
+                      title: value,
+                      value,
+                      disabled: !scope.global || isSaving,
+                      onChange: next => void change(tier, feature, next),
+                    };
+                  },
+                }))}
+              />
             );
           }}
         </Loaded>
