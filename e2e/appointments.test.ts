@@ -33,8 +33,6 @@ test('a walk-in is booked and checked in; what a colleague does next shows by it
   await page.getByRole('switch', { name: 'Walk-in' }).click({ force: true });
   await page.getByRole('combobox', { name: 'Patient' }).fill(String(patient?.veltoId));
   await page.getByRole('option').first().click();
-  await page.getByRole('button', { name: 'Appointment Type' }).click();
-  await page.getByRole('option', { name: 'Consultation' }).click();
   await page.getByRole('combobox', { name: 'Department' }).click();
   await page.getByRole('option', { name: 'Outpatients' }).click();
   await page.getByRole('button', { name: 'Book Appointment' }).click();

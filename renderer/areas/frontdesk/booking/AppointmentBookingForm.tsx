@@ -81,7 +81,7 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
             />
             {!form.patient && <RecentPatients onChoose={form.choosePatient} />}
           </Stack>
-          <TypePicker value={draft.type} onChange={type => change({ type })} />
+          {!draft.isWalkIn && <TypePicker value={draft.type} onChange={type => change({ type })} />}
         </SimpleGrid>
         <DoctorFields form={form} />
         {!draft.isWalkIn && (

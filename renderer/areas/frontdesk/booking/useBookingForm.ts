@@ -94,7 +94,7 @@ export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
 
   const switchWalkIn = (isWalkIn: boolean) =>
     // A walk-in is here now, whatever day was chosen before.
-    change({ isWalkIn, ...(isWalkIn && noTimes()) });
+    change({ isWalkIn, type: isWalkIn ? 'walk_in' : '', ...(isWalkIn && noTimes()) });
 
   /** The first thing that is missing or wrong. */
   const check = (): boolean => {

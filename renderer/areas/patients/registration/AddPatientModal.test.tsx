@@ -58,7 +58,13 @@ test('a new patient gets a doctor, a visit and an appointment', async () => {
   await expect.element(page.getByRole('alert')).toBeVisible();
   expect(onAdded).not.toHaveBeenCalled();
   await button('Assign doctor').click();
-  await page.getByRole('combobox', { name: 'Appointment type' }).click();
+  // Nobody at the desk knows what kind of appointment somebody has who just walked in.
+  const walkIn = page.getByRole('switch', { name: /^Walk-in/ });
+  const type = page.getByRole('combobox', { name: 'Appointment type' });
+  await walkIn.click({ force: true });
+  await expect.element(type).not.toBeInTheDocument();
+  await walkIn.click({ force: true });
+  await type.click();
   await page.getByRole('option', { name: 'Consultation' }).click();
   await button('Book appointment').click();
   await expect.element(page.getByText('Sina Faletau is registered')).toBeVisible();

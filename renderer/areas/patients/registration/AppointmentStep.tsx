@@ -19,17 +19,27 @@ export function AppointmentStep({ form, onForm, departments }: AppointmentStepPr
         label="Walk-in: the patient is waiting now"
         checked={form.isWalkIn}
         mb="md"
-        onChange={event => onForm({ isWalkIn: event.currentTarget.checked })}
+        onChange={({ currentTarget: { checked } }) =>
+          // Here now, whatever was chosen before.
+          onForm({
+            isWalkIn: checked,
+            type: checked ? 'walk_in' : '',
+            date: checked ? '' : today(),
+            time: '',
+          })
+        }
       />
       <SimpleGrid cols={2} spacing="sm" mb="sm">
-        <Select
-          label="Appointment type"
-          placeholder="Select"
-          required
-          data={COMMON_TYPES}
-          value={form.type || null}
-          onChange={type => onForm({ type: type ?? '' })}
-        />
+        {!form.isWalkIn && (
+          <Select
+            label="Appointment type"
+            placeholder="Select"
+            required
+            data={COMMON_TYPES}
+            value={form.type || null}
+            onChange={type => onForm({ type: type ?? '' })}
+          />
+        )}
         <Select
           label="Department"
           placeholder="Any"
@@ -39,15 +49,23 @@ export function AppointmentStep({ form, onForm, departments }: AppointmentStepPr
           value={form.department || null}
           onChange={department => onForm({ department: department ?? '' })}
         />
-        <DateInput
-          label="Date"
-          required={!form.isWalkIn}
-          value={form.date}
-          min={today()}
-          max=""
-          onChange={event => onForm({ date: event.target.value })}
-        />
-        <TimeInput label="Time" value={form.time} onChange={event => onForm({ time: event.target.value })} />
+        {!form.isWalkIn && (
+          <>
+            <DateInput
+              label="Date"
+              required
+              value={form.date}
+              min={today()}
+              max=""
+              onChange={event => onForm({ date: event.target.value })}
+            />
+            <TimeInput
+              label="Time"
+              value={form.time}
+              onChange={event => onForm({ time: event.target.value })}
+            />
+          </>
+        )}
       </SimpleGrid>
       <Textarea
         label="Reason for the visit"

@@ -72,7 +72,10 @@ const columnsOn = (date: string): Column<Appointment>[] => [
   {
     id: 'type',
     title: 'Type',
-    value: row => [inWords(row.type) || '--', row.isWalkIn && 'Walk-in'].filter(Boolean).join(' · '),
+    value: ({ type, isWalkIn }) =>
+      type === 'walk_in'
+        ? 'Walk-in'
+        : [inWords(type) || '--', isWalkIn && 'Walk-in'].filter(Boolean).join(' · '),
   },
   {
     id: 'status',
