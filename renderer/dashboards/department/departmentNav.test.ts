@@ -37,3 +37,9 @@ test.each([
   expect(firstPlace([own!, other!], asked)).toEqual(place);
   expect(firstPlace([other!], {})).toEqual({ departmentId: 'dental', screen: 'overview' });
 });
+
+test('who heads one of their departments begins there', () => {
+  const headed = { ...other!, access: { ...other!.access, source: 'head_of_department' } } as MyDepartment;
+  expect(firstPlace([own!, headed], {})).toEqual({ departmentId: 'dental', screen: 'overview' });
+  expect(firstPlace([own!, headed], { target: 'medicine' })?.departmentId).toBe('medicine');
+});

@@ -54,13 +54,14 @@ export function departmentEntries(
   ];
 }
 
-/** Where the dashboard begins: where somebody was sent, else in the only department that they have. */
+/** Where the dashboard begins: where somebody was sent, else in the department that they head or their only one. */
 export function firstPlace(
   departments: readonly MyDepartment[],
   { target, tab }: { target?: string; tab?: string },
 ): (DepartmentPlace & { tab?: string }) | undefined {
-  const only = departments.length === 1 ? departments[0] : undefined;
-  const department = departments.find(({ _id }) => _id === target) ?? only;
+  const headed = departments.filter(({ access }) => access.source === 'head_of_department');
+  const [own, ...others] = headed.length > 0 ? headed : departments;
+  const department = departments.find(({ _id }) => _id === target) ?? (others.length === 0 ? own : undefined);
   if (!department) return undefined;
   const isManager = departmentScreensFor(department).some(({ key }) => key === 'staff');
   return tab === 'access' && isManager

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { setSessionScope } from '#core/session/sessionStore';
 import type { Arrival } from '../shared/usePageSignIn';
-import { isAwaited, worksInLaboratory } from './administratorAdmission';
+import { firstAdminView, isAwaited, worksInLaboratory } from './administratorAdmission';
 
 const facility = {
   id: 'f1',
@@ -39,5 +39,16 @@ test.each([
     { _id: 'laboratory', organizationType: 'lab' },
   ];
   expect(worksInLaboratory(facilities)).toBe(refused);
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  [['billing officer'], 'billing'],
+  [['Billing Officer', 'receptionist'], 'dashboard'],
+  [['receptionist'], 'dashboard'],
+  [['platform admin'], 'levelAuthority'],
+])('%j begins with %s', (roles, view) => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  expect(firstAdminView({ id: 'u', email: '', name: '', role: roles[0]!, roles })).toBe(view);
   vi.unstubAllGlobals();
 });

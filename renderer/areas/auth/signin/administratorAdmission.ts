@@ -13,6 +13,7 @@ import { isPlatformAdmin } from '#ui/shell/adminNavRules';
 import type { ViewName } from '#ui/shell/views';
 import type { PendingSetupFacility } from '../setupSteps';
 import {
+  orderedRolesOf,
   organizationTypeOf,
   routeFacilityTypeDashboard,
   routeUserToRoleDashboard,
@@ -78,6 +79,9 @@ export async function admitAdministrator(arrival: Arrival, adopts: boolean): Pro
   return { stay: user };
 }
 
-/** The view that an administrator starts with. */
-export const firstAdminView = (user: StoredSessionUser): ViewName =>
-  isPlatformAdmin(user) && !getFacilityId() ? 'levelAuthority' : 'dashboard';
+/** The view that somebody starts with: where their work is. */
+export function firstAdminView(user: StoredSessionUser): ViewName {
+  if (isPlatformAdmin(user) && !getFacilityId()) return 'levelAuthority';
+  // Who does more than the cashier's work chooses from the overview.
+  return orderedRolesOf(user).every(role => role === 'billing_officer') ? 'billing' : 'dashboard';
+}
