@@ -20,7 +20,7 @@ export function FacilityReportsTab({ onOpenReport }: ReportTabProps) {
           leftSection={<IconFileText size={16} />}
           onClick={() => onOpenReport?.(GOVERNMENT_FORM_IDS[0]!)}
         >
-          Government forms
+          Monthly returns and government forms
         </Button>
       </Group>
       <ReportCenter

@@ -1,4 +1,4 @@
-import { ActionIcon, Button, Menu } from '@mantine/core';
+import { ActionIcon, Anchor, Button, Menu } from '@mantine/core';
 import { IconAlertTriangleFilled, IconDots, IconInfoCircle, IconTrendingUp } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
@@ -83,7 +83,9 @@ function Alert(props: AlertItem & { isNew: boolean; onOpen: () => void }) {
         <Icon size={18} aria-hidden />
       </span>
       <span>
-        <b>{name}</b>
+        <Anchor component="button" type="button" c="inherit" ta="left" onClick={onOpen}>
+          <b>{name}</b>
+        </Anchor>
         <p>{description}</p>
       </span>
       <span className="so-when">

@@ -67,7 +67,7 @@ export function NeededSamples({ tests, taken, tube = '' }: NeededSamplesProps) {
       {missing.length === 0
         ? `The tests need ${needed.join(' and ')}.`
         : isPart
-          ? `The tests need ${missing.join(' and ')} too: take another tube for it.`
+          ? `The tests need ${missing.join(' and ')} too: fill another tube, with the same label, before you confirm.`
           : `Not this tube: the tests need ${missing.join(' and ')}.`}
     </Text>
   );
