@@ -5,7 +5,7 @@ import { levelAuthorityService, toStartOfDayIso } from '#core/access/policyServi
 import { formatDay } from '#core/kit/dates';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
-import { useUnsaved } from '#ui/dialogs/unsaved';
+import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { CellLines } from '#ui/table/CellLines';
 import type { Column } from '#ui/table/tableRules';
 import { LevelChangeDiff } from '../shared/LevelChangeDiff';
@@ -49,7 +49,9 @@ export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProp
         <Button
           size="compact-sm"
           variant="default"
-          onClick={() => setOpenId(open => (open === id ? undefined : id))}
+          onClick={async () => {
+            if (await mayLeave()) setOpenId(openId === id ? undefined : id);
+          }}
         >
           {openId === id ? 'Close' : 'Review…'}
         </Button>

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { type ComponentType, useMemo, useState } from 'react';
 import type { Banners } from '#ui/data/banners';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { CellLines } from '#ui/table/CellLines';
 import type { Column } from '#ui/table/tableRules';
 import { type Asked, RequestList, type RequestsProps, requestColumns } from './RequestList';
@@ -47,16 +48,21 @@ export function DecisionList<Row extends AskedAboveLevel>(props: DecisionListPro
         ),
       },
       wish,
-      ...requestColumns(id => (
-        <span className="la-acts">
-          <Button size="compact-sm" variant="light" onClick={() => setOpen({ id, decision: 'approve' })}>
-            Approve…
-          </Button>
-          <Button size="compact-sm" variant="default" onClick={() => setOpen({ id, decision: 'reject' })}>
-            Reject…
-          </Button>
-        </span>
-      )),
+      ...requestColumns(id => {
+        const decide = async (decision: Decision) => {
+          if (await mayLeave()) setOpen({ id, decision });
+        };
+        return (
+          <span className="la-acts">
+            <Button size="compact-sm" variant="light" onClick={() => void decide('approve')}>
+              Approve…
+            </Button>
+            <Button size="compact-sm" variant="default" onClick={() => void decide('reject')}>
+              Reject…
+            </Button>
+          </span>
+        );
+      }),
     ],
     [wish],
   );
