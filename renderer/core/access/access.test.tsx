@@ -110,7 +110,7 @@ test('a right taken away is gone after the next refresh', async () => {
 });
 
 test('a changed feature reaches the screens with the next answer of the server', async () => {
-  await signIn('admin');
+  await signIn('superadmin');
   const { result } = await renderHook(() => useFacilityFeatures()?.features?.catering);
   expect(result.current).toBe('enabled');
   await facilityFeatureAdminService.setFeature('catering', 'read_only', 'Kitchen closed');

@@ -69,7 +69,7 @@ test('without a server, a known allergy stops a dose before it waits on this dev
     {
       _id: 'dose',
       kind: 'medication',
-      medicationName: 'amoxicillin',
+      medicationName: 'ampicillin',
       dosage: '500',
       dosageUnit: 'mg',
       route: 'oral',
@@ -86,7 +86,7 @@ test('without a server, a known allergy stops a dose before it waits on this dev
       <MarPanel patient={patient} />
     </VeltoProvider>,
   );
-  const administer = screen.getByRole('button', { name: 'Administer amoxicillin 500 mg, oral' });
+  const administer = screen.getByRole('button', { name: 'Administer ampicillin 500 mg, oral' });
   await expect.element(administer).toBeVisible();
   await expect.element(screen.getByText('Penicillin: anaphylaxis')).toBeVisible();
   await world.fail({ server: 'ehr', mode: 'down' });
