@@ -165,14 +165,16 @@ function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
     choice: [set._id],
     load: signal => codeSetsService.getDhis2Mappings(set._id, signal),
   });
+  const last = typedMapping(typed);
   const save = useAction(
     async (mappings: readonly Dhis2Mapping[]) => {
       setNote('');
       await codeSetsService.saveDhis2Mappings(set._id, mappings, loaded.data);
       await loaded.reload();
       setChanged(undefined);
-      if (typedMapping(typed)) setTyped(NOTHING_TYPED);
-      setNote('Mappings saved.');
+      if (last) setTyped(NOTHING_TYPED);
+      const isHalfTyped = !last && Object.values(typed).some(text => text.trim());
+      setNote(isHalfTyped ? 'Mappings saved, without the unfinished one.' : 'Mappings saved.');
       logCodeSets('DHIS2_MAPPINGS_SAVED', 'CodeSet', set._id);
     },
     { done: false, onFailed: error => setNote(apiErrorMessage(error, 'Save failed.')) },
@@ -184,7 +186,6 @@ function Mappings({ set, mayEdit, onTyped }: MappingsProps) {
       <p role="status">Loading mappings…</p>
     );
   const rows = changed ?? loaded.data;
-  const last = typedMapping(typed);
   const box = (name: keyof typeof NOTHING_TYPED, label: string, placeholder: string) => (
     <TextInput
       size="xs"

@@ -68,7 +68,13 @@ export function FacilityCodeSetSettings({ onRefused }: FacilityCodeSetSettingsPr
     },
     {
       done: false,
-      onFailed: error => setStatus({ text: apiErrorMessage(error, 'That was not saved.'), isError: true }),
+      onFailed: error => {
+        setStatus({ text: apiErrorMessage(error, 'That was not saved.'), isError: true });
+        if (edited) return;
+        // It may hold all the same: past records are coded by what the server has.
+        void loaded.reload();
+        setVersion(count => count + 1);
+      },
     },
   );
 

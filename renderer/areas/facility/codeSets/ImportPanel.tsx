@@ -1,7 +1,7 @@
 import { Button, FileButton, Loader } from '@mantine/core';
 import { IconDownload, IconFileUpload } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
-import { ApiError } from '#core/http/ApiError';
+import { ApiError, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
@@ -71,8 +71,12 @@ interface Ended {
 const NO_LINES = { errors: [], warnings: [], skipped: [], canImport: false };
 const reasonOf = (error: unknown) => apiErrorMessage(error, 'the server did not answer.');
 
+/** A gateway's 502, or a server that fell over after it had written. */
+const hasBrokenDown = (error: unknown) => (statusOf(error) ?? 0) >= 500;
+
 /** The server may have done all of it, and only its answer is missing. */
-const isUnknown = (error: unknown) => isRecord(error) && Boolean(error.isTimeout || error.isOffline);
+const isUnknown = (error: unknown) =>
+  hasBrokenDown(error) || (isRecord(error) && Boolean(error.isTimeout || error.isOffline));
 
 /** An answer without a single number does not say that anything came in. */
 const saysNothing = ({ rows, inserted, updated, imported, replaced }: CodeSetImportReport) =>
@@ -148,9 +152,10 @@ export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
         const held = await list(set._id, { page: 1, limit: 1 }).catch(() => undefined);
         const now =
           held?.total === undefined ? '' : ` It holds ${held.total.toLocaleString('en')} ${many} now.`;
+        const why = hasBrokenDown(error) ? 'the server broke down over it' : 'the server has not answered';
         refused({
           ...NO_LINES,
-          summary: `Nobody knows yet whether ${file} was imported: the server has not answered.${now} Look at the list before you import it again.`,
+          summary: `Nobody knows yet whether ${file} was imported: ${why}.${now} Look at the list before you import it again.`,
         });
       }
       onDone();

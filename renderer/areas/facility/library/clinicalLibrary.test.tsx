@@ -34,19 +34,35 @@ test('every view of the library can be read and worked by everybody', async () =
   }
 });
 
-test('of an import without an answer nobody says that nothing was imported', async () => {
-  const world = await open('library');
-  await view('Code sets');
-  await button('Import codes…').click();
-  const sheet = new File(['code,display\n200,Heat stroke'], 'codes.csv', { type: 'text/csv' });
-  await userEvent.upload(page.getByLabelText('CSV file'), sheet);
-  await expect.element(button('Import 1 rows')).toBeVisible();
-  await world.fail({ server: 'ehr', mode: 'cut', path: '/import' });
-  await button('Import 1 rows').click();
-  await expect.element(page.getByText(/^Nobody knows yet whether codes.csv was imported/)).toBeVisible();
-  expect((await world.records('ehr', 'code-set-entries')).filter(each => each.code === '200')).toHaveLength(
-    1,
-  );
+test.each([
+  { fault: { mode: 'cut' }, held: 1 },
+  { fault: { mode: 'status', status: 502 }, held: 0 },
+] as const)(
+  'of an import that ends in $fault nobody says that nothing was imported',
+  async ({ fault, held }) => {
+    const world = await open('library');
+    await view('Code sets');
+    await button('Import codes…').click();
+    const sheet = new File(['code,display\n200,Heat stroke'], 'codes.csv', { type: 'text/csv' });
+    await userEvent.upload(page.getByLabelText('CSV file'), sheet);
+    await expect.element(button('Import 1 rows')).toBeVisible();
+    await world.fail({ server: 'ehr', path: '/import', ...fault });
+    await button('Import 1 rows').click();
+    await expect.element(page.getByText(/^Nobody knows yet whether codes.csv was imported/)).toBeVisible();
+    const codes = await world.records('ehr', 'code-set-entries');
+    expect(codes.filter(({ code }) => code === '200')).toHaveLength(held);
+  },
+);
+
+test('a setting of which no answer came is shown as the server has it', async () => {
+  const world = await open('admin');
+  await view('This facility');
+  const mixed = page.getByRole('radio', { name: /^Mixed/ });
+  await mixed.click();
+  await world.fail({ server: 'ehr', mode: 'cut', method: 'PUT', path: '/code-set-settings', times: 1 });
+  await button('Apply').click();
+  await expect.element(mixed).toBeChecked();
+  await expect.element(button('Code past records')).toBeVisible();
 });
 
 test('a diagnosis that is saved without a connection stands in its list', async () => {
