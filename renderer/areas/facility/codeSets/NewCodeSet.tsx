@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { Steps } from '#ui/page/Steps';
@@ -113,7 +114,9 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
           variant="subtle"
           size="compact-sm"
           leftSection={<IconArrowLeft size={14} />}
-          onClick={() => onClose(set?._id)}
+          onClick={async () => {
+            if (await mayLeave()) onClose(set?._id);
+          }}
         >
           {set ? 'Finish later' : 'Back to the code sets'}
         </Button>

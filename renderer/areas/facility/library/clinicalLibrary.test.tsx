@@ -65,6 +65,26 @@ test('a setting of which no answer came is shown as the server has it', async ()
   await expect.element(button('Code past records')).toBeVisible();
 });
 
+test('what was typed of a new list is not thrown away unasked', async () => {
+  await open('library');
+  await view('Code sets');
+  await button('New').click();
+  await page.getByRole('textbox', { name: 'Name' }).fill('Short list');
+  await button('Back to the code sets').click();
+  await button('Keep editing').click();
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Short list');
+});
+
+test('a mapping that is typed by half is not called saved', async () => {
+  await open('library');
+  await view('DHIS2');
+  await page.getByRole('combobox', { name: 'Code set' }).click();
+  await page.getByRole('option', { name: /^PNG morbidity/ }).click();
+  await page.getByRole('textbox', { name: 'ICD code' }).fill('011');
+  await button('Save mappings').click();
+  await expect.element(page.getByText('Mappings saved, without the unfinished one.')).toBeVisible();
+});
+
 test('a diagnosis that is saved without a connection stands in its list', async () => {
   const world = await open('admin');
   await expect.element(page.getByText('Typhoid fever')).toBeVisible();
