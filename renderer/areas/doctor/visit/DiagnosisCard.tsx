@@ -1,8 +1,10 @@
 import { ActionIcon, Chip, Textarea } from '@mantine/core';
 import { IconCircleCheck, IconX } from '@tabler/icons-react';
+import { useEffect, useState } from 'react';
 import { DiagnosisLine } from '#areas/patients/shared/DiagnosisCombobox';
+import { keepDiagnosisCopyFresh } from '#areas/patients/shared/diagnosis/diagnosisCopy';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
-import { searchDiagnoses } from '#areas/patients/shared/diagnosis/searchDiagnoses';
+import { OFFLINE_NOTE, searchDiagnoses } from '#areas/patients/shared/diagnosis/searchDiagnoses';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { PageCard } from '#ui/page/PageCard';
 import { type DetectedDiagnosis, findOptionByLabel } from '../prescribing/assist/detectedDiagnoses';
@@ -18,9 +20,6 @@ interface DiagnosisCardProps {
   usual: readonly PickerOption[];
 }
 
-const search = async (text: string, signal: AbortSignal) =>
-  (await searchDiagnoses(text, { limit: 12, signal })).options;
-
 const sameCode = (a: PickerOption, code: string | undefined) =>
   Boolean(a.icdCode && code && a.icdCode.toLowerCase() === code.toLowerCase());
 
@@ -28,6 +27,14 @@ const sameCode = (a: PickerOption, code: string | undefined) =>
 export function DiagnosisCard({ notes, change, usual }: DiagnosisCardProps) {
   const { diagnoses, suspected, diagnosisText } = notes;
   const { detected } = useDetectedDiagnoses(diagnosisText);
+  // Without a server only this device was asked: "none" would not be true.
+  const [isOffline, setOffline] = useState(false);
+  useEffect(keepDiagnosisCopyFresh, []);
+  const search = async (text: string, signal: AbortSignal) => {
+    const found = await searchDiagnoses(text, { limit: 12, signal });
+    if (!signal.aborted) setOffline(found.offline);
+    return found.options;
+  };
   const add = (option: PickerOption) => {
     if (!diagnoses.some(({ id }) => id === option.id)) change({ diagnoses: [...diagnoses, option] });
   };
@@ -56,6 +63,7 @@ export function DiagnosisCard({ notes, change, usual }: DiagnosisCardProps) {
           value={null}
           placeholder="Add by name or code"
           what="diagnoses"
+          none={isOffline ? OFFLINE_NOTE : undefined}
           w={260}
           search={search}
           itemKey={({ id }) => id}

@@ -156,3 +156,10 @@ test.each([
     status: 'active',
   });
 });
+
+test('without a server, a diagnosis that this device does not know is not said to be none', async () => {
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await page.getByPlaceholder('Add by name or code').fill('zygomycosis');
+  await expect.element(page.getByText(/^Offline — showing cached results/)).toBeVisible();
+  await world.heal();
+});
