@@ -108,9 +108,10 @@ function register(call: Call) {
     });
   if (fields.morgueBayId) needFreeBay(call, fields.morgueBayId);
   const death = enter(call, patient._id, { placeOfDeath: lastPlace(call, patient._id), ...fields });
-  // Whoever registers it without a line may not know of the stay.
   const stay = presentStay(call, patient._id);
-  if (stay) closeStay(call, stay, { dischargeOutcome: 'died', dischargeSummary: 'Patient deceased.' });
+  if (stay && stay.startedAt > death.dateOfDeath)
+    // Admitted by colleagues while the registration waited on its device.
+    closeStay(call, stay, { dischargeOutcome: 'died', dischargeSummary: 'Patient deceased.' });
   return answer({ success: true, data: shownDeath(call, death) }, 201);
 }
 

@@ -219,7 +219,12 @@ export function candidateShown(call: Call, candidate: Candidate): Fields {
     openQuestions: trial
       ? questionsOf(call, candidate, trial).filter(({ answer }) => answer === null).length
       : 0,
-    consentedAt: consent?.consentedAt,
+    // Also of one that was withdrawn since: whoever had no answer learns by it that it arrived.
+    consentedAt: consentsOf(call)
+      .by('candidateId', candidate._id)
+      .map(({ consentedAt }) => consentedAt)
+      .sort()
+      .at(-1),
     needsNewVersion: Boolean(consent && consentShown(call, consent).needsNewVersion),
   };
 }

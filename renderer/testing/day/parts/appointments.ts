@@ -128,7 +128,8 @@ export default {
           ...orders.filter(
             order => order.kind === 'medication' && medicineState(medicationOrderOf(order), '') !== 'past',
           ),
-          ...stays.filter(({ status }) => status === 'active'),
+          // A stay in a ward goes on until somebody ends it by the record of the death.
+          ...stays.filter(({ status, type }) => status === 'active' && type !== 'IPD'),
           ...bookings.filter(isOpen),
           ...tests.filter(({ status }) => ['pending', 'approved'].includes(status)),
         ];
