@@ -50,7 +50,7 @@ function resolve(call: Call<'id'>) {
   if (!isOpenConflict(conflict))
     return conflictAnswer('CONFLICT_ALREADY_RESOLVED', 'A colleague has settled this conflict already.');
   const now = versionNow(call, conflict);
-  if (conflict.operation === 'update' && now && !sameVersion(conflict.serverData, now)) {
+  if (now && !sameVersion(conflict.serverData, now)) {
     // Kept, unlike what a refusal would leave: whoever looks again has to see what they decide about.
     syncConflictsOf(call).update(conflict._id, {
       serverData: now,

@@ -64,7 +64,7 @@ function AuditLogs() {
   const { filters } = activity;
   const pending = useLoaded({ load: countPending, every: 45_000 });
   const flagged = useLoaded({
-    view: [JSON.stringify(filters())],
+    view: [JSON.stringify([activity.register.filters, activity.register.search])],
     load: signal => activityLogService.getFlaggedCount(filters(), signal).then(countIn),
     when: list === 'activity',
   });

@@ -108,7 +108,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
   const canWrite = isFacilitySuperAdmin(frame.user);
 
   const change = useBannerAction(banners, async (feature: FacilityFeatureRow, state: ChosenState) => {
-    if (state === feature.state) return;
+    if (state === (feature.setting?.state || feature.state)) return;
     const { label, featureKey } = feature;
     const reason =
       state === 'enabled'

@@ -99,10 +99,16 @@ export function LinksCard({ facilityId }: { facilityId: string }) {
       return;
     }
     await facilitySettingsService.linkPharmacy(facilityId, id, account);
-    const waiting = await facilitySettingsService.getWaitingPrescriptions().then(waitingOutside, () => []);
-    setOutside(waiting);
+    const waiting = await facilitySettingsService
+      .getWaitingPrescriptions()
+      .then(waitingOutside, () => undefined);
+    setOutside(waiting ?? []);
     pharmacyLinked({ id, name });
-    setSaid({ pharmacy: 'Pharmacy linked successfully' });
+    setSaid({
+      pharmacy: waiting
+        ? 'Pharmacy linked successfully'
+        : 'Pharmacy linked successfully. Whether earlier prescriptions still wait elsewhere could not be loaded.',
+    });
   };
   const open = (kind: FacilityLinkTarget['kind']) => {
     setSaid({});

@@ -11,6 +11,7 @@ import { AnalyticsCard } from '../shared/AnalyticsCard';
 import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
 import { CHART_THEME } from '../shared/chartTheme';
 import { pickArray } from '../shared/reportFormats';
+import type { AnalyticsSection } from '../shared/useAnalyticsSection';
 import type { ReportTabProps } from './reportTabProps';
 import { NOW_EVERY, useReportFields, useReportRows } from './sections';
 import { dayOf, numberOf } from './trendRows';
@@ -47,11 +48,17 @@ const UNANSWERED: Column<Fields>[] = [
 ];
 
 /** Who is in danger while nobody has taken note, the longest first: somebody has to call. */
-function Unanswered({ rows, onNavigate }: { rows: readonly Fields[]; onNavigate?: Navigate }) {
+function Unanswered({ section, onNavigate }: { section: AnalyticsSection<Fields>; onNavigate?: Navigate }) {
+  const rows = listOf<Fields>(section.data?.unanswered);
   if (rows.length === 0) return null;
   return (
     <div className="ra-whole">
-      <AnalyticsCard title={`Critical results that nobody has answered: ${rows.length}`} time="now" flush>
+      <AnalyticsCard
+        title={`Critical results that nobody has answered: ${rows.length}`}
+        time="now"
+        section={section}
+        flush
+      >
         <DataTable
           label="Critical results that nobody has answered"
           rows={rows}
@@ -89,7 +96,7 @@ export function ClinicalTab({ period, onNavigate }: ReportTabProps) {
   const notes = numberOf(critical.data, 'notAcknowledged');
   return (
     <div className="ra-grid ra-halves">
-      <Unanswered rows={listOf<Fields>(critical.data?.unanswered)} onNavigate={onNavigate} />
+      <Unanswered section={critical} onNavigate={onNavigate} />
       <div className="ra-whole">
         <AnalyticsCard title="Encounters by type" section={visits}>
           {data => (

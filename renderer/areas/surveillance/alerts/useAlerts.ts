@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
+import { expectKnown } from '#core/kit/answers';
 import { daysOfPeriod } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -38,7 +39,7 @@ export function useAlerts() {
     every: 0,
     load: async signal => {
       const answer = await surveillanceApiClient.getAlertCards({ fromDate, toDate }, { signal });
-      return alertCounts(answer) ?? null;
+      return alertCounts(expectKnown(answer)) ?? null;
     },
   });
   const [checkedAt, setCheckedAt] = useState<Date>();

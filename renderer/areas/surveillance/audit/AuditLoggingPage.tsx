@@ -202,7 +202,10 @@ export function AuditLoggingPage() {
       {declares && (
         <BreachDeclarationWizard
           onClose={() => setDeclares(false)}
-          onDeclared={() => lists.choose('breach-declarations')}
+          onDeclared={() => {
+            lists.choose('breach-declarations');
+            void lists.breaches.reload();
+          }}
         />
       )}
     </>

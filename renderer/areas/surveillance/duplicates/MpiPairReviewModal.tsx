@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { decidePair } from '../services/decidePair';
 import type { PatientIdentityPair } from '../services/patientIdentityPair';
@@ -49,7 +50,9 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
       if (!reprocesses || !form.from || !form.to) return;
       // The decision stands whatever becomes of the figures; they can be asked for anew in the audit.
       const days = { startDate: form.from, endDate: form.to };
-      await surveillanceApiClient.reprocessLateSync(days).catch(() => {});
+      await surveillanceApiClient.reprocessLateSync(days).catch(() => {
+        Toast.warning('The decision is saved, but the figures were not counted anew.', 8000);
+      });
     },
     {
       done: false,

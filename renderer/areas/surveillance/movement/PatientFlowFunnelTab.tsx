@@ -47,7 +47,7 @@ export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilte
   return (
     <>
       <PageCard
-        title={`National Patient Flow — ${formatDay(date)}`}
+        title={`${regionCode || facilityType ? '' : 'National '}Patient Flow — ${formatDay(date)}`}
         tools={
           <Group gap={8}>
             <label htmlFor="flow-date">Date</label>

@@ -7,6 +7,7 @@ import type { Patient } from '../../../sample/patients';
 import { dischargesIn } from '../../census';
 import { codeInList, countingList } from '../../codeSets';
 import { casesOf } from '../../referrals/cases';
+import { sexOf } from '../../returns/people';
 import { livePlaces, unitName } from '../../roster/book';
 import { occupancyByDay, occupancyByWard } from '../beds';
 import { countsOf, eachDay, groupsOf, type ReportDays } from '../days';
@@ -91,7 +92,7 @@ const outcomes: ReportTable = (call, days) => {
     .map(([code, visits]) => {
       const patients = new Set(visits.map(({ patientId }) => patientId));
       const deaths = [...patients].filter(id => days.isIn(dead.get(id)?.deceasedDate)).length;
-      const { diagnosis } = visits[0]!;
+      const diagnosis = code ? visits[0]!.diagnosis : 'Without a code';
       return { code, diagnosis, visits: visits.length, patients: patients.size, deaths };
     })
     .sort((a, b) => b.visits - a.visits);
@@ -179,12 +180,13 @@ const morbidity: ReportTable = (call, days) => {
   const codeOf = (visit: Visit) =>
     list
       ? (codeInList(visit, list) ?? { code: '', display: `No code in ${list.name}` })
-      : { code: visit.icdCode, display: visit.diagnosis };
+      : { code: visit.icdCode, display: visit.icdCode ? visit.diagnosis : 'Without a code' };
   const patients = call.table<Patient>('ehr:patients');
   const visits = visitsIn(call, days);
   const line = (kind: string, code: string, name: string, own: typeof visits) => {
-    const male = own.filter(({ patientId }) => patients.get(patientId)?.gender === 'male').length;
-    return { kind, code, name, male, female: own.length - male, total: own.length };
+    const having = (sex: string) =>
+      own.filter(({ patientId }) => sexOf(patients.get(patientId)?.gender) === sex).length;
+    return { kind, code, name, male: having('male'), female: having('female'), total: own.length };
   };
   return [
     ...[...groupsOf(visits, visit => codeOf(visit).code)]

@@ -238,7 +238,7 @@ const bloodDonors: Figures = data => {
   const isWhole = Number(firstAt(data, 'total') ?? donors.length) <= donors.length;
   /** Counted here only where every donor came. */
   const since = (day: string) =>
-    isWhole ? donors.filter(donor => dateOnly(givenOn(donor) as string) >= day).length : undefined;
+    isWhole ? donors.filter(donor => dateOnly(givenOn(donor) as string) >= day).length : '—';
   return set(
     [
       tile(data, 'Total Donors', 'total', { or: donors.length, tone: 'blue' }),
@@ -293,7 +293,7 @@ const transfusions: Figures = data => {
       tile(data, 'Total Requests', 'total', { or: requests.length, tone: 'blue' }),
       tile(data, 'Completed', 'completed', { or: having(requests, 'completed', 'issued'), tone: 'green' }),
       tile(data, 'Pending', 'pending', { or: having(requests, 'pending', 'requested') }),
-      tile(data, 'Adverse Reactions', 'adverseReactions', { tone: 'red' }),
+      tile(data, 'Adverse Reactions', 'adverseReactions', { or: '—' }),
     ],
     ...(requests.length > 0
       ? [
@@ -423,7 +423,7 @@ const controlledDrugs: Figures = data => {
   return set(
     [
       tile(data, 'Total Entries', 'dashboard.totalEntries › dashboard.total', {
-        or: firstAt(data, 'logs.total') ?? logs.length,
+        or: firstAt(data, 'logs.total') ?? (inside(data).logs ? logs.length : '—'),
         tone: 'blue',
       }),
       tile(data, 'Receipts', 'dashboard.receipts', { or: moves(logs, 'receipt'), tone: 'green' }),
