@@ -1,4 +1,5 @@
 import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { csvText } from '#servers/shared/csv';
 import { listed, refuse } from '../kit/answers';
 import { dateTest } from '../kit/query';
 import { type Call, routes } from '../kit/routes';
@@ -76,12 +77,6 @@ function volume(call: Call): Fields[] {
   return buckets;
 }
 
-/** What begins like a formula would run as one in a spreadsheet. */
-const cell = (value: unknown) => {
-  const text = String(value ?? '').replace(/^(?=[=+\-@\t\r])/, "'");
-  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
-};
-
 function file(call: Call<'id'>) {
   if (call.params.id !== 'test-requests') refuse(404, 'There is no such export');
   const rows = newestFirst(asked(call)).map(request => {
@@ -96,7 +91,7 @@ function file(call: Call<'id'>) {
     ];
   });
   const heads = 'Request,Requested at,Patient,Patient number,Tests,Priority,Status,Completed at,Price';
-  return [heads, ...rows.map(row => row.map(cell).join(','))].join('\r\n');
+  return csvText([heads.split(','), ...rows]);
 }
 
 /** How much the laboratory did in some days. */

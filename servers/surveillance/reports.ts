@@ -12,6 +12,7 @@ import {
   reports,
   templates,
 } from '#servers/sample/surveillance/reports';
+import { csvText } from '#servers/shared/csv';
 import { addDays, todayOf } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -19,8 +20,6 @@ import { countryOf } from '#servers/shared/surveillance/scope';
 
 const roles = SURVEILLANCE_RIGHTS.decide;
 const DAY = /^\d{4}-\d\d-\d\d$/;
-const cell = (text: string | number) =>
-  /[",\n]/.test(String(text)) ? `"${String(text).replace(/"/g, '""')}"` : text;
 
 /** Cases by district; of a district from which nothing came at all the report says so, and no zeros. */
 function tableOf(
@@ -49,9 +48,7 @@ function tableOf(
     ];
   });
   rows.sort(([a], [b]) => String(a).localeCompare(String(b)));
-  return [['District', ...indicators.map(each => each.name)], ...rows]
-    .map(row => row.map(cell).join(','))
-    .join('\n');
+  return csvText([['District', ...indicators.map(each => each.name)], ...rows], { newline: '\n' });
 }
 
 const isWithin =
@@ -251,9 +248,9 @@ export default surveillance((serve, server) => {
       report.status,
       report.generatedAt ?? '',
     ]);
-    const data = [['Report', 'Frequency', 'From', 'To', 'Status', 'Generated'], ...lines]
-      .map(line => line.map(cell).join(','))
-      .join('\n');
+    const data = csvText([['Report', 'Frequency', 'From', 'To', 'Status', 'Generated'], ...lines], {
+      newline: '\n',
+    });
     return { filename: `report-log-${todayOf(call)}.csv`, contentType: 'text/csv', data };
   });
 

@@ -6,6 +6,7 @@ import { holdsTyped, searchForm, typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Activity, sampleActivity } from '#servers/sample/activity';
 import { activityOf, noteActivity } from '#servers/shared/activity';
+import { csvText } from '#servers/shared/csv';
 import { permissionsOf } from '#servers/shared/rights';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -86,11 +87,6 @@ const shown = (call: Call) => (event: Stored) => ({
   ...(event.patientId && { patient: shownPatient(call, event.patientId) }),
 });
 
-const quoted = (value: unknown) => {
-  const text = String(value ?? '');
-  // A cell that begins like a formula would be reckoned by whoever opens the file.
-  return `"${(/^[=+\-@\t]/.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`;
-};
 const COLUMNS: [title: string, value: (event: Stored) => unknown][] = [
   ['Time', event => event.createdAt],
   ['User', event => event.user?.name],
@@ -183,9 +179,9 @@ export default routes(ehr => {
   );
   ehr.get('/activity-log/export', call =>
     readers(call, () => {
-      const rows = eventsOf(call).map(event => COLUMNS.map(([, value]) => quoted(value(event))).join(','));
+      const rows = eventsOf(call).map(event => COLUMNS.map(([, value]) => value(event)));
       return fileAnswer(
-        `\uFEFF${[COLUMNS.map(([title]) => quoted(title)).join(','), ...rows].join('\r\n')}\r\n`,
+        `\uFEFF${csvText([COLUMNS.map(([title]) => title), ...rows])}\r\n`,
         'text/csv; charset=utf-8',
         'audit-logs.csv',
       );

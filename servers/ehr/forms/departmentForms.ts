@@ -9,6 +9,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { touchpoints } from '#servers/sample/formsNational';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
+import { csvText } from '#servers/shared/csv';
 import { accessIn, departmentAsked, needManager } from '#servers/shared/departmentAccess';
 import { nameOf } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
@@ -166,16 +167,6 @@ function report(call: Call) {
   };
 }
 
-/** A cell that begins like a formula would be worked out by whoever opens the file. */
-const cell = (value: unknown) => {
-  const text = Array.isArray(value)
-    ? value.join('; ')
-    : typeof value === 'object'
-      ? JSON.stringify(value)
-      : String(value ?? '');
-  return `"${(/^[=+\-@\t\r]/.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`;
-};
-
 function exported(call: Call) {
   const department = needExport(call);
   const { form: formCode } = call.params as { form?: string };
@@ -192,7 +183,7 @@ function exported(call: Call) {
     return [submittedAt, patient?.mrn, ...fields.map(({ code }) => data[code])];
   });
   const head = ['Filled at', 'Hospital number', ...fields.map(({ label }) => label)];
-  return { csv: [head, ...rows].map(row => row.map(cell).join(',')).join('\r\n') };
+  return { csv: csvText([head, ...rows], { isQuoted: true }) };
 }
 
 export default routes(ehr => {

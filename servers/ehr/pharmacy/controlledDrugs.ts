@@ -12,6 +12,7 @@ import {
   destructions,
   investigations,
 } from '#servers/sample/controlledRegister';
+import { csvText } from '#servers/shared/csv';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import {
   noteMovement,
@@ -388,11 +389,10 @@ const COLUMNS = [
 
 function file(call: Call) {
   const isWithin = dateTest(call.query) ?? (() => true);
-  const cell = (value: unknown) => `"${String(value ?? '').replaceAll('"', '""')}"`;
   const lines = book(call)
     .filter(entry => isWithin(entry.createdAt))
-    .map(entry => COLUMNS.map(name => cell(entry[name])).join(','));
-  return fileAnswer([COLUMNS.join(','), ...lines].join('\r\n'), 'text/csv;charset=utf-8', 'register.csv');
+    .map(entry => COLUMNS.map(name => entry[name]));
+  return fileAnswer(csvText([COLUMNS, ...lines]), 'text/csv;charset=utf-8', 'register.csv');
 }
 
 const newestFirst = (call: Call, table: string) =>

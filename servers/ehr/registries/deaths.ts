@@ -10,6 +10,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { NicuStay } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { icd10Of } from '#servers/shared/codeSets';
+import { csvText } from '#servers/shared/csv';
 import {
   type Death,
   deathsOf,
@@ -211,15 +212,11 @@ export default routes(ehr => {
     ),
   );
   ehr.get('/registry/deaths/export', call => {
-    const quoted = (value: unknown) =>
-      `"${String(value ?? '')
-        .replace(/^(?=[=+@\t])/, "'")
-        .replaceAll('"', '""')}"`;
     const lines = found(call).map(death => {
       const { deceasedName, registrationNumber } = shownDeath(call, death);
-      return [registrationNumber, deceasedName, death.dateOfDeath, death.causeOfDeath].map(quoted).join(',');
+      return [registrationNumber, deceasedName, death.dateOfDeath, death.causeOfDeath];
     });
-    const text = ['"Number","Name","Date of death","Cause"', ...lines].join('\n');
+    const text = csvText([['Number', 'Name', 'Date of death', 'Cause'], ...lines], { newline: '\n' });
     return fileAnswer(text, 'text/csv;charset=utf-8', 'deaths.csv');
   });
   ehr.get('/registry/deaths/:id', call => shownDeath(call, needDeath(call, call.params.id)));

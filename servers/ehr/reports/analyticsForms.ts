@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
+import { csvText } from '#servers/shared/csv';
 import { nameOf } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
 import {
@@ -128,17 +129,8 @@ function summary(call: Call) {
   };
 }
 
-/** A cell that begins like a formula would be worked out by whoever opens the file. */
-function cell(value: unknown): string {
-  const text = Array.isArray(value)
-    ? value.join('; ')
-    : typeof value === 'object' && value !== null
-      ? JSON.stringify(value)
-      : String(value ?? '');
-  return `"${(/^[=+\-@\t\r]/.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`;
-}
 const csvOf = (lines: readonly (readonly unknown[])[], name: string) =>
-  fileAnswer(lines.map(line => line.map(cell).join(',')).join('\r\n'), 'text/csv; charset=utf-8', name);
+  fileAnswer(csvText(lines), 'text/csv; charset=utf-8', name);
 
 /** The questions of all its versions, those of the newest first. */
 function questionsOf({ versions }: OwnForm): FormField[] {

@@ -1,11 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Fields } from '#servers/kit/table';
-
-/** A cell that begins like a formula would be run by a spreadsheet. */
-const cellOf = (value: unknown): string => {
-  const text = String(value ?? '').replace(/^[=+\-@\t\r]/, "'$&");
-  return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
-};
+import { csvText } from '../csv';
 
 export function csvOf(
   rows: readonly Fields[],
@@ -13,9 +8,9 @@ export function csvOf(
   words: Readonly<Record<string, (value: string) => string>> = {},
 ): string {
   const lines = rows.map(row =>
-    Object.keys(columns).map(name => cellOf(words[name]?.(String(row[name] ?? '')) ?? row[name])),
+    Object.keys(columns).map(name => words[name]?.(String(row[name] ?? '')) ?? row[name]),
   );
-  return [Object.values(columns).map(cellOf), ...lines].map(cells => cells.join(',')).join('\r\n');
+  return csvText([Object.values(columns), ...lines]);
 }
 
 /** How far the dates of one participant move: always the same way, and nobody can tell how far. */
