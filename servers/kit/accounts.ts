@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomInt, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import { refuse } from './answers';
-import type { Table } from './table';
+import { lastingly, type Table } from './table';
 import type { ServerName, World } from './world';
 
 export interface Membership {
@@ -170,7 +170,7 @@ export function useCode(world: World, purpose: string, given: unknown, accountId
     ? codes.get(`${purpose} ${accountId}`)
     : codes.by('code', code).find(each => each.purpose === purpose);
   if (!held || held.code !== code || held.expiresAt < Date.now() || held.tries >= 5) {
-    if (held) codes.update(held._id, { tries: held.tries + 1 });
+    if (held) lastingly(() => codes.update(held._id, { tries: held.tries + 1 }));
     refuse(400, 'Invalid or expired verification code');
   }
   codes.remove(held._id);

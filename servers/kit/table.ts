@@ -48,6 +48,17 @@ export function wholly<T>(act: () => T): T {
   }
 }
 
+/** Stays although the call is refused, as the count of wrong codes must: else anybody could try them all. */
+export function lastingly<T>(act: () => T): T {
+  const steps = undo;
+  undo = undefined;
+  try {
+    return act();
+  } finally {
+    undo = steps;
+  }
+}
+
 /**
  * The records of one kind in one world. Lists come from indexes that are built when first asked for and
  * kept up with every write, so tens of thousands of rows cost no more than the page that is shown.

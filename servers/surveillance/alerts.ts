@@ -2,7 +2,9 @@ import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles'
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
+import { csvText } from '#servers/shared/csv';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySeeAlert } from '#servers/shared/surveillance/scope';
 
@@ -11,7 +13,6 @@ const GRAVITY = ['critical', 'alert', 'watch'];
 /** The alerts that the asking person may see, the newest first. */
 export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
   const { fromDate, toDate, severity, programCode, status, geographyCode, indicatorCode } = call.query;
-  const search = (call.query.search ?? '').toLowerCase();
   const country = countryOf(call);
   const isInPeriod = dateTest({ fromDate: fromDate ?? '', toDate: toDate ?? '', tz: call.query.tz ?? 'UTC' });
   const fits = (asked: string | undefined, value: string) =>
@@ -30,7 +31,7 @@ export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
         (!geographyCode ||
           [alert.geographyCode, alert.districtCode, alert.regionCode].includes(geographyCode)) &&
         (!isInPeriod || isInPeriod(alert.createdAt)) &&
-        `${alert.title} ${alert.description}`.toLowerCase().includes(search),
+        holdsTyped(`${alert.title} ${alert.description}`, call.query.search),
     )
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 }
@@ -43,7 +44,6 @@ const STEPS = {
   resolveAlert: 'resolved',
 } as const;
 
-const csvCell = (value: unknown) => `"${String(value ?? '').replace(/"/g, '""')}"`;
 const CSV_FIELDS = [
   'createdAt',
   'severity',
@@ -90,8 +90,8 @@ export default surveillance((serve, server) => {
     };
   });
   serve('exportAlerts', call => {
-    const lines = alertsOf(call).map(alert => CSV_FIELDS.map(name => csvCell(alert[name])).join(','));
-    return answer({ success: true, data: [CSV_FIELDS.join(','), ...lines].join('\n') });
+    const lines = alertsOf(call).map(alert => CSV_FIELDS.map(name => alert[name]));
+    return answer({ success: true, data: csvText([CSV_FIELDS, ...lines], { newline: '\n' }) });
   });
 
   for (const [name, status] of Object.entries(STEPS) as [keyof typeof STEPS, string][])

@@ -1,5 +1,6 @@
 import { answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import type { SurveillancePatient } from '#servers/sample/surveillance/people';
 import { addressOf } from '#servers/shared/storage';
@@ -42,9 +43,9 @@ export default surveillance(serve => {
     return answer({ success: true });
   });
   serve('globalSearch', call => {
-    const typed = (call.query.q ?? '').trim().toLowerCase();
+    const { q = '' } = call.query;
     const limit = Number(call.query.limit) || 5;
-    const has = (...texts: (string | undefined)[]) => texts.some(text => text?.toLowerCase().includes(typed));
+    const has = (...texts: (string | undefined)[]) => texts.some(text => text && holdsTyped(text, q));
     const facilities = facilitiesOf(call, {});
     const places = new Set(facilities.map(each => each._id));
     return {

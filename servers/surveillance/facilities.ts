@@ -1,4 +1,5 @@
 import { paged } from '#servers/kit/query';
+import { holdsTyped } from '#servers/kit/searchText';
 import { freshnessOf } from '#servers/shared/surveillance/figures';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf } from '#servers/shared/surveillance/scope';
@@ -18,11 +19,7 @@ export default surveillance(serve => {
     const count = (state: string) => inArea.filter(each => freshnessOf(each) === state).length;
     const summary = { fresh: count('fresh'), stale: count('stale'), offline: count('offline') };
     const rows = inArea
-      .filter(
-        each =>
-          (!status || freshnessOf(each) === status) &&
-          each.name.toLowerCase().includes(search.trim().toLowerCase()),
-      )
+      .filter(each => (!status || freshnessOf(each) === status) && holdsTyped(each.name, search))
       .sort((a, b) => b.lastSubmittedAt.localeCompare(a.lastSubmittedAt))
       .map(({ _id, name, facilityType, regionCode, districtCode, lastSubmittedAt }) => ({
         _id,

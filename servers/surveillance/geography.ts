@@ -2,6 +2,7 @@ import { loadCountryAreas } from '#areas/surveillance/services/geo/countries';
 import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { sampleId } from '#servers/kit/sample';
+import { holdsTyped } from '#servers/kit/searchText';
 import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
 import { facilities, type ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { villagesOf } from '#servers/sample/surveillance/villages';
@@ -41,8 +42,7 @@ export default surveillance((serve, server) => {
     const { type = '', search = '', limit = '500' } = call.query;
     const wanted = type === 'laboratory' ? 'lab' : type;
     const rows = facilitiesOf(call).filter(
-      each =>
-        (!wanted || each.facilityType === wanted) && each.name.toLowerCase().includes(search.toLowerCase()),
+      each => (!wanted || each.facilityType === wanted) && holdsTyped(each.name, search),
     );
     return rows.slice(0, Number(limit)).map(({ _id, name, facilityType, regionCode, districtCode }) => ({
       id: _id,

@@ -1,5 +1,6 @@
 import { answer } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
 import { figuresOf } from '#servers/sample/surveillance/days';
@@ -40,12 +41,16 @@ const CAUSES: [cause: string, share: number][] = [
   ['Injuries', 0.05],
 ];
 
-/** Beds that people lie in, of all beds. */
+/** Beds that people lie in, of all beds; nobody knows how many where nobody has reported. */
 function bedsOf(call: Call) {
   const beds = sum(facilitiesOf(call), each => each.beds);
-  const { ipd } = totalsOf(call, { from: periodOf(call).to, to: periodOf(call).to });
-  const utilizationPercent = beds === 0 ? 0 : Math.min(98, Math.round((ipd * 4.2 * 100) / beds) || 71);
-  return { total: beds, utilizationPercent };
+  const { to } = periodOf(call);
+  const ipd = dailySums(call, { from: to, to })[0]?.sums?.ipd;
+  const isKnown = ipd !== undefined && beds > 0;
+  return {
+    total: beds,
+    utilizationPercent: isKnown ? Math.min(98, Math.round((ipd * 4.2 * 100) / beds)) : null,
+  };
 }
 
 function activityRow(call: Call, facility: ReportingFacility, date: string) {
@@ -146,7 +151,9 @@ export default surveillance((serve, server) => {
     })),
   }));
   serve('getDailyCensus', call => {
-    const { ipd, discharged, opd, ed } = totalsOf(call, periodOf(call, 1));
+    const period = periodOf(call, 1);
+    const isTold = dailySums(call, period).some(({ sums }) => sums);
+    const { ipd = null, discharged = null, opd = null, ed = null } = isTold ? totalsOf(call, period) : {};
     return {
       ipd: { admitted: ipd, discharged },
       opd: { total: opd },
@@ -176,9 +183,7 @@ export default surveillance((serve, server) => {
   serve('getFacilityActivity', call => {
     const { from, to } = periodOf(call, 1);
     const { search = '', page = '1', limit = '10' } = call.query;
-    const facilities = facilitiesOf(call).filter(each =>
-      each.name.toLowerCase().includes(search.trim().toLowerCase()),
-    );
+    const facilities = facilitiesOf(call).filter(each => holdsTyped(each.name, search));
     // The newest day first, every facility of it.
     const days = daysOf(call, { from, to }).reverse();
     const total = days.length * facilities.length;

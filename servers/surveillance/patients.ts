@@ -1,5 +1,6 @@
 import { listed, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import {
   type BirthRow,
   births,
@@ -24,8 +25,8 @@ function pageOf<T extends Placed>(
   show = (row: T) => row as object,
 ) {
   const places = new Set(facilitiesOf(call).map(each => each._id));
-  const typed = (call.query.search ?? '').trim().toLowerCase();
-  const found = rows.filter(row => places.has(row.facilityId) && textOf(row).toLowerCase().includes(typed));
+  const { search } = call.query;
+  const found = rows.filter(row => places.has(row.facilityId) && holdsTyped(textOf(row), search));
   const page = Math.max(1, Number(call.query.page) || 1);
   const limit = Math.max(1, Number(call.query.limit) || 10);
   return listed(found.slice((page - 1) * limit, page * limit).map(show), {

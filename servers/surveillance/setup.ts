@@ -4,6 +4,7 @@ import { answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
 import { createAccount } from '#servers/kit/signIn';
+import { lastingly } from '#servers/kit/table';
 import { SAMPLE_INVITATION } from '#servers/sample/people';
 import { type Invitation, INVITATIONS as TABLE } from '#servers/shared/surveillance/invitations';
 import { surveillance } from '#servers/shared/surveillance/routes';
@@ -62,7 +63,7 @@ export default surveillance((serve, server) => {
       const found = invitationFor(call);
       const { code, codeEndsAt = 0, tries = 0 } = found ?? {};
       if (!found || !code || code !== String(call.body.code ?? '') || codeEndsAt < Date.now() || tries >= 5) {
-        if (found) call.table<Invitation>(TABLE).update(found._id, { tries: tries + 1 });
+        if (found) lastingly(() => call.table<Invitation>(TABLE).update(found._id, { tries: tries + 1 }));
         refuse(400, 'Invalid or expired verification code');
       }
       const setupToken = randomBytes(24).toString('base64url');

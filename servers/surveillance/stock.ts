@@ -2,6 +2,7 @@ import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles'
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import {
   type BatchRow,
   batches,
@@ -32,14 +33,13 @@ export default surveillance((serve, server) => {
 
   serve('getPharmacyInventory', call => {
     const { classification, category, status, isControlled, search = '' } = call.query;
-    const typed = search.trim().toLowerCase();
     const rows = rowsOf<StockRow>(call, 'pharmacy-stock').filter(
       each =>
         (!classification || each.classification === classification) &&
         (!category || each.category === category) &&
         (!status || each.status === status) &&
         (isControlled !== 'true' || each.isControlled) &&
-        [each.drugName, each.genericName, each.drugCode].join(' ').toLowerCase().includes(typed),
+        holdsTyped([each.drugName, each.genericName, each.drugCode].join(' '), search),
     );
     return paged(rows, call.query, { limit: 25 });
   });

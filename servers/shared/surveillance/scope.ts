@@ -34,9 +34,9 @@ export function maySee(
 /** The same for what concerns a district as a whole: those who report for one of its facilities read it too. */
 export function maySeeDistrict(call: Call, regionCode: string, districtCode: string): boolean {
   const { geoLevel, geoCodes = [] } = call.user as Seeing;
-  return geoLevel === 'facility'
-    ? geoCodes.includes(districtCode)
-    : maySee(call, { regionCode, districtCode, _id: '' });
+  if (geoLevel !== 'facility') return maySee(call, { regionCode, districtCode, _id: '' });
+  const facilities = call.table<ReportingFacility>('facilities');
+  return geoCodes.some(code => code === districtCode || facilities.get(code)?.districtCode === districtCode);
 }
 
 /** Whether an alert is of where the session reaches; one of a single facility is told to its whole district. */
@@ -61,7 +61,8 @@ export function facilitiesOf(
         each.countryCode === country &&
         maySee(call, each) &&
         (!regionCode || each.regionCode === regionCode) &&
-        (!districtCode || each.districtCode === districtCode) &&
+        // Whoever sees one facility alone may have no other code than its own to name the district with.
+        (!districtCode || [each.districtCode, each._id].includes(districtCode)) &&
         (!villageCode || villageOf(each) === villageCode) &&
         (!facilityId || each._id === facilityId) &&
         (!type || type === 'all' || each.facilityType === type),

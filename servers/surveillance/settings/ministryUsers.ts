@@ -11,6 +11,7 @@ import {
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { AREAS } from '#servers/sample/surveillance/areas';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
@@ -120,12 +121,11 @@ export default surveillance(serve => {
     'listMinistryUsers',
     call => {
       const { search = '', status, role } = call.query;
-      const text = search.trim().toLowerCase();
       const rows = everybody(call).filter(
         user =>
           (!status || String(user.status).toLowerCase() === status) &&
           (!role || codesOf(user.roles).some(each => roleName(each) === roleName(role))) &&
-          `${user.fullName} ${user.email}`.toLowerCase().includes(text),
+          holdsTyped(`${user.fullName} ${user.email}`, search),
       );
       rows.sort((a, b) => String(a.fullName).localeCompare(String(b.fullName)));
       return paged(rows, call.query, { limit: 50 });

@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
+import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+beforeAll(async () => {
+  world = await openWorld({ sample: true });
+});
+afterAll(() => world.close());
+
+async function ask(call: SurveillanceCall, given: Record<string, string> = {}, as?: string) {
+  const { method, path } = routeOf(call);
+  const token = as && (await world.signIn(as, 'surveillance')).token;
+  const query = method === 'GET' ? `?${new URLSearchParams(given)}` : '';
+  const response = await fetch(world.settings.surveillanceApiBaseUrl + path + query, {
+    method,
+    headers: { ...(token && { authorization: `Bearer ${token}` }), 'content-type': 'application/json' },
+    body: method === 'GET' ? undefined : JSON.stringify(given),
+  });
+  const answer = (await response.json()) as { data?: unknown; total?: number };
+  return { status: response.status, ...answer };
+}
+
+test('after five wrong codes the right one opens no account either', async () => {
+  const email = 'director@health.gov.pg';
+  await ask('requestOtp', { email });
+  const code = (await world.messages()).findLast(each => each.to === email)!.code!;
+  const wrong = code === '000000' ? '000001' : '000000';
+  for (let at = 0; at < 5; at++)
+    expect((await ask('verifySetupOtp', { email, code: wrong })).status).toBe(400);
+  expect((await ask('verifySetupOtp', { email, code })).status).toBe(400);
+});
+
+test('the same holds for a new password', async () => {
+  const [account] = (await world.records('ehr', 'accounts')).filter(each => each.username === 'momase');
+  const email = String(account!.email);
+  await ask('requestPasswordReset', { email });
+  const code = (await world.messages()).findLast(each => each.to === email)!.code!;
+  const wrong = code === '000000' ? '000001' : '000000';
+  const newPassword = 'Kumul-Nest-2031!';
+  for (let at = 0; at < 5; at++)
+    expect((await ask('resetPassword', { email, code: wrong, newPassword })).status).toBe(400);
+  expect((await ask('resetPassword', { email, code, newPassword })).status).toBe(400);
+});
+
+test('who reports for a hospital hears the alerts of its district, by the code of the hospital alone', async () => {
+  const accounts = await world.records<Held & { geoCodes: string[] }>('ehr', 'accounts');
+  const { _id, geoCodes } = accounts.find(each => each.username === 'reporter')!;
+  const hospital = geoCodes.find(code => code !== 'MPL')!;
+  await world.put('ehr', 'accounts', [{ _id, geoCodes: [hospital] }]);
+  const alerts = (await ask('getAlerts', { limit: '50' }, 'reporter')).data as Held[];
+  expect(alerts.length).toBeGreaterThan(0);
+  expect(new Set(alerts.map(each => each.districtCode ?? each.geographyCode))).toEqual(new Set(['MPL']));
+  const facilities = (await ask('getFacilityLookup', { districtCode: hospital }, 'reporter')).data;
+  expect(facilities).toMatchObject([{ id: hospital }]);
+});
+
+test('of a day without reports nobody knows how many beds are taken', async () => {
+  const asked = { date: '2099-01-01', from: '2099-01-01', to: '2099-01-01' };
+  const census = (await ask('getDailyCensus', asked, 'epidemiologist')).data;
+  expect(census).toMatchObject({ ipd: { admitted: null }, beds: { utilizationPercent: null } });
+});
