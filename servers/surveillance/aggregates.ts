@@ -2,7 +2,8 @@ import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
-import { cases, groupBy } from '#servers/shared/surveillance/figures';
+import { groupsOf } from '#servers/shared/reports/days';
+import { cases } from '#servers/shared/surveillance/figures';
 import { addDays, periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf } from '#servers/shared/surveillance/scope';
@@ -40,7 +41,7 @@ function aggregatesOf(call: Call) {
       (!indicatorCode || event.indicatorCode === indicatorCode) &&
       (!geographyCode || event[field] === geographyCode),
   );
-  const groups = groupBy(wanted, event =>
+  const groups = groupsOf(wanted, event =>
     [startOf(event.eventDate), event.programCode, event.indicatorCode, event[field]].join('|'),
   );
   const refreshedAt = new Date(Date.now() - 20 * 60_000).toISOString();

@@ -8,7 +8,8 @@ import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
-import { cases, groupBy } from '#servers/shared/surveillance/figures';
+import { groupsOf } from '#servers/shared/reports/days';
+import { cases } from '#servers/shared/surveillance/figures';
 import { addDays, todayOf } from '#servers/shared/surveillance/period';
 import { type IndicatorRow, indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -173,7 +174,7 @@ export default surveillance((serve, server) => {
       const events = [
         ...call.table('events').between('eventDate', `${addDays(day, -91)}~`, `${day}~`),
       ].filter(event => !event.duplicateOf) as unknown as SurveillanceEventRow[];
-      const byIndicator = groupBy(events, event => event.indicatorCode);
+      const byIndicator = groupsOf(events, event => event.indicatorCode);
       const alerts = call.table<AlertRow>('alerts');
       // Of one day and place the gravest alert is told: a milder one must not keep it back.
       const known = new Map<string, number>();

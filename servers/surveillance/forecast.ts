@@ -1,6 +1,7 @@
 import type { Call } from '#servers/kit/routes';
 import { AREAS } from '#servers/sample/surveillance/areas';
-import { cases, dailySums, groupBy, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
+import { groupsOf } from '#servers/shared/reports/days';
+import { cases, dailySums, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
 import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
@@ -37,7 +38,7 @@ function countsOf(call: Call, days: number): DayCount[] {
       event.programCode === programCode &&
       (!indicatorCode || /VISITS$/.test(indicatorCode) || event.indicatorCode === indicatorCode),
   );
-  const byDay = groupBy(events, event => event.eventDate);
+  const byDay = groupsOf(events, event => event.eventDate);
   return sums.map(({ date, sums: told }) => ({ date, count: told && cases(byDay.get(date) ?? []) }));
 }
 

@@ -3,7 +3,8 @@ import { AREAS } from '#servers/sample/surveillance/areas';
 import { figuresOf } from '#servers/sample/surveillance/days';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { villageOf } from '#servers/sample/surveillance/villages';
-import { cases, diseaseOf, freshnessOf, groupBy, sum } from '#servers/shared/surveillance/figures';
+import { groupsOf } from '#servers/shared/reports/days';
+import { cases, diseaseOf, freshnessOf, sum } from '#servers/shared/surveillance/figures';
 import { daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
@@ -79,10 +80,10 @@ export default surveillance(serve => {
     const { from, to } = periodOf(call);
     const facilities = new Map(facilitiesOf(call).map(each => [each._id, each]));
     const events = eventsOf(call, from, to).filter(event => diseaseOf(event));
-    const clusters = [...groupBy(events, event => event.facilityId)].flatMap(([id, rows]) => {
+    const clusters = [...groupsOf(events, event => event.facilityId)].flatMap(([id, rows]) => {
       const facility = facilities.get(id);
       if (!facility) return [];
-      const [leading] = [...groupBy(rows, row => diseaseOf(row)!)].sort(
+      const [leading] = [...groupsOf(rows, row => diseaseOf(row)!)].sort(
         ([, a], [, b]) => cases(b) - cases(a),
       );
       return [{ ...idsOf(facility), ...placeOf(facility), disease: leading?.[0], count: cases(rows) }];
@@ -95,7 +96,7 @@ export default surveillance(serve => {
     const count = METRICS[`${domain} ${metric}`];
     const areaOf = (facility: ReportingFacility) =>
       districtCode ? (villageOf(facility) ?? '') : facility.districtCode;
-    const groups = [...groupBy(facilitiesOf(call), areaOf)].filter(([code]) => code && count);
+    const groups = [...groupsOf(facilitiesOf(call), areaOf)].filter(([code]) => code && count);
     return groups.map(([code, facilities]) => ({
       ...(districtCode ? { villageCode: code, districtCode } : { districtCode: code }),
       value: sum(facilities, each => count!(call, each)),

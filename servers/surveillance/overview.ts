@@ -6,12 +6,12 @@ import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
 import { figuresOf } from '#servers/sample/surveillance/days';
 import { events, type SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { groupsOf } from '#servers/shared/reports/days';
 import {
   cases,
   dailySums,
   diseaseOf,
   freshnessOf,
-  groupBy,
   INDICATORS,
   outbreakRisks,
   sum,
@@ -134,7 +134,7 @@ export default surveillance((serve, server) => {
   });
   serve('getPatientActivityChart', call => {
     const period = periodOf(call, 30);
-    const ncd = groupBy(
+    const ncd = groupsOf(
       eventsOf(call, period.from, period.to).filter(row => row.programCode === 'NCD'),
       row => row.eventDate,
     );
@@ -163,7 +163,7 @@ export default surveillance((serve, server) => {
   });
 
   const coverageOf = (call: Call) => {
-    const states = groupBy(facilitiesOf(call), freshnessOf);
+    const states = groupsOf(facilitiesOf(call), freshnessOf);
     const count = (state: string) => states.get(state)?.length ?? 0;
     return {
       totalFacilities: facilitiesOf(call).length,
@@ -174,7 +174,7 @@ export default surveillance((serve, server) => {
   };
   serve('getFacilityCoverage', call => ({ summary: coverageOf(call) }));
   const tabsOf = (call: Call) => {
-    const types = groupBy(facilitiesOf(call), each => each.facilityType);
+    const types = groupsOf(facilitiesOf(call), each => each.facilityType);
     return TYPES.map(({ code, label }) => ({ code, label, type: code, count: types.get(code)?.length ?? 0 }));
   };
   serve('getFacilityTabs', call => ({ tabs: tabsOf(call) }));
@@ -248,11 +248,11 @@ export default surveillance((serve, server) => {
     const day = daysBetween(todayOf(call), date);
     const { groupBy: by = 'region', programCode } = call.query;
     const field = by === 'facility' ? '_id' : by === 'district' ? 'districtCode' : 'regionCode';
-    const rows = groupBy(
+    const rows = groupsOf(
       eventsOf(call, date, date).filter(row => !programCode || row.programCode === programCode),
       row => (field === '_id' ? row.facilityId : row[field]),
     );
-    return [...groupBy(facilitiesOf(call), each => each[field])].map(([code, facilities]) => {
+    return [...groupsOf(facilitiesOf(call), each => each[field])].map(([code, facilities]) => {
       const [first] = facilities;
       const area = AREAS.find(each => each.code === first!.districtCode);
       const region = REGIONS.find(each => each.code === first!.regionCode)?.name;
@@ -283,8 +283,8 @@ export default surveillance((serve, server) => {
     const days = daysOf(call, period).length;
     const first = isOfMonth ? `${addDays(period.from, -1).slice(0, 7)}-01` : addDays(period.from, -days);
     const before = { from: first, to: isOfMonth ? addDays(first, days - 1) : addDays(period.from, -1) };
-    const now = groupBy(eventsOf(call, period.from, period.to), row => row.programCode);
-    const earlier = groupBy(eventsOf(call, before.from, before.to), row => row.programCode);
+    const now = groupsOf(eventsOf(call, period.from, period.to), row => row.programCode);
+    const earlier = groupsOf(eventsOf(call, before.from, before.to), row => row.programCode);
     const coverage = coverageOf(call);
     const country = countryOf(call);
     const alertRows = call
@@ -330,7 +330,7 @@ export default surveillance((serve, server) => {
     const { from, to } = periodOf(call);
     const rows = eventsOf(call, from, to).filter(row => diseaseOf(row));
     const all = cases(rows);
-    const categories = [...groupBy(rows, row => diseaseOf(row)!)]
+    const categories = [...groupsOf(rows, row => diseaseOf(row)!)]
       .map(([category, group]) => ({
         category,
         total: cases(group),

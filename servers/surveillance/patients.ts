@@ -9,7 +9,8 @@ import {
   patients,
   type SurveillancePatient,
 } from '#servers/sample/surveillance/people';
-import { cases, dailySums, groupBy, totalsOf } from '#servers/shared/surveillance/figures';
+import { groupsOf } from '#servers/shared/reports/days';
+import { cases, dailySums, totalsOf } from '#servers/shared/surveillance/figures';
 import { addDays, daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -171,7 +172,7 @@ export default surveillance((serve, server) => {
         ['DENGUE', 'COMMUNICABLE', 'TB'].includes(row.programCode),
       );
       const values = Object.fromEntries(
-        [...groupBy(rows, row => row.indicatorCode)].map(([code, group]) => [code, cases(group)]),
+        [...groupsOf(rows, row => row.indicatorCode)].map(([code, group]) => [code, cases(group)]),
       );
       return { date: start, total: cases(rows), values };
     });
@@ -228,14 +229,14 @@ export default surveillance((serve, server) => {
   serve('getDiseaseIncidence', call => {
     const period = periodOf(call, 30);
     const wanted = (call.query.programCodes ?? '').split(',').filter(Boolean);
-    const rows = groupBy(eventsOf(call, period.from, period.to), row => row.programCode);
+    const rows = groupsOf(eventsOf(call, period.from, period.to), row => row.programCode);
     const told = new Set(dailySums(call, period).flatMap(({ date, sums }) => (sums ? date : [])));
     // Dengue and tuberculosis are communicable diseases with a programme of their own.
     const partsOf = (code: string) => (code === 'COMMUNICABLE' ? ['COMMUNICABLE', 'DENGUE', 'TB'] : [code]);
     const programs = programmesOf(call)
       .filter(({ code }) => wanted.length === 0 || wanted.includes(code))
       .map(({ code }) => {
-        const days = groupBy(
+        const days = groupsOf(
           partsOf(code).flatMap(part => rows.get(part) ?? []),
           row => row.eventDate,
         );

@@ -11,7 +11,7 @@ import {
   type StockRow,
   stock,
 } from '#servers/sample/surveillance/stock';
-import { groupBy } from '#servers/shared/surveillance/figures';
+import { groupsOf } from '#servers/shared/reports/days';
 import { addDays, daysBetween, todayOf } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf } from '#servers/shared/surveillance/scope';
@@ -111,7 +111,7 @@ export default surveillance((serve, server) => {
     return paged(rows, call.query, { limit: 25 });
   });
   serve('getPharmacyControlledDrugBalance', call =>
-    [...groupBy(logsOf(call), each => `${each.facilityId} ${each.drugName}`).values()].map(([newest]) => {
+    [...groupsOf(logsOf(call), each => `${each.facilityId} ${each.drugName}`).values()].map(([newest]) => {
       const { drugCode, drugName, genericName, scheduleClass, runningBalance, actionDate, facilityName } =
         newest!;
       return {
@@ -125,7 +125,7 @@ export default surveillance((serve, server) => {
     return {
       totalLogs: logs.length,
       requiresReview: logs.filter(each => each.requiresReview).length,
-      bySchedule: [...groupBy(logs, each => each.scheduleClass.toUpperCase())].map(
+      bySchedule: [...groupsOf(logs, each => each.scheduleClass.toUpperCase())].map(
         ([scheduleClass, rows]) => ({
           scheduleClass,
           count: rows.length,

@@ -79,9 +79,10 @@ export const mostFirst = (counts: ReadonlyMap<string, number>): [name: string, c
 export function groupsOf<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>();
   for (const item of items) {
-    const own = groups.get(keyOf(item));
+    const key = keyOf(item);
+    const own = groups.get(key);
     if (own) own.push(item);
-    else groups.set(keyOf(item), [item]);
+    else groups.set(key, [item]);
   }
   return groups;
 }

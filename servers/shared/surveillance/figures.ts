@@ -3,6 +3,7 @@ import { type DayFigures, figuresOf } from '#servers/sample/surveillance/days';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
+import { groupsOf } from '../reports/days';
 import { addDays, daysOf } from './period';
 import { eventsOf, facilitiesOf } from './scope';
 
@@ -38,17 +39,6 @@ export const sum = <T>(rows: readonly T[], of: (row: T) => number): number =>
 
 export const cases = (rows: readonly SurveillanceEventRow[]): number => sum(rows, row => row.countValue);
 
-export function groupBy<T>(rows: readonly T[], keyOf: (row: T) => string): Map<string, T[]> {
-  const groups = new Map<string, T[]>();
-  for (const row of rows) {
-    const key = keyOf(row);
-    const group = groups.get(key);
-    if (group) group.push(row);
-    else groups.set(key, [row]);
-  }
-  return groups;
-}
-
 export const INDICATORS = new Map(
   PROGRAMMES.flatMap(programme => programme.indicators.map(each => [each.code, { ...each, programme }])),
 );
@@ -78,8 +68,8 @@ export function outbreakRisks(call: Call, period: Period): Risk[] {
   const before = { from: addDays(period.from, -USUAL_DAYS), to: addDays(period.from, -1) };
   const keyOf = (event: SurveillanceEventRow) => `${event.districtCode} ${event.indicatorCode}`;
   const isDisease = (event: SurveillanceEventRow) => diseaseOf(event) !== undefined;
-  const now = groupBy(eventsOf(call, period.from, period.to).filter(isDisease), keyOf);
-  const usual = groupBy(eventsOf(call, before.from, before.to).filter(isDisease), keyOf);
+  const now = groupsOf(eventsOf(call, period.from, period.to).filter(isDisease), keyOf);
+  const usual = groupsOf(eventsOf(call, before.from, before.to).filter(isDisease), keyOf);
   const risks = [...now].map(([key, events]) => {
     const [districtCode = '', indicatorCode = ''] = key.split(' ');
     const total = cases(events);
