@@ -78,6 +78,14 @@ export const surveillanceProgramme = vocabulary({
   REFERRALS: ['Referrals', 'gray'],
 });
 
+/** How recently a facility has reported. The server decides which of them holds. */
+export const facilityFreshness = vocabulary({
+  fresh: ['Fresh', 'good'],
+  stale: ['Stale', 'warning'],
+  offline: ['Offline', 'critical'],
+});
+export type Freshness = (typeof facilityFreshness.codes)[number];
+
 /** The system that an event came from. */
 export const eventSource = vocabulary({
   ehr: ['EHR', 'blue'],

@@ -13,7 +13,7 @@ import { PagedTable } from '../shared/PagedTable';
 import { useAreas } from '../shared/useAreas';
 import { useGeoScope } from '../shared/useGeoScope';
 import { usePaged } from '../shared/usePaged';
-import { FACILITY_TYPE_FILTERS } from '../vocabulary';
+import { FACILITY_TYPE_FILTERS, facilityFreshness } from '../vocabulary';
 import { CoverageStatusBadge, CoverageSummaryCard } from './coverageCards';
 import {
   COVERAGE_STATUSES,
@@ -25,10 +25,7 @@ import {
 import './aggregates.css';
 
 const NO_FILTERS = { status: '', facilityType: '', regionCode: '', search: '' };
-const STATES = [
-  { value: '', label: 'All Statuses' },
-  ...Object.entries(COVERAGE_STATUSES).map(([value, { label }]) => ({ value, label })),
-];
+const STATES = [{ value: '', label: 'All Statuses' }, ...facilityFreshness.options];
 
 const readRows = (answer: unknown): Page<CoverageRow> => {
   const { rows, total } = facilityFreshnessOf.page(answer);
@@ -74,12 +71,12 @@ export function CoverageStatusPage() {
     <>
       <PageHeader title="Coverage Status" detail="How recently each facility has reported" />
       <div className="sag-cards">
-        {(Object.keys(COVERAGE_STATUSES) as (keyof typeof COVERAGE_STATUSES)[]).map(status => {
-          const { label, description, text, fill, border } = COVERAGE_STATUSES[status];
+        {facilityFreshness.codes.map(status => {
+          const { description, text, fill, border } = COVERAGE_STATUSES[status];
           return (
             <CoverageSummaryCard
               key={status}
-              label={label}
+              label={facilityFreshness.label(status)}
               value={counts?.[status]}
               desc={description}
               color={text}

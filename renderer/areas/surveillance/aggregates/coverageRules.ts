@@ -2,21 +2,21 @@ import { asNumber, inside } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { FacilityFreshnessItem } from '../services/facilityFreshness';
 import { capitals } from '../shared/counts';
+import { type Freshness, facilityFreshness } from '../vocabulary';
 
-/** How recently a facility has reported. The server decides which of them holds. */
+/** How this section draws and explains each freshness. */
 export const COVERAGE_STATUSES = {
-  fresh: { label: 'Fresh', description: '< 2 days', text: '#10B981', fill: '#F0FDF4', border: '#A7F3D0' },
-  stale: { label: 'Stale', description: '2 – 7 days', text: '#F59E0B', fill: '#FFFBEB', border: '#FDE68A' },
-  offline: { label: 'Offline', description: '> 7 days', text: '#EF4444', fill: '#FEF2F2', border: '#FECACA' },
-} as const;
-export type CoverageStatus = keyof typeof COVERAGE_STATUSES;
-export type CoverageCounts = Record<CoverageStatus, number>;
+  fresh: { description: '< 2 days', text: '#10B981', fill: '#F0FDF4', border: '#A7F3D0' },
+  stale: { description: '2 – 7 days', text: '#F59E0B', fill: '#FFFBEB', border: '#FDE68A' },
+  offline: { description: '> 7 days', text: '#EF4444', fill: '#FEF2F2', border: '#FECACA' },
+} as const satisfies Record<Freshness, object>;
+export type CoverageCounts = Record<Freshness, number>;
 
 const GREY = { text: '#94A3B8', fill: '#F1F5F9', border: '#E2E8F0' };
 export function coverageLook(status: string) {
   const code = status.toLowerCase();
-  return Object.hasOwn(COVERAGE_STATUSES, code)
-    ? COVERAGE_STATUSES[code as CoverageStatus]
+  return facilityFreshness.has(code)
+    ? { label: facilityFreshness.label(code), ...COVERAGE_STATUSES[code] }
     : { label: capitals(status) || '—', ...GREY };
 }
 
@@ -50,7 +50,7 @@ export function coverageRow(item: FacilityFreshnessItem, now?: number) {
 export type CoverageRow = ReturnType<typeof coverageRow>;
 
 const countsOf = (rows: readonly CoverageRow[]): CoverageCounts => {
-  const count = (status: CoverageStatus) => rows.filter(row => row.status === status).length;
+  const count = (status: Freshness) => rows.filter(row => row.status === status).length;
   return { fresh: count('fresh'), stale: count('stale'), offline: count('offline') };
 };
 

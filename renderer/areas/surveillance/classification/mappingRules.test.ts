@@ -8,6 +8,7 @@ import {
   formOfMapping,
   mappingCaption,
   mappingPages,
+  mappingStats,
   newMapping,
 } from './mappingRules';
 
@@ -76,6 +77,12 @@ test.each([
   [1, 3, [1, 2, 3]],
 ])('page %i of %i', (page, pages, shown) => {
   expect(mappingPages(page, pages)).toEqual(shown);
+});
+
+test('codes that nobody has counted are not none', () => {
+  expect(mappingStats({ data: { total: 4, unmappedCodes: 0 } })).toMatchObject({ total: 4, unmapped: 0 });
+  expect(mappingStats({ data: { total: 4 } }).unmapped).toBeUndefined();
+  expect(() => mappingStats({ _notCached: true })).toThrow('no copy');
 });
 
 test('the caption counts the rows shown where the server tells no total', () => {

@@ -1,4 +1,4 @@
-import { asNumber, firstOf, inside } from '#core/kit/answers';
+import { asNumber, expectKnown, firstOf, inside } from '#core/kit/answers';
 import { typedNumber } from '#core/kit/typedNumber';
 import {
   formatMappingDate,
@@ -50,17 +50,18 @@ export const SYNDROME_STAT_CARDS = [
   { key: 'pending', label: 'Pending Review', color: 'warning' },
   { key: 'unmapped', label: 'Unmapped Codes', color: 'critical' },
 ] as const;
-export type MappingStats = Record<(typeof SYNDROME_STAT_CARDS)[number]['key'], number>;
+/** What the server leaves out is not known. */
+export type MappingStats = Partial<Record<(typeof SYNDROME_STAT_CARDS)[number]['key'], number>>;
 
-export function mappingStats(answer: unknown, unmappedRows = 0): MappingStats {
-  const root = inside(answer);
+export function mappingStats(answer: unknown): MappingStats {
+  const root = inside(expectKnown(answer));
   const body = { ...root, ...inside(root.data) };
   const count = (...values: unknown[]) => asNumber(firstOf(...values));
   return {
-    total: count(body.totalIcd10Codes, body.total) ?? 0,
-    active: count(body.activeSyndromes, body.active) ?? 0,
-    pending: count(body.pendingReview) ?? 0,
-    unmapped: count(body.unmappedCodes, body.unmapped) ?? unmappedRows,
+    total: count(body.totalIcd10Codes, body.total),
+    active: count(body.activeSyndromes, body.active),
+    pending: count(body.pendingReview),
+    unmapped: count(body.unmappedCodes, body.unmapped),
   };
 }
 

@@ -45,9 +45,13 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
 
   const submit = useAction(
     async (chosen: MpiAction) => {
+      // Before the decision, which stands from then on.
+      if (reprocesses && !(form.from && form.to))
+        throw new Error('Enter both days from which the figures are counted anew, or leave that out.');
+      if (reprocesses && form.from > form.to) throw new Error('The first day lies after the last one.');
       const notes = form.notes.trim() || undefined;
       await decidePair(item, { action: chosen, notes, resolution: chosen });
-      if (!reprocesses || !form.from || !form.to) return;
+      if (!reprocesses) return;
       // The decision stands whatever becomes of the figures; they can be asked for anew in the audit.
       const days = { startDate: form.from, endDate: form.to };
       await surveillanceApiClient.reprocessLateSync(days).catch(() => {

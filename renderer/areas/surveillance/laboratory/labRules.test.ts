@@ -4,6 +4,7 @@ import {
   labActivityOf,
   labActivityRows,
   newPatientRatio,
+  testStatistics,
   totalWorkforce,
 } from './labRules';
 
@@ -14,6 +15,11 @@ test('an answer without a list is one row for the country, and one without figur
   expect(names({ message: 'nothing' })).toEqual([]);
   expect(names({ data: { facilities: [{ name: 'Lae' }] } })).toEqual(['Lae']);
   expect(names([{ name: 'Lae' }])).toEqual(['Lae']);
+});
+
+test('without a line and a copy nothing is known of the laboratories', () => {
+  for (const read of [labActivityRows, testStatistics])
+    expect(() => read({ data: [], _notCached: true })).toThrow('no copy');
 });
 
 test.each([

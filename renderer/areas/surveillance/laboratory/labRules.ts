@@ -1,4 +1,4 @@
-import { asNumber, type Fields, inside, isRecord } from '#core/kit/answers';
+import { asNumber, expectKnown, type Fields, inside, isRecord } from '#core/kit/answers';
 import { number, type RecordBy, recordReader, text } from '#core/kit/records';
 
 /** What a tab asks for; nothing that is not chosen is sent. */
@@ -23,7 +23,7 @@ export type LabActivity = RecordBy<typeof labActivityOf>;
 
 /** The laboratories of an answer. Figures of the whole country come without a list: they are one row. */
 export function labActivityRows(answer: unknown): LabActivity[] {
-  const root = inside(answer);
+  const root = inside(expectKnown(answer));
   const body = isRecord(root.data) ? root.data : root;
   const lists = [answer, body.facilities, root.facilities, root.data, body.data];
   const list = lists.find(Array.isArray);
@@ -33,7 +33,7 @@ export function labActivityRows(answer: unknown): LabActivity[] {
 }
 
 const bodyOf = (answer: unknown): Fields => {
-  const root = inside(answer);
+  const root = inside(expectKnown(answer));
   return isRecord(root.data) ? root.data : root;
 };
 

@@ -63,12 +63,9 @@ export function UnmappedCodesPanel() {
   });
   const stats = useLoaded({
     changes,
-    load: signal => surveillanceApiClient.getSyndromeMappingStats({}, { signal }),
+    load: async signal => mappingStats(await surveillanceApiClient.getSyndromeMappingStats({}, { signal })),
   });
-  const counts = mappingStats(stats.data, codes.data?.length);
-  // Where the figures failed, the list alone tells how many codes it holds.
-  const unmapped = stats.data || codes.data ? counts.unmapped : undefined;
-  const tile = (value: number) => tileValue(stats, stats.data ? value : undefined);
+  const { total, active, pending = 0, unmapped = codes.data?.length } = stats.data ?? {};
   return (
     <>
       {Boolean(unmapped) && (
@@ -81,16 +78,17 @@ export function UnmappedCodesPanel() {
       )}
       <StatTiles
         tiles={[
-          { label: 'Total ICD-10 Codes', value: tile(counts.total) },
-          { label: 'Active Syndromes', value: tile(counts.active), color: 'good' },
+          { label: 'Total ICD-10 Codes', value: tileValue(stats, total) },
+          { label: 'Active Syndromes', value: tileValue(stats, active), color: 'good' },
           {
             label: 'Pending Review',
-            value: tile(counts.pending),
-            color: counts.pending ? 'warning' : undefined,
+            value: tileValue(stats, stats.data?.pending),
+            color: pending ? 'warning' : undefined,
           },
           {
             label: 'Unmapped',
-            value: unmapped === undefined ? tile(0) : unmapped.toLocaleString(),
+            // Where the figures failed, the list alone tells how many codes it holds.
+            value: unmapped === undefined ? tileValue(stats, undefined) : unmapped.toLocaleString(),
             color: unmapped ? 'critical' : undefined,
           },
         ]}
@@ -113,7 +111,7 @@ export function UnmappedCodesPanel() {
           )}
         </Loaded>
       </PageCard>
-      {counts.pending > 0 && (
+      {pending > 0 && (
         <section className="scl-unmatched">
           <Title order={3} mb="sm">
             Pending Review

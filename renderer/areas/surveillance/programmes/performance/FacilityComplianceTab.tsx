@@ -13,24 +13,17 @@ import { PagedTable } from '../../shared/PagedTable';
 import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { usePaged } from '../../shared/usePaged';
-import { FACILITY_TYPE_FILTERS } from '../../vocabulary';
+import { FACILITY_TYPE_FILTERS, facilityFreshness } from '../../vocabulary';
 import { freshnessSummary } from './complianceRules';
 import '../programmes.css';
 
 const CARDS = [
-  ['total', 'Total Facilities', 'Tracked nationally', undefined],
-  ['fresh', 'Fresh', 'Reported within 24h', 'good'],
-  ['stale', 'Stale', 'Overdue 24–72h', 'warning'],
-  ['offline', 'Offline', 'Not reporting >72h', 'critical'],
+  ['fresh', 'Reported within 24h'],
+  ['stale', 'Overdue 24–72h'],
+  ['offline', 'Not reporting >72h'],
 ] as const;
-const STATES = [
-  { value: '', label: 'All Statuses' },
-  { value: 'fresh', label: 'Fresh' },
-  { value: 'stale', label: 'Stale' },
-  { value: 'offline', label: 'Offline' },
-];
+const STATES = [{ value: '', label: 'All Statuses' }, ...facilityFreshness.options];
 const TYPES = [{ value: '', label: 'All Types' }, ...FACILITY_TYPE_FILTERS.slice(1)];
-const COLORS: Readonly<Record<string, string>> = { fresh: 'good', stale: 'warning', offline: 'critical' };
 const TYPE_COLORS: Readonly<Record<string, string>> = {
   hospital: 'blue',
   clinic: 'teal',
@@ -76,8 +69,8 @@ const columnsWith = (areaOf: (code: string) => string): Column<FacilityFreshness
     id: 'status',
     title: 'STATUS',
     cell: ({ status }) => (
-      <Tag dot color={COLORS[status || 'offline'] ?? 'gray'}>
-        {capital(status || 'offline')}
+      <Tag dot color={facilityFreshness.color(status || 'offline')}>
+        {capital(facilityFreshness.label(status || 'offline'))}
       </Tag>
     ),
   },
@@ -107,12 +100,15 @@ export function FacilityComplianceTab() {
   return (
     <>
       <StatTiles
-        tiles={CARDS.map(([name, label, detail, color]) => ({
-          label,
-          detail,
-          color: summary?.[name] ? color : undefined,
-          value: tileValue(loaded, name === 'total' ? total : summary?.[name]),
-        }))}
+        tiles={[
+          { label: 'Total Facilities', detail: 'Tracked nationally', value: tileValue(loaded, total) },
+          ...CARDS.map(([name, detail]) => ({
+            label: facilityFreshness.label(name),
+            detail,
+            color: summary?.[name] ? facilityFreshness.color(name) : undefined,
+            value: tileValue(loaded, summary?.[name]),
+          })),
+        ]}
       />
       <PageCard flush>
         <Toolbar

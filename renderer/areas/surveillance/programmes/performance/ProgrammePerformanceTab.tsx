@@ -15,6 +15,7 @@ import {
 } from '../../services/surveillanceProgramme';
 import { capital, counted, countText, tileValue } from '../../shared/counts';
 import { useGeoScope } from '../../shared/useGeoScope';
+import { facilityFreshness } from '../../vocabulary';
 import { coverageSummary, programmesOf, statusOfProgramme } from './complianceRules';
 import { CoverageBar, MomTrendIndicator } from './performanceBadges';
 import '../programmes.css';
@@ -27,10 +28,10 @@ const STATES = [
 ];
 const COLORS: Readonly<Record<string, string>> = { normal: 'good', alert: 'warning', critical: 'critical' };
 const CARDS = [
-  ['total', 'Total Facilities', 'Across all types', undefined],
-  ['fresh', 'Reporting Fresh', 'Submitted within 24h', 'good'],
-  ['stale', 'Stale', '24–72h overdue', 'warning'],
-  ['offline', 'Offline', 'Not reporting (>72h)', 'critical'],
+  ['total', 'Total Facilities', 'Across all types'],
+  ['fresh', 'Reporting Fresh', 'Submitted within 24h'],
+  ['stale', facilityFreshness.label('stale'), '24–72h overdue'],
+  ['offline', facilityFreshness.label('offline'), 'Not reporting (>72h)'],
 ] as const;
 
 const columns: Column<ProgrammePerformanceRecord>[] = [
@@ -125,10 +126,10 @@ export function ProgrammePerformanceTab() {
   return (
     <>
       <StatTiles
-        tiles={CARDS.map(([name, label, detail, color]) => ({
+        tiles={CARDS.map(([name, label, detail]) => ({
           label,
           detail,
-          color: summary.data?.[name] ? color : undefined,
+          color: name !== 'total' && summary.data?.[name] ? facilityFreshness.color(name) : undefined,
           value: tileValue(summary, summary.data?.[name]),
         }))}
       />

@@ -36,4 +36,6 @@ test('the counts of facilities come under several names and places', () => {
     total: 8,
     fresh: 5,
   });
+  for (const nothing of [{ _notCached: true }, { success: true }])
+    expect(() => coverageSummary(nothing)).toThrow();
 });

@@ -1,12 +1,8 @@
-import { asNumber, type Fields, inside, isRecord } from '#core/kit/answers';
+import { asNumber, expectAnswer, type Fields, inside, isRecord } from '#core/kit/answers';
 import type { ProgrammePerformanceRecord } from '../../services/surveillanceProgramme';
+import type { Freshness } from '../../vocabulary';
 
-export interface FacilityCoverageSummary {
-  total: number;
-  fresh: number;
-  stale: number;
-  offline: number;
-}
+export type FacilityCoverageSummary = Record<Freshness | 'total', number>;
 
 type Names = Record<keyof FacilityCoverageSummary, readonly string[]>;
 const OF_COVERAGE: Names = {
@@ -37,7 +33,7 @@ const summaryIn = (answer: Fields): Fields | undefined =>
   [answer.summary, inside(answer.data).summary, answer.data].find(isRecord);
 
 export const coverageSummary = (answer: unknown): FacilityCoverageSummary =>
-  countsIn(summaryIn(inside(answer)) ?? inside(answer), OF_COVERAGE);
+  countsIn(summaryIn(inside(expectAnswer(answer))) ?? inside(answer), OF_COVERAGE);
 export const freshnessSummary = (answer: unknown): FacilityCoverageSummary =>
   countsIn(summaryIn(inside(answer)) ?? {}, OF_FRESHNESS, asNumber(inside(answer).total));
 
