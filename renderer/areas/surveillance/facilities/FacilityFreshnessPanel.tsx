@@ -2,10 +2,10 @@ import { Box, Group, Text } from '@mantine/core';
 import { IconBuildingHospital, IconCalendar } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
-import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { DayRange, type Days } from '../shared/DayRange';
 import { FACILITY_CATEGORIES, type FreshnessRow } from './activityRules';
 
 const BANDS = [
@@ -32,11 +32,6 @@ const BANDS = [
   },
 ] as const;
 
-interface DateRange {
-  from: string;
-  to: string;
-}
-
 interface FacilityFreshnessPanelProps {
   data: readonly FreshnessRow[];
   summary?: { fresh: number; stale: number; offline: number };
@@ -44,8 +39,8 @@ interface FacilityFreshnessPanelProps {
   onSearch: (text: string) => void;
   activeCategory: string;
   onCategoryChange: (category: string) => void;
-  selectedDate: DateRange;
-  onDateChange: (range: DateRange) => void;
+  selectedDate: Days;
+  onDateChange: (days: Days) => void;
   /** Stands in place of the facilities while there are none to show. */
   instead?: ReactNode;
 }
@@ -70,19 +65,7 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
       tools={
         <Group gap="xs">
           <IconCalendar size={16} aria-hidden />
-          <DateInput
-            aria-label="Period from"
-            w={150}
-            value={selectedDate.from}
-            onChange={event => onDateChange({ ...selectedDate, from: event.target.value })}
-          />
-          to
-          <DateInput
-            aria-label="Period to"
-            w={150}
-            value={selectedDate.to}
-            onChange={event => onDateChange({ ...selectedDate, to: event.target.value })}
-          />
+          <DayRange value={selectedDate} onChange={onDateChange} />
         </Group>
       }
     >

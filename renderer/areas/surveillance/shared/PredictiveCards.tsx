@@ -3,7 +3,6 @@ import { IconAlertTriangle, IconChartLine, IconLayoutDashboard, IconUsers } from
 import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
-import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import {
   INSIGHT_LEVELS,
@@ -11,6 +10,7 @@ import {
   PREDICTIVE_RISK_PERIODS,
   predictiveRiskLevel,
 } from '../vocabulary';
+import { DayRange, type Days } from './DayRange';
 import './predictive-cards.css';
 
 const ICONS = {
@@ -63,16 +63,11 @@ const readable = (color: string) => `color-mix(in srgb, ${color} 55%, #000)`;
 const trendColorOf = ({ value, trend }: PredictiveCard) =>
   value === 'High' ? '#B91C1C' : trend.startsWith('+') ? '#15803D' : '#64748B';
 
-interface DateRange {
-  from: string;
-  to: string;
-}
-
 interface PredictiveAnalyticsCardProps {
   insights: readonly PredictiveCard[];
   onViewDetails: () => void;
-  selectedDate: DateRange;
-  onDateChange: (range: DateRange) => void;
+  selectedDate: Days;
+  onDateChange: (days: Days) => void;
 }
 
 /** The forecasts in short, with the way to all of them. */
@@ -89,23 +84,7 @@ export function PredictiveAnalyticsCard(props: PredictiveAnalyticsCardProps) {
           </Text>
         </>
       }
-      tools={
-        <Group gap="xs">
-          <DateInput
-            aria-label="Forecasts from"
-            w={150}
-            value={selectedDate.from}
-            onChange={event => onDateChange({ ...selectedDate, from: event.target.value })}
-          />
-          to
-          <DateInput
-            aria-label="Forecasts to"
-            w={150}
-            value={selectedDate.to}
-            onChange={event => onDateChange({ ...selectedDate, to: event.target.value })}
-          />
-        </Group>
-      }
+      tools={<DayRange label="Forecasts" value={selectedDate} onChange={onDateChange} />}
     >
       <div className="pc-cards">
         {insights.length === 0
