@@ -1,16 +1,43 @@
 import { isAwaited } from '#core/clinical/orderStates';
 import type { Call } from '../kit/routes';
-import type { Fields, Row } from '../kit/table';
+import type { Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { criticalVitalsOf } from './criticalVitals';
+import { openCriticals } from './laboratoryCriticals';
 
-const LONG_STAY = 6 * 86_400_000;
+const DAY = 86_400_000;
+const LONG_STAY = 6 * DAY;
+
+/**
+ * What this stay or visit still waits for. Whoever orders from a list names no visit, and whoever comes up from the
+ * emergency department waits for what was ordered there.
+ */
+export function awaitedOf(call: Call, stay: Encounter & Row) {
+  const from = Date.parse(stay.startedAt) - DAY;
+  const awaited = (table: string) =>
+    call
+      .table(table)
+      .by('patientId', stay.patientId)
+      .filter(order => order.encounterId === stay._id || Date.parse(String(order.createdAt)) >= from)
+      .filter(isAwaited);
+  return {
+    labs: awaited('ehr:orders').filter(order => order.kind === 'laboratory').length,
+    imaging: awaited('ehr:imaging-requests').length,
+  };
+}
+
+/** What was found and nobody has taken note of: the word of the admission may be days old. */
+export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
+  [...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)].map(({ text }) =>
+    String(text),
+  );
 
 /** What the desk and the wards have to do for a patient before they can go. */
-export function flagsOf(call: Call, stay: Encounter & Row, patient: Patient) {
-  const orders = call.table('orders').by('encounterId', stay._id);
-  const pendingLabs = orders.some(order => order.kind === 'laboratory' && isAwaited(order as Fields));
+export function flagsOf(call: Call, stay: Encounter & Row, patient: Patient & Row) {
+  const pendingLabs = awaitedOf(call, stay).labs > 0;
   const isWell = patient.condition === 'stable' && Date.now() - Date.parse(stay.startedAt) > LONG_STAY;
-  const dischargeReady = stay.status === 'active' && stay.type === 'IPD' && isWell && !pendingLabs;
+  const isThere = stay.status === 'active' && stay.type === 'IPD';
+  const dischargeReady = isThere && isWell && !pendingLabs && dangersOf(call, patient).length === 0;
   return { pendingLabs, dischargeReady, needsAction: pendingLabs || dischargeReady };
 }

@@ -71,6 +71,15 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
     );
     return data.some(each => each.patientId === patientId);
   };
+  const { facilityId, startedAt } = stay!;
+  const other = { _id: 'other', patientId: 'other', type: 'IPD', status: 'active', startedAt, facilityId };
+  await world.put('ehr', 'encounters', [other]);
+  await world.put('ehr', 'patients', [{ _id: 'other', condition: 'critical', facilityId }]);
+  /** Before somebody who is only called critical. */
+  const isFirst = async () => {
+    const { data } = await apiClient.get<{ data: Fields[] }>('/dashboard/patients/active', { limit: 500 });
+    return data.find(each => [patientId, 'other'].includes(String(each.patientId)))?.patientId === patientId;
+  };
   const measure = (saturation: number) => {
     const recordedAt = new Date().toISOString();
     return apiClient.post(`/patient-vitals/${patientId}/oxygen-saturation`, { saturation, recordedAt });
@@ -79,8 +88,32 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   expect(await critical()).toBe(false);
   await measure(70);
   expect(await critical()).toBe(true);
+  expect(await isFirst()).toBe(true);
   await measure(96);
   expect(await critical()).toBe(false);
+});
+
+test('a test is waited for until it is out, also one from before the admission; nobody goes home on a danger', async () => {
+  const began = new Date(Date.now() - 8 * 86_400_000).toISOString();
+  const [sample] = await stays('IPD');
+  const { facilityId } = sample!;
+  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Ada Low', condition: 'stable', facilityId }]);
+  await world.put('ehr', 'encounters', [
+    { _id: 'stay', type: 'IPD', status: 'active', patientId: 'ada', startedAt: began, facilityId },
+  ]);
+  const flags = async () => {
+    const query = { limit: 500, search: 'Ada Low' };
+    const { data } = await apiClient.get<{ data: Fields[] }>('/dashboard/patients/active', query);
+    const [row] = data.filter(each => each.patientId === 'ada');
+    return [row?.pendingLabs, row?.dischargeReady];
+  };
+  const order = { _id: 'k', kind: 'laboratory', patientId: 'ada', encounterId: 'emergency', facilityId };
+  await world.put('ehr', 'orders', [{ ...order, status: 'sample_collected', createdAt: began }]);
+  expect(await flags()).toEqual([true, false]);
+  await world.put('ehr', 'orders', [{ ...order, status: 'completed' }]);
+  expect(await flags()).toEqual([false, true]);
+  await world.put('ehr', 'critical-results', [{ _id: 'r', patientId: 'ada', testName: 'K', facilityId }]);
+  expect(await flags()).toEqual([false, false]);
 });
 
 test('at the next admission the medicines of the former ward wait for a doctor, those from home go on', async () => {

@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { died, discharged, presentStays } from '#servers/shared/census';
+import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { flagsOf } from '#servers/shared/dischargeReady';
 import { allergiesOf, latestOf, readingsOf } from '#servers/shared/patientNow';
 
@@ -148,7 +149,11 @@ export const NEXT: [flag: 'pendingLabs' | 'dischargeReady', words: string][] = [
   ['dischargeReady', 'Discharge'],
 ];
 
-const URGENCY: Record<string, number> = { critical: 0, warning: 1 };
+const URGENCY: Record<string, number> = { critical: 1, warning: 2 };
+
+/** Dangerous readings come before any word that somebody has chosen. */
+export const urgencyOf = (call: Call, patient: Patient): number =>
+  criticalVitalsOf(call, patient).length > 0 ? 0 : (URGENCY[patient.condition] ?? 3);
 
 function activePatients(call: Call) {
   const { type, dischargeReady, pendingLabs, needsAction } = call.query;
@@ -166,19 +171,17 @@ function activePatients(call: Call) {
     .filter(stay => !type || stay.type === type)
     .flatMap(stay => {
       const patient = patients.get(stay.patientId);
-      return patient ? [{ stay, patient, flags: flagsOf(call, stay, patient) }] : [];
+      return patient
+        ? [{ stay, patient, flags: flagsOf(call, stay, patient), urgency: urgencyOf(call, patient) }]
+        : [];
     })
     .filter(({ flags }) => !dischargeReady || flags.dischargeReady)
     .filter(({ flags }) => !pendingLabs || flags.pendingLabs)
     .filter(({ patient }) =>
       holdsTyped(`${patient.fullName} ${patient.mrn} ${patient.veltoId}`, call.query.search),
     )
-    .filter(({ flags, patient }) => !needsAction || flags.needsAction || patient.condition in URGENCY)
-    .sort(
-      (a, b) =>
-        (URGENCY[a.patient.condition] ?? 2) - (URGENCY[b.patient.condition] ?? 2) ||
-        b.stay.startedAt.localeCompare(a.stay.startedAt),
-    );
+    .filter(({ flags, urgency }) => !needsAction || flags.needsAction || urgency < 3)
+    .sort((a, b) => a.urgency - b.urgency || b.stay.startedAt.localeCompare(a.stay.startedAt));
   return paged(rows, call.query, {
     show: ({ stay, patient, flags }) => ({
       ...worklistRow(call, stay, patient),

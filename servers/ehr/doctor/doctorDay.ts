@@ -5,9 +5,8 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { flagsOf } from '#servers/shared/dischargeReady';
-import { NEXT, todayOf, worklistRow } from './dashboard';
+import { NEXT, todayOf, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
 const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];
@@ -62,12 +61,6 @@ function figures(call: Call) {
   };
 }
 
-const URGENCY: Record<string, number> = { critical: 1, warning: 2 };
-
-/** Dangerous readings come before any word that somebody has chosen. */
-const urgencyOf = (call: Call, patient: Patient): number =>
-  criticalVitalsOf(call, patient).length > 0 ? 0 : (URGENCY[patient.condition] ?? 3);
-
 function worklist(call: Call<'doctorId'>) {
   const type = (call.query.type ?? 'ALL').toUpperCase();
   const rows = ownStays(call, call.params.doctorId)
@@ -95,7 +88,7 @@ function worklist(call: Call<'doctorId'>) {
 function criticalPatients(call: Call<'doctorId'>) {
   const rows = ownStays(call, call.params.doctorId).flatMap(stay => {
     const patient = patientOf(call, stay);
-    return patient && urgencyOf(call, patient) <= URGENCY.critical! ? [{ stay, patient }] : [];
+    return patient && urgencyOf(call, patient) <= 1 ? [{ stay, patient }] : [];
   });
   return paged(rows, call.query, {
     limit: 10,
