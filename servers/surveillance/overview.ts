@@ -163,7 +163,7 @@ export default surveillance((serve, server) => {
   });
 
   const coverageOf = (call: Call) => {
-    const states = groupsOf(facilitiesOf(call), freshnessOf);
+    const states = groupsOf(facilitiesOf(call), (each): string => freshnessOf(each));
     const count = (state: string) => states.get(state)?.length ?? 0;
     return {
       totalFacilities: facilitiesOf(call).length,
@@ -174,7 +174,7 @@ export default surveillance((serve, server) => {
   };
   serve('getFacilityCoverage', call => ({ summary: coverageOf(call) }));
   const tabsOf = (call: Call) => {
-    const types = groupsOf(facilitiesOf(call), each => each.facilityType);
+    const types = groupsOf(facilitiesOf(call), (each): string => each.facilityType);
     return TYPES.map(({ code, label }) => ({ code, label, type: code, count: types.get(code)?.length ?? 0 }));
   };
   serve('getFacilityTabs', call => ({ tabs: tabsOf(call) }));
