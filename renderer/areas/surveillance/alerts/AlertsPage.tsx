@@ -39,6 +39,11 @@ async function exportAlertsCsv(query: object) {
   download(file, `surveillance-alerts-${isoDateFromToday()}.csv`);
 }
 
+function checkedText(at: Date | undefined, isBehind: boolean): string {
+  if (isBehind) return at ? `Not checked since ${formatTime(at)}` : 'Not checked yet';
+  return at ? `Checked ${formatTime(at)}, again every 30 seconds` : 'Checked every 30 seconds';
+}
+
 interface AlertsPageProps {
   onBack: () => void;
   onConfigureRules: () => void;
@@ -71,11 +76,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
     <>
       <PageHeader
         title="Alerts"
-        detail={
-          alerts.checkedAt
-            ? `Checked ${formatTime(alerts.checkedAt)}, again every 30 seconds`
-            : 'Checked every 30 seconds'
-        }
+        detail={checkedText(alerts.checkedAt, Boolean(list.loaded.fromCache || list.loaded.error))}
       >
         <Button variant="subtle" leftSection={<IconArrowLeft size={16} />} onClick={onBack}>
           Overview

@@ -21,7 +21,10 @@ import { lookForAlerts } from './lookForAlerts';
 
 const POLL_MS = 30_000;
 
-/** The alerts of a period, looked at again every half minute while somebody sees the page. */
+/**
+ * The alerts of a period. News is looked for every half minute while somebody sees the page; what colleagues did with the
+ * others comes a little later, with the list.
+ */
 export function useAlerts() {
   const { countryCode } = useGeoScope();
   const [filters, setFilters] = useState<AlertFilters>(NO_FILTERS);
@@ -36,27 +39,32 @@ export function useAlerts() {
   const counts = useLoaded({
     choice: [countryCode, fromDate, toDate],
     changes,
-    every: 0,
     load: async signal => {
       const answer = await surveillanceApiClient.getAlertCards({ fromDate, toDate }, { signal });
       return alertCounts(expectKnown(answer)) ?? null;
     },
   });
   const [checkedAt, setCheckedAt] = useState<Date>();
+  const askedAt = useRef<Date>(undefined);
   const list = usePaged({
     choice: [countryCode],
     view: [JSON.stringify(query)],
     changes,
-    every: 0,
     ask: async (page, signal) => {
       // The time before the request: what is raised while it runs is news the next time.
-      const askedAt = serverNow();
+      const at = serverNow();
       const answer = await surveillanceApiClient.getAlerts({ ...query, page }, { signal });
-      if (!signal.aborted) setCheckedAt(askedAt);
+      if (!signal.aborted) askedAt.current = at;
       return answer;
     },
     read: surveillanceAlertOf.page,
   });
+
+  const { loadedAt, fromCache } = list.loaded;
+  useEffect(() => {
+    // A copy on this device says nothing about now.
+    if (loadedAt > 0 && !fromCache) setCheckedAt(askedAt.current);
+  }, [loadedAt, fromCache]);
 
   const [reloadCounts, reloadList] = [counts.reload, list.loaded.reload];
   const reload = useCallback(async () => {
@@ -91,7 +99,6 @@ export function useAlerts() {
 
   // A step stands in its row at once, until the server's next answer tells it by itself.
   const [stepped, setStepped] = useState<ReadonlyMap<string, { status: string; at: number }>>(new Map());
-  const loadedAt = list.loaded.loadedAt;
   const noteStep = useCallback((id: string, status: string) => {
     setStepped(before => new Map(before).set(id, { status, at: Date.now() }));
   }, []);

@@ -45,7 +45,8 @@ const AROUND = 2 * Math.PI * RADIUS;
 export function FacilityStatCard(props: FacilityStatCardProps) {
   const { label, subLabel, typeLabel, value, trend, color, progress } = props;
   const { icon = <IconBuildingHospital size={18} /> } = props;
-  const part = Math.max(0, Math.min(100, asNumber(progress) ?? 0));
+  const known = asNumber(progress);
+  const part = Math.max(0, Math.min(100, known ?? 0));
   const ring = { cx: 30, cy: 30, r: RADIUS, fill: 'none', strokeWidth: 5 };
   return (
     <article className="surv-fac-stat" style={{ '--tone': color } as CSSProperties}>
@@ -75,10 +76,10 @@ export function FacilityStatCard(props: FacilityStatCardProps) {
             transform="rotate(-90 30 30)"
           />
         </svg>
-        <span>{progress}%</span>
+        <span>{known === undefined ? '—' : `${progress}%`}</span>
         <div className="mw-tip">
           <b>{typeLabel || label}</b>
-          {progress}% capacity
+          {known === undefined ? 'Not reported' : `${progress}% capacity`}
         </div>
       </div>
     </article>

@@ -11,7 +11,6 @@ export function censusStats(answer: unknown): { label: string; value: string; co
     fieldOf(census, 'beds', 'utilizationPercent'),
     census.occupancyRate,
     census.occupancy,
-    0,
   );
   const rows: [string, unknown[], string][] = [
     [
@@ -36,12 +35,14 @@ export function censusStats(answer: unknown): { label: string; value: string; co
     ],
     ['Total Beds', [fieldOf(census, 'beds', 'total'), census.totalBeds, plain(census.beds)], '#475569'],
   ];
-  const shown = (value: unknown) => (typeof value === 'number' ? value.toLocaleString('en') : asText(value));
+  // Nobody has told: that is not nobody.
+  const shown = (value: unknown) =>
+    typeof value === 'number' ? value.toLocaleString('en') : asText(value) || '—';
   return [
-    ...rows.map(([label, values, color]) => ({ label, color, value: shown(firstOf(...values, 0)) })),
+    ...rows.map(([label, values, color]) => ({ label, color, value: shown(firstOf(...values)) })),
     {
       label: 'Occupancy',
-      value: typeof occupancy === 'number' ? `${occupancy}%` : asText(occupancy),
+      value: typeof occupancy === 'number' ? `${occupancy}%` : shown(occupancy),
       color: '#EF4444',
     },
   ];

@@ -28,6 +28,7 @@ import { NotLoaded } from '../map/MapPanels';
 import { rangeText } from '../map/mapRules';
 import { facilityPoints, facilityTypeIn } from '../map/pointRules';
 import { RegionsMapCard } from '../map/RegionsMapCard';
+import { daysIn } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
 import { DailyAverageSection } from '../shared/DailyAverageSection';
@@ -272,7 +273,7 @@ export function SurveillanceFacilitiesPage({
       )}
       <div className="surv-fac-stack">
         <DailyAverageSection
-          stats={averages.data ? dailyAverages(averages.data) : NONE}
+          stats={averages.data ? dailyAverages(averages.data, daysIn(period)) : NONE}
           facilityType={section.averageType}
           onFacilityTypeChange={section.setAverageType}
           notice={<NotLoaded of={[averages]} what="The daily averages" />}

@@ -37,6 +37,12 @@ test('tiles are read from a list, from named tiles, and else summed up', () => {
   const bare = readActivity(rows);
   expect(values(activityTiles(bare))).toMatchObject({ 'Total Visits': '11', Hospitals: '1', Labs: '1' });
   expect(values(dailyAverages(bare))).toMatchObject({ Referrals: '1', Approval: '—', Admitted: '4' });
+  const week = readActivity({
+    summary: { referrals: 91, approved: 9 },
+    facilities: rows,
+    meta: { total: 50 },
+  });
+  expect(values(dailyAverages(week, 7))).toMatchObject({ Referrals: '13', Approval: '1.3', Admitted: '—' });
 });
 
 test('pages are counted from the total, and there is always one', () => {

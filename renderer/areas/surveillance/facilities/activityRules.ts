@@ -163,15 +163,25 @@ const AVERAGES = [
   { label: 'Discharged', names: ['discharged'], field: 'discharged', color: '#64748B' },
 ];
 
-export const dailyAverages = ({ averages, summary, rows }: ActivityAnswer): DailyAverage[] =>
-  AVERAGES.map(({ label, names, field, sum, color }) => ({
+/** What an average day brought. Where the server tells only of all `days` together, they are parted here. */
+export function dailyAverages({ averages, summary, rows, total }: ActivityAnswer, days = 1): DailyAverage[] {
+  // The first page alone would make every day too small.
+  const isWhole = rows.length >= total;
+  const perDay = (all: unknown) => {
+    const whole = asNumber(all);
+    if (whole === undefined) return textOf(all);
+    const average = whole / days;
+    return String(average < 10 ? Math.round(average * 10) / 10 : Math.round(average));
+  };
+  return AVERAGES.map(({ label, names, field, sum, color }) => ({
     label,
     color,
     value:
       names.map(name => averages.get(name)).find(Boolean) ??
-      textOf(summary[field]) ??
-      (sum ? String(sumOf(rows, sum)) : '—'),
+      perDay(firstOf(summary[field], sum && isWhole ? sumOf(rows, sum) : undefined)) ??
+      '—',
   }));
+}
 
 export interface ActivityRow {
   id?: string;

@@ -122,13 +122,19 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
   const parts = loaded.data;
   const answerOf = (name: PredictivePart) => parts?.[name].answer;
 
-  const part = (names: PredictivePart | readonly PredictivePart[], what: string, children: ReactNode) => {
-    const isFailed = [names].flat().some(name => parts?.[name].failed);
+  /** A card, or why it is missing: an empty one would read as "nothing unusual". `isTold`: others know of it too. */
+  const part = (
+    name: PredictivePart,
+    what: string,
+    children: ReactNode,
+    isTold = answerOf(name) !== undefined,
+  ) => {
+    const isFailed = parts?.[name].failed;
     return (
       <>
         {isFailed && (
           <Alert color="red" role="alert" p="xs" mb="xs">
-            {what} could not be loaded.{' '}
+            {what} could not be {answerOf(name) === undefined ? 'loaded' : 'refreshed'}.{' '}
             <Button
               size="compact-xs"
               variant="subtle"
@@ -140,7 +146,7 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
             </Button>
           </Alert>
         )}
-        {children}
+        {(isTold || !isFailed) && children}
       </>
     );
   };
@@ -177,6 +183,7 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
               <PredictiveKpiCard key={card.icon} {...card} />
             ))}
           </div>,
+          cards.length > 0,
         )}
         <div className="fc-page">
           <div data-wide>
@@ -270,6 +277,7 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
               'insights',
               'The recommendations',
               <AiInsightsCard insights={advice.length > 0 ? advice : [NO_ADVICE]} />,
+              advice.length > 0,
             )}
           </div>
         </div>

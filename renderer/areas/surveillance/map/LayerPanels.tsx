@@ -161,6 +161,8 @@ function PatientPanels({ question }: PanelProps) {
     return { ...loaded, error: loaded.error ?? isMissing, data: isMissing ? undefined : loaded.data };
   };
   const bars = birthDeathBars(activity?.answer, trend?.answer);
+  // What one of them lacks the other may know: none is only what both agree on.
+  const isTold = activity?.answer !== undefined && trend?.answer !== undefined;
   return (
     <div className="ma-more">
       <Panel title="Births & deaths" detail={`and visits, ${rangeText(question)}`}>
@@ -172,7 +174,7 @@ function PatientPanels({ question }: PanelProps) {
               <i>
                 <i style={{ width: `${value}%`, background: color }} />
               </i>
-              <b>{count.toLocaleString('en')}</b>
+              <b>{count > 0 || isTold ? count.toLocaleString('en') : '—'}</b>
             </div>
           ))}
         </div>

@@ -47,12 +47,13 @@ export const Panel = ({ title, detail, grows, children }: PanelProps) => (
   </section>
 );
 
+/** `quiet`: nobody knows yet, or it could not be loaded, which is not none. */
 export const Stats = ({ stats, quiet }: { stats: readonly PanelStat[]; quiet?: boolean }) => (
   <dl className="ma-stats" data-quiet={quiet || undefined}>
     {stats.map(({ label, value }) => (
       <div key={label}>
         <dt>{label}</dt>
-        <dd>{value}</dd>
+        <dd>{quiet ? '—' : value}</dd>
       </div>
     ))}
   </dl>

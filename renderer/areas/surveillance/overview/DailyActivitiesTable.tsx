@@ -1,14 +1,9 @@
-import { Button, Group, Table } from '@mantine/core';
+import { Group, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import {
-  activityColumns,
-  countText,
-  type DailyActivityRow,
-  pagesBeside,
-  ratioValue,
-} from './dailyActivityRules';
+import { SurveillancePagination } from '../shared/SurveillancePagination';
+import { activityColumns, countText, type DailyActivityRow, ratioValue } from './dailyActivityRules';
 
 const TONES: Readonly<Record<string, [text: string, background: string]>> = {
   pink: ['#9D174D', '#FCE7F3'],
@@ -84,7 +79,6 @@ export function DailyActivitiesTable(props: DailyActivitiesTableProps) {
   const { data, activeTab, onTabChange, emptyRow, page = 1, totalPages = 1, onPageChange, notice } = props;
   const tabs = props.tabs?.length ? props.tabs : TABS;
   const columns = activityColumns(activeTab);
-  const step = { variant: 'default', size: 'compact-sm' } as const;
   return (
     <PageCard
       title="Daily Activities"
@@ -134,32 +128,12 @@ export function DailyActivitiesTable(props: DailyActivitiesTableProps) {
           </Table.Tbody>
         </Table>
       </Table.ScrollContainer>
-      <Group
-        component="nav"
-        aria-label="Pages of daily activities"
-        gap={6}
-        justify="flex-end"
-        px="md"
-        py="sm"
-      >
-        <Button {...step} disabled={page <= 1} onClick={() => onPageChange(page - 1)}>
-          ← Previous
-        </Button>
-        {pagesBeside(page, totalPages).map(number => (
-          <Button
-            key={number}
-            size="compact-sm"
-            variant={number === page ? 'filled' : 'default'}
-            aria-current={number === page ? 'page' : undefined}
-            onClick={() => onPageChange(number)}
-          >
-            {number}
-          </Button>
-        ))}
-        <Button {...step} disabled={page >= totalPages} onClick={() => onPageChange(page + 1)}>
-          Next →
-        </Button>
-      </Group>
+      <SurveillancePagination
+        label="Pages of daily activities"
+        page={page}
+        totalPages={totalPages}
+        onPage={onPageChange}
+      />
     </PageCard>
   );
 }

@@ -2,6 +2,7 @@ import { ActionIcon, Button, Group, Select, Tooltip } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
 import { expectAnswer } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -67,12 +68,6 @@ interface ProgrammePerformancePanelProps {
   dateRange?: { from: string; to: string };
 }
 
-const nowText = () => {
-  const now = new Date();
-  const day = now.toLocaleDateString('en-GB', { day: '2-digit', month: 'short', year: 'numeric' });
-  return `${day} ${now.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })}`;
-};
-
 /** How each programme stands, beside the same time before. */
 export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: ProgrammePerformancePanelProps) {
   const { countryCode } = useGeoScope();
@@ -86,11 +81,11 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
       const answer = expectAnswer(
         await surveillanceApiClient.getProgrammePerformance({ dateFrom: from, dateTo: to }, { signal }),
       );
-      return { asOf: nowText(), rows: programmesIn(answer).map(programmeSummary) };
+      return programmesIn(answer).map(programmeSummary);
     },
   });
   useAppEvent('surveillance:programmes-updated', () => void programmes.reload());
-  const rows = programmes.data?.rows ?? [];
+  const rows = programmes.data ?? [];
   const isBusy = programmes.loading || programmes.refreshing || programmes.former;
 
   const body = () => {
@@ -165,7 +160,8 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
       {body()}
       {programmes.data && (
         <p className="so-note">
-          National view — all {rows.length} programmes · Data as of {programmes.data.asOf} ·{' '}
+          National view — all {rows.length} programmes · Data as of{' '}
+          {programmes.loadedAt > 0 ? formatDateTime(programmes.loadedAt) : 'an unknown time'} ·{' '}
           {formatSurveillanceDate(from, 'short')} to {formatSurveillanceDate(to, 'short')}
         </p>
       )}

@@ -224,6 +224,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
       </PageHeader>
 
       {parts.loading && <Skeleton height={58} mb="md" radius="lg" animate={false} />}
+      {parts.data && <Oldness from={parts} />}
       {failed('coverage', 'The coverage of the facilities')}
       {page.coverage && (page.coverage.total > 0 || !parts.data?.coverage.failed) && (
         <FacilityCoverageStrip coverage={page.coverage} />

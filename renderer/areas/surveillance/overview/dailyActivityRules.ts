@@ -83,12 +83,6 @@ export function ratioValue(value: unknown): number | undefined {
   return Number.isFinite(number) ? number : undefined;
 }
 
-/** Three numbers around the present page. */
-export function pagesBeside(page: number, totalPages: number): number[] {
-  const first = Math.max(1, Math.min(page - 1, totalPages - 2));
-  return [first, first + 1, first + 2].filter(number => number <= totalPages);
-}
-
 type Tone = 'pink' | 'green' | 'blue' | 'orange' | 'purple' | 'cyan' | 'grey';
 export type ActivityColumn = [
   title: string,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { comparisonCsv, metricColumns, normalizeRegionalComparisonRow } from './comparisonRules';
-import { countText, dailyActivityRow, pagesBeside, ratioValue } from './dailyActivityRules';
+import { countText, dailyActivityRow, ratioValue } from './dailyActivityRules';
 import { averageTiles } from './headlineRules';
 import { programmeSummary, programmesCsv } from './programmeRules';
 
@@ -23,15 +23,6 @@ test('small counts have two digits, unknown ones none', () => {
     undefined,
     undefined,
   ]);
-});
-
-test('the pager shows three pages', () => {
-  expect([1, 5, 10].map(page => pagesBeside(page, 10))).toEqual([
-    [1, 2, 3],
-    [4, 5, 6],
-    [8, 9, 10],
-  ]);
-  expect([pagesBeside(1, 1), pagesBeside(2, 2), pagesBeside(1, 0)]).toEqual([[1], [1, 2], []]);
 });
 
 test('a day without a report is no day without patients', () => {

@@ -1,12 +1,13 @@
-import { Button, Group, Select, Table } from '@mantine/core';
+import { Group, Select, Table } from '@mantine/core';
 import { useDebouncedCallback } from '@mantine/hooks';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
+import { FormerRows } from '#ui/data/FormerRows';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { areaOptions } from '../map/areaOptions';
-import { buildPageList } from '../shared/pageList';
+import { SurveillancePagination } from '../shared/SurveillancePagination';
 import { FACILITY_TYPE_FILTERS } from '../vocabulary';
 
 export interface RegisterInputs<Tab extends string = string> {
@@ -28,6 +29,8 @@ export interface RegisterInputs<Tab extends string = string> {
   emptyRow: ReactNode;
   /** Above the rows: why they may be old. */
   notice?: ReactNode;
+  /** The rows answer the page or the search before this one. */
+  isFormer?: boolean;
 }
 
 interface RegisterFrameProps<Tab extends string> extends RegisterInputs<Tab> {
@@ -53,7 +56,6 @@ export function RegisterFrame<Tab extends string>(props: RegisterFrameProps<Tab>
   const report = useDebouncedCallback(onSearch, QUIET_MS);
   // Another tab may have emptied it.
   useEffect(() => setTyped(search), [search]);
-  const step = { variant: 'default', size: 'compact-sm' } as const;
   return (
     <PageCard
       flush
@@ -108,47 +110,26 @@ export function RegisterFrame<Tab extends string>(props: RegisterFrameProps<Tab>
       {props.notice}
       {props.instead ?? (
         <>
-          <Table.ScrollContainer minWidth={820}>
-            <Table verticalSpacing="xs" className="sp-register">
-              <Table.Thead>
-                <Table.Tr>
-                  {props.columns.map(column => (
-                    <Table.Th key={column}>{column}</Table.Th>
-                  ))}
-                </Table.Tr>
-              </Table.Thead>
-              <Table.Tbody>{props.isEmpty ? props.emptyRow : props.children}</Table.Tbody>
-            </Table>
-          </Table.ScrollContainer>
-          <Group component="nav" aria-label={`${title}: pages`} gap={6} justify="flex-end" px="md" py="sm">
-            <Button {...step} disabled={page <= 1} onClick={() => onPageChange(Math.max(1, page - 1))}>
-              Previous
-            </Button>
-            {buildPageList(page, totalPages).map((entry, at) =>
-              entry === '...' ? (
-                // biome-ignore lint/suspicious/noArrayIndexKey: one before and one behind the present page
-                <span key={`gap ${at}`}>...</span>
-              ) : (
-                <Button
-                  key={entry}
-                  size="compact-sm"
-                  variant={entry === page ? 'filled' : 'default'}
-                  aria-label={`Page ${entry}`}
-                  aria-current={entry === page ? 'page' : undefined}
-                  onClick={() => onPageChange(entry)}
-                >
-                  {entry}
-                </Button>
-              ),
-            )}
-            <Button
-              {...step}
-              disabled={page >= totalPages}
-              onClick={() => onPageChange(Math.min(totalPages, page + 1))}
-            >
-              Next
-            </Button>
-          </Group>
+          <FormerRows former={props.isFormer ?? false}>
+            <Table.ScrollContainer minWidth={820}>
+              <Table verticalSpacing="xs" className="sp-register">
+                <Table.Thead>
+                  <Table.Tr>
+                    {props.columns.map(column => (
+                      <Table.Th key={column}>{column}</Table.Th>
+                    ))}
+                  </Table.Tr>
+                </Table.Thead>
+                <Table.Tbody>{props.isEmpty ? props.emptyRow : props.children}</Table.Tbody>
+              </Table>
+            </Table.ScrollContainer>
+          </FormerRows>
+          <SurveillancePagination
+            label={`${title}: pages`}
+            page={page}
+            totalPages={totalPages}
+            onPage={onPageChange}
+          />
         </>
       )}
     </PageCard>

@@ -1,7 +1,7 @@
 import { Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -85,6 +85,7 @@ export function SurveillancePatientsPage({
     totalPages: of.from.data?.totalPages ?? 1,
     onPageChange: (number: number) => of.change({ page: number }),
     notice: of.from.data && <Oldness from={of.from} />,
+    isFormer: of.from.former,
     emptyRow: of.from.data ? (
       <EmptyTableRow colSpan={columns} message={empty} />
     ) : of.from.error ? (
@@ -195,14 +196,13 @@ export function SurveillancePatientsPage({
           rows={page.births.from.data?.rows ?? NONE}
           nicuPatients={nicu.data ?? NONE}
           nicuNotice={
-            nicu.error && !nicu.data ? (
-              <LoadFailed
-                error={nicu.error}
-                what="The newborn units could not be loaded."
-                onRetry={nicu.reload}
-                busy={nicu.refreshing}
-              />
-            ) : undefined
+            <Loaded from={nicu} failed="The newborn units could not be loaded.">
+              {children =>
+                children.length === 0 && (
+                  <EmptyState type="data" size="small" title="No NICU Patients Found" />
+                )
+              }
+            </Loaded>
           }
           onTabChange={tab => page.births.change({ tab, page: page.births.page })}
           onViewPatient={onViewPatient}

@@ -1,8 +1,7 @@
 import { Button, Table } from '@mantine/core';
 import { IconBed, IconCircleX, IconSquareCheck, IconUsers } from '@tabler/icons-react';
-import type { CSSProperties } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
-import { EmptyState } from '#ui/feedback/EmptyState';
 import { RegisterFrame, type RegisterInputs } from './RegisterFrame';
 import {
   type BirthTableRow,
@@ -140,16 +139,15 @@ export function NicuPatientCard({
 interface BirthsTableProps extends RegisterInputs<BirthTab> {
   rows: readonly BirthTableRow[];
   nicuPatients: readonly NicuCardRow[];
-  /** In place of the children in newborn units, where they could not be loaded. */
-  nicuNotice?: React.ReactNode;
+  /** Above the children in newborn units: that they are loading, failed, old, or none. */
+  nicuNotice: ReactNode;
   onViewPatient: (patient: OpenedPatient) => void;
 }
 
 export function BirthsTable({ rows, nicuPatients, nicuNotice, onViewPatient, ...frame }: BirthsTableProps) {
   const cards = frame.activeTab === 'NICU Dashboard' && (
     <div className="sp-nicus">
-      {nicuNotice ??
-        (nicuPatients.length === 0 && <EmptyState type="data" size="small" title="No NICU Patients Found" />)}
+      {nicuNotice}
       {nicuPatients.map(patient => (
         <NicuPatientCard key={patient.id || patient.mrn} patient={patient} onView={onViewPatient} />
       ))}

@@ -37,6 +37,7 @@ it('looks for places in the country of now, and only where there is none', async
     { id: 'b', name: 'Tuasivi', lat: 0, lng: 0 },
     { name: 'x' },
     { id: 'c' },
+    { id: 'd', name: 'Placed', coords: { latitude: -6, long: 147 } },
   ]);
   expect(found[0]).toBe(placed);
   expect(found[1]).toMatchObject({ lat: -13.67, lng: -172.19, _geocoded: true });

@@ -1,6 +1,7 @@
 import { keptItem } from '#core/cache/keptItem';
 import { settings } from '#core/config/settings';
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { facilityPoints } from '../map/pointRules';
 import { COUNTRY_NAMES, loadCountryAreas } from '../services/geo/countries';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -20,23 +21,6 @@ const AGAIN_AFTER_MS = 604_800_000;
 const AT_ONCE = 4;
 /** The service answers a name that it knows several places for with the likeliest one. */
 const FIRST = 1;
-
-const coordinate = (facility: Fields, short: string, long: string) =>
-  asNumber(
-    firstOf(
-      facility[short],
-      facility[long],
-      inside(facility.location)[short],
-      inside(facility.coords)[short],
-    ),
-  );
-
-function hasPosition(facility: Fields): boolean {
-  const lat = coordinate(facility, 'lat', 'latitude');
-  const lng = coordinate(facility, 'lng', 'longitude');
-  // Zero and zero is what forms send that nobody filled in.
-  return lat !== undefined && lng !== undefined && (lat !== 0 || lng !== 0);
-}
 
 function addressOf(facility: Fields, countryName: string): string {
   const address = asText(firstOf(facility.address, facility.addressLine, facility.fullAddress)).trim();
@@ -80,7 +64,7 @@ export async function geocodeFacilities<T extends object>(
     const facility = row as Fields;
     const id = asText(firstOf(facility.id, facility.facilityId, facility._id));
     const query = addressOf(facility, COUNTRY_NAMES[countryCode ?? ''] ?? countryCode ?? '');
-    if (hasPosition(facility) || !id || !query) return row;
+    if (facilityPoints([facility]).length > 0 || !id || !query) return row;
     const before = known[id];
     if (before?.success) return { ...row, lat: before.lat, lng: before.lng, _geocoded: true };
     if (before && !forceRetry && now - before.ts < AGAIN_AFTER_MS) return row;

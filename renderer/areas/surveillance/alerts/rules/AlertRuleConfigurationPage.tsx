@@ -22,14 +22,14 @@ import { type SurveillanceAlertRule, surveillanceAlertRuleOf } from '../../servi
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { maySurveillance } from '../../services/surveillanceRights';
 import { capital, counted } from '../../shared/counts';
-import { NumberedPager } from '../../shared/NumberedPager';
+import { SurveillancePagination } from '../../shared/SurveillancePagination';
 import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { usePaged } from '../../shared/usePaged';
 import { AlertRuleDetailPanel } from './AlertRuleDetailPanel';
 import { AlertRuleEditor } from './AlertRuleEditor';
 import { AlertRuleSeverityPill, AlertRuleStatusBadge, AlertRuleThresholdCell } from './ruleCells';
-import { ALERT_SEVERITIES, isWithin, rulePages, silenceText } from './ruleRules';
+import { ALERT_SEVERITIES, isWithin, silenceText } from './ruleRules';
 import '../alerts.css';
 
 const SEVERITIES = [
@@ -360,14 +360,7 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
               />
             )}
           </Loaded>
-          {list.totalPages > 1 && (
-            <NumberedPager
-              page={list.page}
-              totalPages={list.totalPages}
-              pages={rulePages(list.page, list.totalPages)}
-              onPage={list.setPage}
-            />
-          )}
+          <SurveillancePagination page={list.page} totalPages={list.totalPages} onPage={list.setPage} />
         </PageCard>
       </WithSidePanel>
       {editing && (

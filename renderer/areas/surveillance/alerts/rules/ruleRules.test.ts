@@ -7,7 +7,6 @@ import {
   levelsWithin,
   ruleBody,
   ruleEffect,
-  rulePages,
   silenceText,
 } from './ruleRules';
 
@@ -73,8 +72,6 @@ test('a percentage is shown as the cases that it stands for; days without report
   expect(ruleEffect({ ...form, thresholdPercent: '' }, days)).toEqual({ usual: 6.75, told: 4 });
 });
 
-test('pages and levels', () => {
-  expect(rulePages(1, 8)).toEqual([1, 2, 3, '…', 8]);
-  expect(rulePages(5, 8)).toEqual([1, '…', 3, 4, 5, 6, 7, 8]);
+test('levels within an area', () => {
   expect(levelsWithin('district')).toEqual(['district', 'facility']);
 });

@@ -142,21 +142,6 @@ export function silenceText({ startDate, endDate }: Pick<Suppression, 'startDate
 export const formatCount = countText;
 export const formatRuleDate = (value: string | undefined): string => formatSurveillanceDate(value, 'short');
 
-/** The page buttons under the rules. */
-export function rulePages(page: number, last: number): (number | '…')[] {
-  const numbers = (from: number, to: number) =>
-    Array.from({ length: Math.max(0, to - from + 1) }, (_, at) => from + at);
-  if (last <= 7) return numbers(1, last);
-  const [from, to] = [Math.max(2, page - 2), Math.min(last - 1, page + 2)];
-  return [
-    1,
-    ...(from > 2 ? ['…' as const] : []),
-    ...numbers(from, to),
-    ...(to < last - 1 ? ['…' as const] : []),
-    last,
-  ];
-}
-
 export interface CaseDay {
   date?: string;
   /** Null where nobody reported. */
