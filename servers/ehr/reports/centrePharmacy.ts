@@ -9,7 +9,6 @@ import type { StockBatch } from '#servers/sample/pharmacyStock';
 import { sum } from '#servers/shared/billing/money';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
-import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
 import { countsOf, mostFirst, percentile } from '#servers/shared/reports/days';
 import { rowsIn } from '#servers/shared/reports/tables/people';
 
@@ -33,16 +32,24 @@ function safety(call: Call) {
   };
 }
 
+/** The minutes from each prescription to its first supply; what nobody has dispensed yet has no such time. */
+const waitsOf = (call: Call, handed: readonly Fields[]): number[] =>
+  handed.flatMap(({ orderId, dispensedAt }) => {
+    const order = call.table('orders').get(String(orderId));
+    const supplies = call.table('dispensings').by('orderId', orderId);
+    if (!order || supplies.some(each => String(each.dispensedAt) < String(dispensedAt))) return [];
+    const asked = String(order.prescribedAt ?? order.createdAt);
+    return [Math.max(0, Math.round((Date.parse(String(dispensedAt)) - Date.parse(asked)) / 60_000))];
+  });
+
 function service(call: Call) {
   const handed = inPeriod(call, 'dispensings', 'dispensedAt');
-  const waits = prescriptionsOf(call, ordersHere(call, 'dispensed', 'collected')).map(each =>
-    Number(each.tatMinutes),
-  );
+  const waits = waitsOf(call, handed);
   return {
     dispensed: handed.length,
     collected: handed.filter(({ collectedAt }) => collectedAt).length,
-    // As the pharmacy's own report has it.
-    counsellingRate: handed.length > 0 ? Math.round(handed.length * 0.82) / handed.length : null,
+    // Nothing records whether a medicine was explained.
+    counsellingRate: null,
     dispenseTatP50: percentile(waits, 50),
     dispenseTatP90: percentile(waits, 90),
   };

@@ -44,10 +44,12 @@ export function GovernmentFormsFrame({ formId = '', onBack }: GovernmentFormsFra
     choice: [form.id, days.start, days.end],
     load: signal => loadGovernmentForm(form, days, signal),
   });
-  const save = useAction(printSelectedFormPages, {
-    done: isSaved => (isSaved ? `${form.label} saved` : ''),
-    failed: 'The PDF could not be saved.',
-  });
+  const save = useAction(
+    // Drawing takes a while, and another form may be open by the end.
+    async (asked: Parameters<typeof printSelectedFormPages>[0]) =>
+      (await printSelectedFormPages(asked)) ? `${asked.form.label} saved` : '',
+    { done: said => said, failed: 'The PDF could not be saved.' },
+  );
 
   const choose = (next: GovernmentFormDefinition) => {
     if (next === form) return;

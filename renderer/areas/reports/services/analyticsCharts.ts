@@ -1,11 +1,14 @@
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { apiClient } from '#core/http/apiClient';
-import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 import { getFacilityScope } from '#core/session/requestScope';
 import { bodyOf, fieldOf, present, toAnalyticsNumber, upperPeriod } from './analyticsReading';
 
-/** Revenue and appointments over a period; the three lists are of one length. */
+/**
+ * Revenue and appointments over a period. The three lists are of one length, but for a revenue that nobody could
+ * tell: it is an empty list, and no zeros.
+ */
 export interface AnalyticsChartSeries {
   revenue: number[];
   appointments: number[];
@@ -147,11 +150,12 @@ const YEAR: Buckets = {
   placeOf: moment => moment.getMonth(),
 };
 
-const truthy = (record: Fields, ...names: string[]) => names.map(name => record[name]).find(Boolean);
+const truthy = (record: object, ...names: string[]) =>
+  names.map(name => (record as Fields)[name]).find(Boolean);
 
 /** The series counted here, from appointments and what billing knows of the money. */
 export function countChartSeries(
-  appointments: readonly Fields[],
+  appointments: readonly object[],
   billing: Fields,
   period: unknown,
   now = new Date(),
@@ -182,8 +186,8 @@ export function countChartSeries(
 }
 
 /**
- * Counts the series from what other parts of the server know. Fails where neither of them answers: a chart of
- * zeros would say that nobody came.
+ * Counts the series from what other parts of the server know. Fails without the appointments: a chart of zeros
+ * would say that nobody came.
  */
 export async function buildChartSeries(period: unknown, signal?: AbortSignal): Promise<AnalyticsChartSeries> {
   const [appointments, billing] = await Promise.allSettled([
@@ -194,8 +198,9 @@ export async function buildChartSeries(period: unknown, signal?: AbortSignal): P
       { signal },
     ),
   ]);
-  if (appointments.status === 'rejected' && billing.status === 'rejected') throw appointments.reason;
-  const body = billing.status === 'fulfilled' ? bodyOf(billing.value) : {};
-  const rows = appointments.status === 'fulfilled' ? listOf(appointments.value, 'appointments') : [];
-  return countChartSeries(rows, isRecord(body) ? body : {}, period);
+  if (appointments.status === 'rejected') throw appointments.reason;
+  const body = billing.status === 'fulfilled' ? bodyOf(billing.value) : undefined;
+  const isKnown = isRecord(body) && !body._notCached;
+  const series = countChartSeries(appointments.value.rows, isKnown ? body : {}, period);
+  return isKnown ? series : { ...series, revenue: [] };
 }

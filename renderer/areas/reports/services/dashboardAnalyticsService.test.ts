@@ -51,3 +51,12 @@ test.each([
   const [asked] = (await world.requests('ehr')).filter(each => each.path.includes('hospital-summary'));
   expect(asked?.query.period).toBe(sent);
 });
+
+test('a week whose appointments nobody could read is no week without any; a revenue without an answer is no 0', async () => {
+  await answerWith('/dashboard/analytics/charts', { message: 'Out of order' }, 500);
+  await answerWith('/invoicing/dashboard-stats', { message: 'Not for this role' }, 403);
+  const week = await dashboardAnalyticsService.getAnalyticsCharts({ period: 'weekly' });
+  expect([week.labels.length, week.appointments.length, week.revenue]).toEqual([7, 7, []]);
+  await answerWith('/appointments/all', { message: 'Also out of order' }, 500);
+  await expect(dashboardAnalyticsService.getAnalyticsCharts({ period: 'weekly' })).rejects.toThrow('Also');
+});

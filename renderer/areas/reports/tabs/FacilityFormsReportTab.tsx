@@ -170,7 +170,9 @@ export function FacilityFormsReportTab({ period }: ReportTabProps) {
                 {message}
               </p>
             )}
-            {forms.length > 0 && <Forms rows={forms} period={period} onSay={setMessage} />}
+            {forms.length > 0 && (
+              <Forms rows={forms} all={rowsOf(all.data, 'byForm')} period={period} onSay={setMessage} />
+            )}
           </AnalyticsCard>
         </AnalyticsCard>
       </div>
@@ -280,12 +282,14 @@ const People = ({ title, section, name, columns }: PeopleProps) => (
 
 interface FormsProps {
   rows: readonly Fields[];
+  /** Those of every department: the file holds them, whichever department is chosen above. */
+  all: readonly Fields[];
   period: ReportTabProps['period'];
   onSay: (message: string) => void;
 }
 
 /** The forms that were used, with what their answers can be taken along as. */
-function Forms({ rows, period: { from, to }, onSay }: FormsProps) {
+function Forms({ rows, all, period: { from, to }, onSay }: FormsProps) {
   const take = useAction(
     async (save: () => Promise<string>) => {
       onSay('');
@@ -298,8 +302,10 @@ function Forms({ rows, period: { from, to }, onSay }: FormsProps) {
       const content = await customFormsService.exportCsv(asText(row.formId), { from, to });
       const name = `${formCodeSlug(asText(row.formCode))}-${from}-to-${to}.csv`;
       if (!(await saveFile({ name, content }))) return '';
-      const count = numberOf(row, 'entries') ?? 0;
-      return `Saved ${asText(row.name)}: ${count} entr${count === 1 ? 'y' : 'ies'}. The export is recorded in the audit log.`;
+      const whole = all.find(({ formId }) => formId === row.formId);
+      const count = numberOf(whole, 'entries');
+      const entries = count === null ? 'all entries' : `${count} entr${count === 1 ? 'y' : 'ies'}`;
+      return `Saved ${asText(row.name)}: ${entries}. The export is recorded in the audit log.`;
     } catch (error) {
       if ((error as { status?: number }).status === 403)
         return 'Exporting entries needs the advanced form builder at your facility level, and an Admin or Super Admin.';

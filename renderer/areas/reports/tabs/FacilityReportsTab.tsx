@@ -1,16 +1,13 @@
 import { Button, Group } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useKept } from '#ui/data/useKept';
 import { ReportCenter, type ReportFilters } from '../centre/ReportCenter';
 import { GOVERNMENT_FORM_IDS } from '../services/governmentReportsService';
 import type { ReportTabProps } from './reportTabProps';
 
-/** How somebody left the list, for when they come back from a report. */
-let leftAs: ReportFilters = {};
-
 /** Every report of the facility, and its returns to the health department. */
 export function FacilityReportsTab({ onOpenReport }: ReportTabProps) {
-  const [filters] = useState(leftAs);
+  const [filters, setFilters] = useKept<ReportFilters>('reports list', {});
   return (
     <>
       {/* A page of their own: under the page's 14 days somebody would send half a month. */}
@@ -26,9 +23,7 @@ export function FacilityReportsTab({ onOpenReport }: ReportTabProps) {
       <ReportCenter
         onOpenUniversalReport={({ id }) => onOpenReport?.(id)}
         initialFilters={filters}
-        onFiltersChange={next => {
-          leftAs = next;
-        }}
+        onFiltersChange={setFilters}
       />
     </>
   );

@@ -39,7 +39,6 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
   const isAvailable = useIsAvailable();
   const [tabs] = useState(visibleTabs);
   const [chosen, setChosen] = useKept('reports tab', 'overview');
-  const [, setFacilityView] = useKept<'reports' | 'forms'>('reports facility view', 'reports');
   const [openReport, setOpenReport] = useState<string>();
   useEffect(loadTabsAhead, []);
   const [asOf, setAsOf] = useState(() => new Date());
@@ -55,7 +54,6 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
   };
   // The way back from a report leads to the list of them all, as it says.
   const closeReport = () => {
-    setFacilityView('reports');
     setChosen('facility');
     setOpenReport(undefined);
   };

@@ -1,4 +1,5 @@
-import { type ComponentType, lazy } from 'react';
+import { screen } from '#ui/shell/screen';
+import { type ComponentType } from 'react';
 import { isFeatureVisible } from '#core/access/features';
 import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/facilityContext';
 import { OverviewTab } from './OverviewTab';
@@ -16,7 +17,7 @@ const loads: (() => Promise<unknown>)[] = [];
 
 const tab = (load: () => Promise<ComponentType<ReportTabProps>>) => {
   loads.push(load);
-  return lazy(async () => ({ default: await load() }));
+  return screen(load);
 };
 
 /** Fetches the other tabs once the first one stands, so that each opens at once, also without a connection. */
