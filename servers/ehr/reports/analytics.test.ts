@@ -48,6 +48,22 @@ test('a report names the numbers that the boards show', async () => {
   expect(Math.round(Number(summary.bedOccupancyPercent))).toBe((hospital.bedOccupancy as Fields).percentage);
 });
 
+test('whoever adds up finds the total: each emergency visit has one end, and each death is counted everywhere', async () => {
+  const { arrivals, admitted, wentHome, leftWithoutTreatment, died, stillThere } = await dataOf<
+    Record<string, number>
+  >(`/reports/ed-flow-stats?${month}`);
+  expect(admitted! + wentHome! + leftWithoutTreatment! + died! + stillThere!).toBe(arrivals);
+  const days = `startDate=${month.slice(5, 15)}&endDate=${today}`;
+  const [briefing, deaths, tally, census] = await Promise.all([
+    dataOf(`/reports/briefing?${month}`),
+    dataOf(`/government-reports/monthly-deaths?${days}`),
+    dataOf(`/government-reports/inpatient-tally?${days}`),
+    dataOf<Fields[]>(`/government-reports/daily-census/rows?${days}`),
+  ]);
+  const ofDays = census.reduce((sum, row) => sum + Number(row.deaths), 0);
+  expect([deaths.totalDeaths, tally.totalDeaths, ofDays]).toEqual(Array(3).fill(briefing.deaths));
+});
+
 test.each([
   ['Australia/Sydney', '2026-10-03'],
   ['Pacific/Port_Moresby', '2026-12-28'],

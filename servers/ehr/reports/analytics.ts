@@ -5,7 +5,6 @@ import { bedNights } from '#servers/sample/bedNights';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { presentStays } from '#servers/shared/census';
-import { deathsOf, unregisteredDeaths } from '#servers/shared/deaths';
 import { needsAttention } from '#servers/shared/reports/attention';
 import {
   bedsHere,
@@ -16,6 +15,7 @@ import {
   wardDays,
 } from '#servers/shared/reports/beds';
 import { countsOf, eachDay, mostFirst, type ReportDays } from '#servers/shared/reports/days';
+import { deathsIn } from '#servers/shared/reports/deaths';
 import { criticalTrend, imagingTurnaround, laboratoryTurnaround } from '#servers/shared/reports/diagnostics';
 import { daysOfReport } from '#servers/shared/reports/mayRead';
 import { revenueMix } from '#servers/shared/reports/money';
@@ -84,13 +84,6 @@ function summary(call: Call, days: ReportDays): Fields {
   };
 }
 
-/** Those of the register, and those that still have to get into it. */
-const deathsIn = (call: Call, { isIn }: ReportDays): number =>
-  deathsOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(each => each.isRegistered !== false && isIn(each.dateOfDeath)).length +
-  unregisteredDeaths(call).filter(({ deceasedDate }) => isIn(deceasedDate)).length;
-
 function briefing(call: Call, days: ReportDays): Fields {
   const { admissions, discharges } = admissionsAndDischarges(call, days);
   const births = call
@@ -103,7 +96,7 @@ function briefing(call: Call, days: ReportDays): Fields {
     outpatientVisits: visitsIn(call, days, 'OPD').length,
     operations: theatres(call, days).totalCases,
     births: births.length,
-    deaths: deathsIn(call, days),
+    deaths: deathsIn(call, days).length,
     revenue: revenueMix(call, days).total,
   };
 }

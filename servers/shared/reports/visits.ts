@@ -45,19 +45,27 @@ export function emergencyWaits(call: Call, days: ReportDays) {
   };
 }
 
+/** Each visit counts once: whoever is to be admitted and still waits for a bed is still there. */
+export function emergencyOutcomes(visits: readonly Visit[]) {
+  const over = visits.filter(({ status }) => status !== 'active');
+  const having = (...states: string[]) => over.filter(visit => states.includes(statusOf(visit))).length;
+  return {
+    admitted: having('admitted'),
+    wentHome: having('discharged'),
+    leftWithoutTreatment: having('left_without_treatment', 'left_against_medical_advice'),
+    died: having('deceased'),
+    stillThere: visits.length - over.length,
+  };
+}
+
 /** What becomes of those who come to the emergency department. */
 export function emergencyFlow(call: Call, days: ReportDays) {
   const visits = visitsIn(call, days, 'ED');
-  const having = (...states: string[]) => visits.filter(visit => states.includes(statusOf(visit))).length;
   const over = visits.filter(({ endedAt }) => endedAt);
-  const left = having('left_without_treatment', 'left_against_medical_advice');
   return {
     arrivals: visits.length,
     seenByDoctor: visits.filter(({ treatmentStartedAt }) => treatmentStartedAt).length,
-    admitted: having('admitted'),
-    wentHome: having('discharged'),
-    leftWithoutTreatment: left,
-    stillThere: visits.filter(({ status }) => status === 'active').length,
+    ...emergencyOutcomes(visits),
     avgStayMinutes: mean(over.map(({ startedAt, endedAt }) => minutes(startedAt, endedAt))),
   };
 }

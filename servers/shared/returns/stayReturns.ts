@@ -1,12 +1,11 @@
-import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
 import { ageOf } from '#core/kit/dates';
 import type { Call } from '../../kit/routes';
 import type { Fields } from '../../kit/table';
 import type { Encounter } from '../../sample/encounters';
 import { dischargesIn } from '../census';
-import { type Death, deathsOf, deceasedOf } from '../deaths';
 import { occupancyOf, wardDays } from '../reports/beds';
 import { groupsOf, mean, type ReportDays } from '../reports/days';
+import { deathsIn, NO_WARD } from '../reports/deaths';
 import { admissionsAndDischarges, type Visit, visitsIn } from '../reports/visits';
 import { byAge, type Counted, ranked, sexOf, topDiagnoses } from './people';
 import { peopleOf } from './visitReturns';
@@ -14,11 +13,6 @@ import { peopleOf } from './visitReturns';
 const DAY = 86_400_000;
 const daysOf = ({ startedAt, endedAt = '' }: Visit) =>
   Math.max(0, Date.parse(endedAt) - Date.parse(startedAt)) / DAY;
-
-const deathsIn = (call: Call, { isIn }: ReportDays): Death[] =>
-  deathsOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(({ dateOfDeath }) => isIn(dateOfDeath));
 
 const leftIn = (call: Call, { isIn }: ReportDays): Visit[] =>
   dischargesIn(call, '').filter(stay => stay.type === 'IPD' && isIn(stay.endedAt));
@@ -42,12 +36,12 @@ const kindOf = (call: Call, stay: Visit) =>
     ? 'Emergency'
     : 'Planned';
 
-const wardOf = ({ ward }: Visit) => ward ?? '';
+const wardOf = ({ ward }: Visit) => ward || NO_WARD;
 
 function wardRows(call: Call, days: ReportDays) {
   const came = groupsOf(visitsIn(call, days, 'IPD'), wardOf);
   const left = groupsOf(leftIn(call, days), wardOf);
-  const died = groupsOf(deathsIn(call, days), ({ placeOfDeath }) => placeOfDeath);
+  const died = groupsOf(deathsIn(call, days), ({ ward }) => ward);
   const wards = [...new Set([...came.keys(), ...left.keys(), ...died.keys()])].sort();
   return wards.map(ward => ({
     ward,
@@ -152,20 +146,15 @@ export function hospitalMonth(call: Call, days: ReportDays): Fields {
 }
 
 export function deathsMonth(call: Call, days: ReportDays): Fields {
-  const deaths = deathsIn(call, days).map(death => {
-    const { gender, dateOfBirth } = deceasedOf(call, death);
-    const person: Counted = {
-      patientId: death._id,
-      sex: sexOf(gender),
-      years: ageOf(dateOfBirth as string, new Date(death.dateOfDeath)),
-    };
-    return { ...person, ward: death.placeOfDeath, death };
-  });
+  const deaths = deathsIn(call, days).map(({ id, person, diedAt, ...death }) => ({
+    ...{ patientId: id, sex: sexOf(person.gender), ...death },
+    years: ageOf(person.dateOfBirth as string, new Date(diedAt)),
+  }));
   const sexes = (own: readonly Counted[]) => ({
     male: own.filter(({ sex }) => sex === 'male').length,
     female: own.filter(({ sex }) => sex === 'female').length,
   });
-  const causes = groupsOf(deaths, ({ death }) => primaryCauseOfDeath(death.causeOfDeath));
+  const causes = groupsOf(deaths, ({ cause }) => cause);
   return {
     totalDeaths: deaths.length,
     ...sexes(deaths),
@@ -176,7 +165,7 @@ export function deathsMonth(call: Call, days: ReportDays): Fields {
     })),
     byAgeGroup: byAge(deaths),
     topCauses: [...causes]
-      .map(([cause, own]) => ({ cause, icdCode: own[0]!.death.causeOfDeathIcdCode, count: own.length }))
+      .map(([cause, own]) => ({ cause, icdCode: own[0]!.icdCode, count: own.length }))
       .sort((a, b) => b.count - a.count),
   };
 }

@@ -52,6 +52,7 @@ const FLOW: Cell[] = [
     '',
     value => (value ? 'warn' : 'good'),
   ],
+  ['Died', ['died', 'deceased']],
   ['Still there', ['stillThere', 'active']],
   ['Average stay', ['avgStayMinutes', 'averageStayMinutes'], ' min'],
 ];

@@ -1,7 +1,7 @@
-import { screen } from '#ui/shell/screen';
-import { type ComponentType } from 'react';
+import type { ComponentType } from 'react';
 import { isFeatureVisible } from '#core/access/features';
 import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/facilityContext';
+import { screen } from '#ui/shell/screen';
 import { OverviewTab } from './OverviewTab';
 import type { ReportTabProps } from './reportTabProps';
 

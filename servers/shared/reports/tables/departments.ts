@@ -9,14 +9,13 @@ import type { Patient } from '../../../sample/patients';
 import type { StockBatch } from '../../../sample/pharmacyStock';
 import type { Ward } from '../../../sample/places';
 import { unitState } from '../../bloodUnits';
-import { statusOf } from '../../emergencyVisits';
 import { requestsOf } from '../../laboratory';
 import { gestationOn, type Pregnancy } from '../../maternity';
 import { pharmacyOf } from '../../pharmacyShelves';
 import { theatreUse } from '../../theatreUse';
 import { wardDays } from '../beds';
 import { countsOf, eachDay, groupsOf, mostFirst, percentile, type ReportDays, share } from '../days';
-import { type Visit, visitsIn, WAIT_TARGET } from '../visits';
+import { emergencyOutcomes, type Visit, visitsIn, WAIT_TARGET } from '../visits';
 import {
   clinicRecords,
   clinicRegister,
@@ -61,14 +60,9 @@ const emergencyStatistics: ReportTable = (call, days) =>
     visitsIn(call, days, 'ED'),
     ({ startedAt }) => startedAt,
     own => {
-      const having = (...states: string[]) => own.filter(visit => states.includes(statusOf(visit))).length;
-      return {
-        visits: own.length,
-        seen: own.filter(({ treatmentStartedAt }) => treatmentStartedAt).length,
-        admitted: having('admitted'),
-        home: having('discharged'),
-        left: having('left_without_treatment', 'left_against_medical_advice'),
-      };
+      const { admitted, wentHome: home, leftWithoutTreatment: left } = emergencyOutcomes(own);
+      const seen = own.filter(({ treatmentStartedAt }) => treatmentStartedAt).length;
+      return { visits: own.length, seen, admitted, home, left };
     },
   );
 
@@ -93,7 +87,7 @@ const triageTally: ReportTable = (call, days) => {
   const levels = groupsOf(visitsIn(call, days, 'ED'), levelOf);
   return [...Object.values(LEVELS), 'Not triaged'].map(category => {
     const own = levels.get(category) ?? [];
-    const admitted = own.filter(visit => statusOf(visit) === 'admitted').length;
+    const { admitted } = emergencyOutcomes(own);
     return { category, visits: own.length, median: percentile(waitsOf(own), 50), admitted };
   });
 };

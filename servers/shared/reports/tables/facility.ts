@@ -2,7 +2,6 @@ import { inWords } from '#core/kit/words';
 import type { Call } from '../../../kit/routes';
 import type { Fields } from '../../../kit/table';
 import type { BirthEntry } from '../../../sample/births';
-import type { DeathEntry } from '../../../sample/deaths';
 import type { Patient } from '../../../sample/patients';
 import { dischargesIn } from '../../census';
 import { codeInList, countingList } from '../../codeSets';
@@ -11,15 +10,13 @@ import { sexOf } from '../../returns/people';
 import { livePlaces, unitName } from '../../roster/book';
 import { occupancyByDay, occupancyByWard } from '../beds';
 import { countsOf, eachDay, groupsOf, type ReportDays } from '../days';
+import { deathsIn } from '../deaths';
 import { admissionsAndDischarges, type Visit, visitsIn } from '../visits';
 import { daysBetween, newest, person, type ReportTable, rowsIn } from './people';
 
 /** Who went home, or elsewhere, from a ward. */
 const wentHome = (call: Call, { isIn }: ReportDays) =>
   dischargesIn(call, '', '~').filter(stay => stay.type === 'IPD' && isIn(stay.endedAt));
-
-const deathsIn = (call: Call, { isIn }: ReportDays) =>
-  rowsIn<DeathEntry>(call, 'deaths').filter(({ dateOfDeath }) => isIn(dateOfDeath));
 
 /** A row for each day, the newest first, with what was counted on it. */
 function byDay(days: ReportDays, counts: Readonly<Record<string, ReadonlyMap<string, number>>>): Fields[] {
@@ -70,7 +67,7 @@ const census: ReportTable = (call, days) =>
     days,
     byDay(days, {
       ...movesByDay(call, days),
-      deaths: countsOf(deathsIn(call, days), ({ dateOfDeath }) => days.dayOf(dateOfDeath)),
+      deaths: countsOf(deathsIn(call, days), ({ diedAt }) => days.dayOf(diedAt)),
     }),
   );
 
@@ -144,18 +141,10 @@ const registers: ReportTable = (call, days) => {
       detail: inWords(String(each.birthOutcome ?? each.recordType)),
     };
   });
-  const deaths = deathsIn(call, days).map(each => {
-    const patient = call.table<Patient>('ehr:patients').get(each.deceasedId);
-    const who = (patient ?? each.person ?? {}) as Fields;
-    return {
-      ...{ date: each.dateOfDeath, number: each.registrationNumber, register: 'Death' },
-      ...{
-        name: who.fullName ?? who.name,
-        sex: inWords(String(who.gender ?? '')),
-        detail: each.causeOfDeath,
-      },
-    };
-  });
+  const deaths = deathsIn(call, days).map(({ person: who, diedAt, number, cause, causes }) => ({
+    ...{ date: diedAt, number, register: 'Death', name: who.fullName ?? who.name },
+    ...{ sex: inWords(String(who.gender ?? '')), detail: causes ?? cause },
+  }));
   return newest([...births, ...deaths]);
 };
 

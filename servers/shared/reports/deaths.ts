@@ -1,0 +1,49 @@
+import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
+import type { Call } from '../../kit/routes';
+import type { Fields } from '../../kit/table';
+import type { Encounter } from '../../sample/encounters';
+import { deathsOf, deceasedOf, unregisteredDeaths } from '../deaths';
+import type { ReportDays } from './days';
+
+export interface CountedDeath {
+  id: string;
+  person: Fields;
+  diedAt: string;
+  ward: string;
+  cause: string;
+  icdCode?: string;
+  /** In the register, with all causes; nothing of either before somebody has registered it. */
+  number?: string;
+  causes?: string;
+}
+
+export const NO_WARD = 'Ward not recorded';
+
+function lastWard(call: Call, patientId: string): string {
+  const last = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .sort((a, b) => a.startedAt.localeCompare(b.startedAt))
+    .at(-1);
+  return last?.ward ?? (last?.type === 'ED' ? 'Emergency' : NO_WARD);
+}
+
+/** Everybody who died here in these days: those of the register, and those whom nobody has registered yet. */
+export const deathsIn = (call: Call, { isIn }: ReportDays): CountedDeath[] => [
+  ...deathsOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(each => each.isRegistered !== false && isIn(each.dateOfDeath))
+    .map(death => ({
+      ...{ id: death._id, person: deceasedOf(call, death), diedAt: death.dateOfDeath },
+      ward: death.placeOfDeath || NO_WARD,
+      cause: primaryCauseOfDeath(death.causeOfDeath),
+      icdCode: death.causeOfDeathIcdCode,
+      ...{ number: death.registrationNumber, causes: death.causeOfDeath },
+    })),
+  ...unregisteredDeaths(call)
+    .filter(({ deceasedDate }) => isIn(deceasedDate))
+    .map(patient => ({
+      ...{ id: patient._id, person: { ...patient }, diedAt: String(patient.deceasedDate) },
+      ...{ ward: lastWard(call, patient._id), cause: 'Not registered yet' },
+    })),
+];
