@@ -1,11 +1,12 @@
 import { ActionIcon, Button, SegmentedControl, Select } from '@mantine/core';
 import { IconAlertTriangle, IconArrowLeft, IconWorld } from '@tabler/icons-react';
 import type { MapGeoJSONFeature } from 'maplibre-gl';
-import { lazy, Suspense, useMemo, useState } from 'react';
+import { Suspense, useMemo, useState } from 'react';
 import { counted as countedText } from '#core/display/counts';
 import { asText } from '#core/kit/answers';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { screen } from '#ui/shell/screen';
 import { SetCoordinatesModal } from '../facilities/SetCoordinatesModal';
 import { type Box, boxOf } from '../services/geo/shapes';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -47,7 +48,10 @@ import { WorldLocator } from './WorldLocator';
 import './map-analytics.css';
 
 // The figures beside the map need not wait for it.
-const MapView = lazy(async () => ({ default: (await import('./MapView')).MapView }));
+const loadMap = () => import('./MapView');
+const MapView = screen(async () => (await loadMap()).MapView);
+// Its code comes while the boundaries are still awaited.
+loadMap().catch(() => {});
 
 const NO_COLOURS = 'No colours';
 const ALL_TYPES = 'All types';

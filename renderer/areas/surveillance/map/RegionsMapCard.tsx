@@ -6,15 +6,19 @@ import { twoDigits } from '#core/kit/words';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { screen } from '#ui/shell/screen';
+import { readCountryCode } from '../services/surveillanceScope';
+import { askBoundaries } from '../shared/useCountryBoundaries';
 import { areaOptions } from './areaOptions';
 import { type BaseStyle, baseStyles, PLAIN } from './baseStyles';
 import type { MapMarker, SurveillanceMapProps } from './SurveillanceMap';
 import './regions-map.css';
 
 // The map library is as large as all the rest of a page: figures come first.
-const SurveillanceMap = screen<SurveillanceMapProps>(() =>
-  import('./SurveillanceMap').then(module => module.SurveillanceMap),
-);
+const SurveillanceMap = screen<SurveillanceMapProps>(() => {
+  const country = readCountryCode();
+  if (country) void askBoundaries(country);
+  return import('./SurveillanceMap').then(module => module.SurveillanceMap);
+});
 
 const TABS = ['Hospitals', 'Clinics', 'Labs', 'Pharmacies'];
 const COUNT_KEYS: Readonly<Record<string, string>> = {

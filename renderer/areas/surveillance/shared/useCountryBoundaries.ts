@@ -29,29 +29,44 @@ interface Loaded {
   error: string | null;
 }
 
+async function load(countryCode: string): Promise<Loaded> {
+  // Begun at once: most countries have sent none of their own, and a map waits for this.
+  const builtIn = loadCountryAreas(countryCode).then(country => country?.areas ?? null);
+  builtIn.catch(() => {});
+  try {
+    const { isThere, shapes } = await activeShapes(countryCode);
+    const geoJson = shapes ?? (await builtIn);
+    // A file that could not be read now may be read next time, so nothing is kept in its place.
+    if (geoJson && (shapes || !isThere)) known.set(countryCode, geoJson);
+    return { of: countryCode, geoJson, error: isThere && !geoJson ? 'No boundaries' : null };
+  } catch (error) {
+    return {
+      of: countryCode,
+      geoJson: await builtIn.catch(() => null),
+      error: apiErrorMessage(error, ''),
+    };
+  }
+}
+
+/** On their way: several maps and lists of a page ask for the same ones. */
+const asked = new Map<string, Promise<Loaded>>();
+
+/** Begins before the map itself is there, whose code takes longer. */
+export function askBoundaries(countryCode: string): Promise<Loaded> {
+  const begun = asked.get(countryCode);
+  if (begun) return begun;
+  const loading = load(countryCode).finally(() => asked.delete(countryCode));
+  asked.set(countryCode, loading);
+  return loading;
+}
+
 /** The areas of a country: those that its authority has sent, else those that come with the application. */
 export function useCountryBoundaries(countryCode: string | null) {
   const [loaded, setLoaded] = useState<Loaded>();
   useEffect(() => {
     if (!countryCode || known.has(countryCode)) return;
     let current = true;
-    const load = async (): Promise<Loaded> => {
-      const builtIn = async () => (await loadCountryAreas(countryCode))?.areas ?? null;
-      try {
-        const { isThere, shapes } = await activeShapes(countryCode);
-        const geoJson = shapes ?? (await builtIn());
-        // A file that could not be read now may be read next time, so nothing is kept in its place.
-        if (geoJson && (shapes || !isThere)) known.set(countryCode, geoJson);
-        return { of: countryCode, geoJson, error: isThere && !geoJson ? 'No boundaries' : null };
-      } catch (error) {
-        return {
-          of: countryCode,
-          geoJson: await builtIn().catch(() => null),
-          error: apiErrorMessage(error, ''),
-        };
-      }
-    };
-    void load().then(result => current && setLoaded(result));
+    void askBoundaries(countryCode).then(result => current && setLoaded(result));
     return () => {
       current = false;
     };
