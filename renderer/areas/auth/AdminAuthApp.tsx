@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense, useState } from 'react';
+import { type ComponentType, Suspense, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
 import {
@@ -7,6 +7,7 @@ import {
   type StoredSessionUser,
   setSessionScope,
 } from '#core/session/sessionStore';
+import { screen } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import type { ViewName } from '#ui/shell/views';
 import { FacilitySetupSteps } from './FacilitySetupSteps';
@@ -40,9 +41,7 @@ interface AdminAuthAppProps {
   loadDashboard: () => Promise<ComponentType<DashboardProps>>;
 }
 
-const SupportChat = lazy(() =>
-  import('#ui/support-chat/SupportChatAlone').then(m => ({ default: m.SupportChatAlone })),
-);
+const SupportChat = screen(() => import('#ui/support-chat/SupportChatAlone').then(m => m.SupportChatAlone));
 
 /** The sign-in page: sends everybody to where they work, and is where administrators work. */
 export const AdminAuthApp = (props: AdminAuthAppProps) => (
@@ -53,7 +52,7 @@ export const AdminAuthApp = (props: AdminAuthAppProps) => (
 );
 
 function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
-  const [AdminDashboard] = useState(() => lazy(async () => ({ default: await loadDashboard() })));
+  const [AdminDashboard] = useState(() => screen(loadDashboard));
   const [firstView, setFirstView] = useState<ViewName>();
   const setup = useFacilitySetup({
     askForCode: challenge => signIn.challengeWith(challenge),

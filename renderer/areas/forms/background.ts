@@ -1,9 +1,9 @@
-import { lazy } from 'react';
 import { type ClinicalForms, provideClinicalForms } from '#areas/patients/services/clinicalForms';
 import { isAdminUser } from '#core/access/roleGroups';
 import { listen } from '#core/events/windowEvents';
 import { getCurrentUser, setFacilityLoader } from '#core/session/sessionStore';
 import { provideBadge } from '#ui/shell/badges';
+import { screen } from '#ui/shell/screen';
 import { clinicalFormsService, type FormEntryList } from './services/clinicalFormsService';
 import { FORM_REQUESTS_CHANGED_EVENT, formRequestsService } from './services/formRequestsService';
 import {
@@ -33,14 +33,8 @@ const forms: Record<keyof ClinicalForms, unknown> = {
   isFieldVisible,
   collectColumnBindings,
   DERIVED_FIELD_CODES,
-  ClinicalFormField: lazy(async () => {
-    const { ClinicalFormField } = await import('./shared/ClinicalFormField');
-    return { default: ClinicalFormField };
-  }),
-  PrintableFormHeader: lazy(async () => {
-    const { PrintableFormHeader } = await import('./shared/PrintableFormHeader');
-    return { default: PrintableFormHeader };
-  }),
+  ClinicalFormField: screen(async () => (await import('./shared/ClinicalFormField')).ClinicalFormField),
+  PrintableFormHeader: screen(async () => (await import('./shared/PrintableFormHeader')).PrintableFormHeader),
 };
 provideClinicalForms(forms as ClinicalForms);
 

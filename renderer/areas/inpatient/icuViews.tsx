@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { hasWards } from '#core/access/features';
 import type { Fields } from '#core/kit/answers';
+import { screen } from '#ui/shell/screen';
 import { type AroundViewsProps, given, initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
 import { inpatientScreens } from './screens';
 
@@ -23,7 +24,7 @@ export const icuViews: ViewTable = {
   newbornUnit: view(inpatientScreens.newbornUnit, { offered: hasWards }),
 };
 
-const Watch = lazy(() => import('./icu/IcuAlertWatch').then(module => ({ default: module.IcuAlertWatch })));
+const Watch = screen(() => import('./icu/IcuAlertWatch').then(module => module.IcuAlertWatch));
 
 /** Critical values reach whoever looks after these units on every view. */
 export const AroundIcu = ({ user, onNavigate, children }: AroundViewsProps) => (

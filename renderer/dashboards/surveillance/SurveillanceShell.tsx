@@ -1,6 +1,6 @@
 import { Alert, Button, CloseButton, Group, Select, Text } from '@mantine/core';
 import { IconClipboardPlus, IconLock } from '@tabler/icons-react';
-import { lazy, Suspense, useCallback, useMemo, useState } from 'react';
+import { Suspense, useCallback, useMemo, useState } from 'react';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
 import type { SectionId, Sections } from '#areas/surveillance/shared/sections';
 import { formatSurveillanceDate } from '#areas/surveillance/shared/surveillanceDates';
@@ -10,6 +10,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageErrorBoundary } from '#ui/shell/PageErrorBoundary';
 import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 import type { SignedInPerson } from '#ui/shell/RoleViews';
+import { screen } from '#ui/shell/screen';
 import { useAppEvent } from '#ui/shell/useAppEvent';
 import { GlobalSearch } from './GlobalSearch';
 import { entriesFor, SURVEILLANCE_SECTIONS } from './surveillanceNav';
@@ -28,7 +29,7 @@ const captures = import.meta.glob<{ GpCapturePage: React.ComponentType<CapturePr
   '../../areas/surveillance/capture/GpCapturePage.tsx',
 );
 const [loadCapture] = Object.values(captures);
-const GpCapturePage = loadCapture && lazy(async () => ({ default: (await loadCapture()).GpCapturePage }));
+const GpCapturePage = loadCapture && screen(async () => (await loadCapture()).GpCapturePage);
 
 const markSurveillanceNotificationsRead = (ids: string[]) => surveillanceApiClient.markNotificationsRead(ids);
 

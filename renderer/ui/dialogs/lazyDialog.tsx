@@ -7,7 +7,7 @@ import { screen } from '../shell/screen';
  * The screen under it stays while it loads.
  */
 export function lazyDialog<P extends object>(load: () => Promise<ComponentType<P>>) {
-  const Loaded = screen(load) as unknown as ComponentType<P>;
+  const Loaded = screen(load);
   return (props: P): ReactNode => (
     <Suspense fallback={null}>
       <Loaded {...props} />

@@ -141,3 +141,24 @@ test('whoever is another person gets a number of their own, and all that waited 
   await expect.poll(ben).toMatchObject({ phoneNumber: '79876543' });
   await expect.poll(notes).toMatchObject([{ patientId: (await ben())?._id }]);
 });
+
+test.each([
+  ['POSSIBLE_DUPLICATE', 'Another person', { forceCreateNew: true }],
+  ['NO_BIRTH_RECORD', 'Born in this facility', { confirmBornInFacility: true }],
+])('what the server asks about a new patient (%s) can be answered later, too', async (code, answer, sent) => {
+  await world.heal();
+  await world.fail({ mode: 'down' });
+  await apiClient.post('/patients', { firstName: 'Ben', lastName: 'Kila' });
+  await world.heal();
+  const body = { message: 'Is it so?', code };
+  await world.fail({ mode: 'status', status: 422, body, path: '/patients', method: 'POST', times: 1 });
+  await apiClient.syncPending({ force: true });
+
+  await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: /not saved/ }).click();
+  await page.getByRole('button', { name: answer }).click();
+  if (answer === 'Another person') await page.getByRole('button', { name: 'Register this person' }).click();
+  await expect.element(page.getByText('Ben Kila')).not.toBeInTheDocument();
+  const asked = (await world.requests('ehr')).filter(({ method, path }) => method + path === 'POST/patients');
+  expect(asked.at(-1)).toMatchObject({ status: 201, body: sent });
+});

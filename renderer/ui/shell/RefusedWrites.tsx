@@ -1,16 +1,10 @@
 import { Button, Group, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useContext, useState, useSyncExternalStore } from 'react';
-import { getUserDisplayName } from '#core/display/names';
-import { isRefusal } from '#core/http/ApiError';
-import { apiClient } from '#core/http/apiClient';
-import { asText, firstOf, inside, isRecord, recordOf } from '#core/kit/answers';
-import { formatDateTime, formatDay } from '#core/kit/dates';
-import { apiErrorMessage } from '#core/kit/errors';
-import { path } from '#core/kit/paths';
+import { asText, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
 import {
-  acceptExistingPatient,
-  correctRefusedWrite,
   dismissRefusedWrites,
   getRefusedWrites,
   isOwnRefusal,
@@ -18,21 +12,17 @@ import {
   retryRefusedWrites,
   watchRefusedWrites,
 } from '#core/offline/refusedWrites';
-import { joinRecords } from '#core/offline/sameRecord';
 import { processSyncQueue } from '#core/offline/syncEngine';
+import { POSSIBLE_DUPLICATE } from '#core/offline/syncRules';
 import { ActionError } from '../data/ActionError';
 import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';
 import { usePrompt } from '../dialogs/usePrompt';
 import { type Fact, FactList } from '../page/FactList';
+
+import { RefusedPatient } from './RefusedPatient';
 import { MayNamePeople } from './standingFrame';
 import './shell.css';
-
-/** "chiefComplaint" and "chief_complaint" read "Chief complaint". */
-function inWords(name: string): string {
-  const words = name.replace(/([a-z])([A-Z])/g, '$1 $2').replace(/[-_]+/g, ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1).toLowerCase();
-}
 
 /** What was typed, as far as it reads as text; identifiers say nothing to people. */
 function entered(write: RefusedWrite): Fact[] {
@@ -50,22 +40,13 @@ const PAGE = 50;
 
 const titleOf = ({ about, collection }: RefusedWrite) => about.action ?? inWords(collection);
 
-function reasonOf({ message, isStillTried, isHeldHere, alreadyOnServer }: RefusedWrite): string {
+function reasonOf({ message, isStillTried, isHeldHere, alreadyOnServer, code }: RefusedWrite): string {
   if (isHeldHere) return message;
   if (isStillTried) return `The server fails on it, and it is tried again from time to time. ${message}`;
-  if (alreadyOnServer) return `The server has such an entry already. ${message}`;
+  if (alreadyOnServer && code !== POSSIBLE_DUPLICATE)
+    return `The server has such an entry already. ${message}`;
   return message || 'The server refused it.';
 }
-
-function personText(record: unknown): string {
-  const person = inside(record);
-  const born = formatDay(asText(firstOf(person.dateOfBirth, person.birthDate)), 'short', 'unknown');
-  return `${getUserDisplayName(person, 'no name')}, born ${born}`;
-}
-
-/** Under which name a registration carries the telephone number by which the server found somebody. */
-const phoneIn = (data: unknown): string | undefined =>
-  ['phoneNumber', 'phone'].find(name => asText(inside(data)[name]));
 
 interface RefusalProps {
   write: RefusedWrite;
@@ -77,66 +58,6 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
   const { about } = write;
   const prompt = usePrompt();
   const again = useAction(onTryAgain, { done: false });
-  const same = useAction(
-    async ({ existingId = '', data }: RefusedWrite) => {
-      const address = path`/patients/${existingId}`;
-      const found = inside(recordOf(await apiClient.get(address, {}, { noOffline: true }), 'patient'));
-      const { added, lists, differing } = joinRecords(data, found);
-      const isSame = await prompt.confirm({
-        title: 'Is this the same person?',
-        message: (
-          <>
-            Entered here: {personText(data)}. On the server: {personText(found)}. What was entered here goes
-            into that record.
-            {differing.length > 0 &&
-              ` It keeps its own, which differs: ${differing.map(name => `${inWords(name)} ${asText(found[name])} (entered here: ${asText(inside(data)[name])})`).join(', ')}.`}
-          </>
-        ),
-        confirmLabel: 'This is the same person',
-        cancelLabel: 'Not the same',
-        danger: true,
-      });
-      if (!isSame) return;
-      if (Object.keys(added).length > 0)
-        try {
-          const options = { collection: 'patients', itemId: existingId, operation: 'update', lists } as const;
-          await apiClient.patch(address, added, options);
-        } catch (error) {
-          // Notes and visits that belong to this person must not wait for ever because of it.
-          const names = Object.keys(added).map(inWords).join(', ');
-          const goOn =
-            isRefusal(error) &&
-            (await prompt.confirm({
-              title: 'The record does not take what was entered',
-              message: `${apiErrorMessage(error)} Not saved would be: ${names}.`,
-              confirmLabel: 'Go on without it',
-              cancelLabel: 'Keep the entry',
-              danger: true,
-            }));
-          if (!goOn) throw error;
-        }
-      await acceptExistingPatient(write);
-      await processSyncQueue({ force: true });
-    },
-    { done: false },
-  );
-  const phone = write.existingId ? phoneIn(write.data) : undefined;
-  const other = useAction(
-    async (name: string) => {
-      const number = await prompt.ask({
-        title: `${about.person ?? 'This'} is another person`,
-        message:
-          'The server knows this telephone number from somebody else. Correct it, or leave it empty where there is none.',
-        label: 'Telephone number',
-        value: asText(inside(write.data)[name]),
-        required: false,
-        confirmLabel: 'Save and try again',
-      });
-      if (number === undefined) return;
-      await onTryAgain({ ...write, id: await correctRefusedWrite(write, { [name]: number }) });
-    },
-    { done: false },
-  );
   const discard = useAction(
     async () => {
       const person = about.person ?? 'this entry';
@@ -172,19 +93,8 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
       <FactList facts={entered(write)} />
       <ActionError of={again} />
       <ActionError of={discard} />
-      <ActionError of={same} />
-      <ActionError of={other} />
+      <RefusedPatient write={write} onTryAgain={onTryAgain} />
       <Group gap="xs">
-        {write.existingId && (
-          <Button size="xs" loading={same.busy} disabled={again.busy} onClick={() => same.run(write)}>
-            This is the same person
-          </Button>
-        )}
-        {phone && (
-          <Button size="xs" variant="default" loading={other.busy} onClick={() => other.run(phone)}>
-            Another person
-          </Button>
-        )}
         <Button
           size="xs"
           variant={write.existingId ? 'default' : 'filled'}

@@ -3,11 +3,14 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { useUnsaved } from '../dialogs/unsaved';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { type ScreenProps, screen } from './screen';
 import { useViews } from './useViews';
 import { ViewSwitch } from './ViewSwitch';
 import { type ViewTable, view } from './viewTable';
 
 let isOn = true;
+let hasLine = false;
 
 function Registration() {
   const [typed, setTyped] = useState('');
@@ -17,6 +20,12 @@ function Registration() {
 const table: ViewTable = {
   dashboard: view(() => <p>Overview</p>),
   registry: view(Registration, { offered: () => isOn }),
+  billing: view(
+    screen<ScreenProps>(async () => {
+      if (!hasLine) throw new Error('Failed to fetch');
+      return () => <p>Ward 3</p>;
+    }),
+  ),
 };
 
 function Dashboard() {
@@ -27,13 +36,16 @@ function Dashboard() {
       <button type="button" onClick={() => redraw(count => count + 1)}>
         Hear of it
       </button>
+      <button type="button" onClick={() => views.navigate('billing')}>
+        Ward
+      </button>
       <ViewSwitch user={{ id: 'u1' } as never} views={views} onLogout={() => {}} onUserUpdate={() => {}} />
     </>
   );
 }
 
 test('an entry can be finished after its module was switched off, and is not begun anew', async () => {
-  await render(<Dashboard />);
+  await render(<Dashboard />, { wrapper: VeltoProvider });
   const name = page.getByRole('textbox', { name: 'Name' });
   await name.fill('Baby of Grace');
   isOn = false;
@@ -42,4 +54,16 @@ test('an entry can be finished after its module was switched off, and is not beg
   await name.fill('');
   await page.getByRole('button', { name: 'Hear of it' }).click();
   await expect.element(page.getByText('Overview')).toBeVisible();
+});
+
+test('a view that could not be loaded is loaded again when it is opened again', async () => {
+  await render(<Dashboard />, { wrapper: VeltoProvider });
+  const ward = page.getByRole('button', { name: 'Ward' });
+  await ward.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to fetch');
+  hasLine = true;
+  await page.getByRole('button', { name: 'Go To Dashboard' }).click();
+  await expect.element(page.getByText('Overview')).toBeVisible();
+  await ward.click();
+  await expect.element(page.getByText('Ward 3')).toBeVisible();
 });

@@ -1,4 +1,4 @@
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
+import { type ComponentType, type FunctionComponent, lazy } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { Navigate } from './views';
 
@@ -13,7 +13,27 @@ export interface ScreenProps {
 /**
  * A screen that is loaded when it is first opened:
  * `patientDetails: screen(() => import('./profile/PatientProfile').then(m => m.PatientProfile))`.
+ * Where that fails, opening it again loads it again.
  */
-export function screen<P>(load: () => Promise<ComponentType<P>>): LazyExoticComponent<ComponentType<P>> {
-  return lazy(async () => ({ default: await load() }));
+export function screen<P extends object>(load: () => Promise<ComponentType<P>>): FunctionComponent<P> {
+  let hasFailed = false;
+  const begin = () =>
+    lazy(async () => {
+      try {
+        return { default: (await load()) as ComponentType<object> };
+      } catch (error) {
+        hasFailed = true;
+        throw error;
+      }
+    });
+  let Shown = begin();
+  const loadAgain = () => {
+    if (hasFailed) Shown = begin();
+    hasFailed = false;
+  };
+  return (props: P) => {
+    // React draws what has failed twice in a row before it shows the failure. Whoever draws it later tries again.
+    if (hasFailed) setTimeout(loadAgain);
+    return <Shown {...props} />;
+  };
 }

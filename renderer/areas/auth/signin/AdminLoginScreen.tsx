@@ -1,5 +1,6 @@
 import { Anchor, Button, Divider, Group, Stack } from '@mantine/core';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
+import { screen } from '#ui/shell/screen';
 import { AuthFrame, AuthWaiting } from '../shared/AuthFrame';
 import { ForgotPasswordScreen } from '../shared/ForgotPasswordScreen';
 import { PASSWORD_RESET, ResetPasswordScreen } from '../shared/ResetPasswordScreen';
@@ -9,8 +10,8 @@ import type { Credentials } from '../shared/usePageSignIn';
 import { useWaitingInvitation } from '../shared/useWaitingInvitation';
 
 // Few ever need it, and everybody waits for this page.
-const PlatformAdminInvitationScreen = lazy(() =>
-  import('./PlatformAdminInvitationScreen').then(m => ({ default: m.PlatformAdminInvitationScreen })),
+const PlatformAdminInvitationScreen = screen(() =>
+  import('./PlatformAdminInvitationScreen').then(m => m.PlatformAdminInvitationScreen),
 );
 
 interface AdminLoginScreenProps {

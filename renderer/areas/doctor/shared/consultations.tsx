@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { screen } from '#ui/shell/screen';
 import type { PatientConsultationListProps } from '../consultations/PatientConsultationList';
 
 export { ConsultationStatus, ConsultationUrgency } from '../consultations/consultationBadges';
@@ -16,10 +17,8 @@ export const ConsultationDetail = lazyDialog(() =>
   import('../consultations/ConsultationDetail').then(module => module.ConsultationDetail),
 );
 
-const List = lazy(() =>
-  import('../consultations/PatientConsultationList').then(module => ({
-    default: module.PatientConsultationList,
-  })),
+const List = screen(() =>
+  import('../consultations/PatientConsultationList').then(module => module.PatientConsultationList),
 );
 
 /** The requests for one patient: `<PatientConsultationList patientId={id} onViewDetail={open} />`. */

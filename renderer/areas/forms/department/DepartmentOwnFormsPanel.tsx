@@ -1,6 +1,6 @@
 import { Button, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { lazy, Suspense, useMemo, useState } from 'react';
+import { Suspense, useMemo, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -8,13 +8,14 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
+import { screen } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import { customFormsErrorText, departmentFormsApi } from '../services/customFormsService';
 import { type CustomFormSummary, type FormBuilderMeta, isReviewDue } from '../services/formBuilding';
 import { CustomFormsApiContext } from '../shared/customFormsApi';
 import { ownFormColumns } from '../workspace/formColumns';
 
-const FormEditor = lazy(async () => ({ default: (await import('../editor/FormEditor')).FormEditor }));
+const FormEditor = screen(async () => (await import('../editor/FormEditor')).FormEditor);
 
 interface DepartmentOwnFormsPanelProps {
   departmentId: string;

@@ -1,11 +1,12 @@
 import { Button, TextInput } from '@mantine/core';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { type Banners, useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { screen } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -18,7 +19,7 @@ import { LibraryTemplateOfferEditor } from './LibraryTemplateOfferEditor';
 import { starterText, templateLine } from './libraryRules';
 import '../governance/governance.css';
 
-const FormEditor = lazy(async () => ({ default: (await import('../editor/FormEditor')).FormEditor }));
+const FormEditor = screen(async () => (await import('../editor/FormEditor')).FormEditor);
 const PaperFormImportDialog = lazyDialog(() =>
   import('../import/PaperFormImportDialog').then(module => module.PaperFormImportDialog),
 );

@@ -1,20 +1,21 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { screen } from '#ui/shell/screen';
 import type { ImportedPage } from '../editor/FormEditor';
 import { customFormsErrorText, customFormsService } from '../services/customFormsService';
 import type { ImportedForm } from '../services/formBuilderApi';
 import { FormListView } from './FormListView';
 
 // The list opens at once; the workbench comes with the first form.
-const FormEditor = lazy(async () => ({ default: (await import('../editor/FormEditor')).FormEditor }));
-const ApprovalReviewPage = lazy(async () => ({
-  default: (await import('../approvals/ApprovalReviewPage')).ApprovalReviewPage,
-}));
+const FormEditor = screen(async () => (await import('../editor/FormEditor')).FormEditor);
+const ApprovalReviewPage = screen(
+  async () => (await import('../approvals/ApprovalReviewPage')).ApprovalReviewPage,
+);
 const PaperFormImportDialog = lazyDialog(() =>
   import('../import/PaperFormImportDialog').then(module => module.PaperFormImportDialog),
 );

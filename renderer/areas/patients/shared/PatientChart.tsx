@@ -1,14 +1,13 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { screen } from '#ui/shell/screen';
 import type { DoctorPatientChartProps } from '../chart/DoctorPatientChart';
 import { watchRefusedVitals } from './refusedVitals';
 
 export type { ChartPatient } from '../chart/chartTypes';
 export type { DoctorPatientChartProps };
 
-const Chart = lazy(() =>
-  import('../chart/DoctorPatientChart').then(module => ({ default: module.DoctorPatientChart })),
-);
+const Chart = screen(() => import('../chart/DoctorPatientChart').then(module => module.DoctorPatientChart));
 
 /** The doctor's view of one patient: `<DoctorPatientChart patient={row} onBack={close} />`. */
 export const DoctorPatientChart = (props: DoctorPatientChartProps) => (

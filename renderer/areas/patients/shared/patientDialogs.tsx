@@ -1,12 +1,11 @@
-import { type ComponentProps, lazy, Suspense } from 'react';
+import { type ComponentProps, Suspense } from 'react';
+import { screen } from '#ui/shell/screen';
 
 // Loaded when they are first opened: most screens that offer them are opened without.
-const AddPatient = lazy(() =>
-  import('../registration/AddPatientModal').then(module => ({ default: module.AddPatientModal })),
+const AddPatient = screen(() =>
+  import('../registration/AddPatientModal').then(module => module.AddPatientModal),
 );
-const Scanner = lazy(() =>
-  import('../identity/HealthIdScanner').then(module => ({ default: module.HealthIdScanner })),
-);
+const Scanner = screen(() => import('../identity/HealthIdScanner').then(module => module.HealthIdScanner));
 
 /** Registers a patient: mount it to open it. */
 export const AddPatientModal = (props: ComponentProps<typeof AddPatient>) => (

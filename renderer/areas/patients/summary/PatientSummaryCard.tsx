@@ -1,10 +1,11 @@
 import { Button, Text } from '@mantine/core';
 import { IconFileExport } from '@tabler/icons-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { PageCard } from '#ui/page/PageCard';
+import { screen } from '#ui/shell/screen';
 
-const PatientSummaryExport = lazy(() =>
-  import('./PatientSummaryExport').then(module => ({ default: module.PatientSummaryExport })),
+const PatientSummaryExport = screen(() =>
+  import('./PatientSummaryExport').then(module => module.PatientSummaryExport),
 );
 
 /** The way to a summary of the record for another place. */

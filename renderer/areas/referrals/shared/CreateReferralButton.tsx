@@ -1,14 +1,13 @@
 import { Button, Group, Text } from '@mantine/core';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { idOf } from '#core/kit/answers';
+import { screen } from '#ui/shell/screen';
 import type { ReferralStartPreset, ReferredPatient } from '../composer/ReferralComposer';
 import type { Referral } from '../services/referral';
 
 export type { ReferralStartPreset } from '../composer/ReferralComposer';
 
-const Composer = lazy(async () => ({
-  default: (await import('../composer/ReferralComposer')).ReferralComposer,
-}));
+const Composer = screen(async () => (await import('../composer/ReferralComposer')).ReferralComposer);
 
 interface CreateReferralButtonProps {
   patient: ReferredPatient;

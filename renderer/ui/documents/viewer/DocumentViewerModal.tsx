@@ -1,6 +1,6 @@
 import { Button, Modal, Text } from '@mantine/core';
 import { IconExternalLink, IconFileText, IconPrinter, IconZoomIn } from '@tabler/icons-react';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { desktopBridge, openExternalLink } from '#core/bridge/bridge';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
@@ -8,13 +8,14 @@ import { keptInside } from '#ui/dialogs/ModalFrame';
 import { useLayer } from '#ui/dialogs/useLayer';
 import { Toast } from '#ui/feedback/Toast';
 import { printSheets } from '#ui/files/print';
+import { screen } from '#ui/shell/screen';
 import { type Attachment, attachmentName, attachmentSource, magnify } from './attachmentRules';
 import { MagnifiedImage } from './MagnifiedImage';
 import { pictureSheet } from './sheets';
 import { type StoredDocument, useStoredDocument } from './useStoredDocument';
 import './viewer.css';
 
-const PdfPages = lazy(() => import('./PdfPages'));
+const PdfPages = screen(async () => (await import('./PdfPages')).default);
 
 interface DocumentViewerModalProps {
   attachment: Attachment | null | undefined;

@@ -1,8 +1,9 @@
 import { Button, Group, Text } from '@mantine/core';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { counted } from '#core/display/counts';
+import { screen } from '#ui/shell/screen';
 
-const PdfPages = lazy(() => import('./PdfPages'));
+const PdfPages = screen(async () => (await import('./PdfPages')).default);
 
 const [SMALLEST, LARGEST, STEP] = [0.5, 3, 0.25];
 

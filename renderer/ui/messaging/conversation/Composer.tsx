@@ -1,12 +1,13 @@
 import { ActionIcon, Button, CloseButton, FileButton, Text, Textarea } from '@mantine/core';
 import { IconFile, IconPaperclip, IconSend, IconTypography } from '@tabler/icons-react';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { screen } from '#ui/shell/screen';
 import { markupOf, plainTextOf } from '../messageText';
 import { ACCEPTED_TYPES } from './attachmentRules';
 import { sizeText } from './conversationRules';
 import type { Composing } from './useComposer';
 
-const RichEditor = lazy(() => import('./RichEditor'));
+const RichEditor = screen(async () => (await import('./RichEditor')).default);
 
 /** Where a message is written: with a file, formatting, as an answer or as a correction. */
 export function Composer({ composing }: { composing: Composing }) {

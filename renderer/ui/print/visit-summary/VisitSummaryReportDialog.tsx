@@ -1,8 +1,9 @@
 import { Button, Modal, Text } from '@mantine/core';
 import { IconDownload, IconFileText, IconPrinter } from '@tabler/icons-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { apiErrorMessage } from '#core/kit/errors';
+import { screen } from '#ui/shell/screen';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import { keptInside } from '../../dialogs/ModalFrame';
@@ -12,7 +13,7 @@ import { download } from '../../files/saveFile';
 import { base64Of, fetchVisitSummary, type VisitSummary } from './visitSummary';
 import '../../documents/viewer/viewer.css';
 
-const PdfPages = lazy(() => import('../../documents/viewer/PdfPages'));
+const PdfPages = screen(async () => (await import('../../documents/viewer/PdfPages')).default);
 
 interface VisitSummaryReportDialogProps {
   visitId: string;

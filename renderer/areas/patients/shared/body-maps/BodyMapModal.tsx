@@ -1,11 +1,8 @@
-import { type ComponentProps, lazy, Suspense } from 'react';
+import { type ComponentProps, Suspense } from 'react';
+import { screen } from '#ui/shell/screen';
 
-const Modal = lazy(() =>
-  import('../../body-maps/BodyMapDialog').then(module => ({ default: module.BodyMapDialog })),
-);
-const Panel = lazy(() =>
-  import('../../body-maps/BodyMapsPanel').then(module => ({ default: module.BodyMapsPanel })),
-);
+const Modal = screen(() => import('../../body-maps/BodyMapDialog').then(module => module.BodyMapDialog));
+const Panel = screen(() => import('../../body-maps/BodyMapsPanel').then(module => module.BodyMapsPanel));
 
 /** A patient's body maps over any screen: mount it to open it. */
 export const BodyMapModal = (props: ComponentProps<typeof Modal>) => (

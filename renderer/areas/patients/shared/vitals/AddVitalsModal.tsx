@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { idOf } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
+import { screen } from '#ui/shell/screen';
 import type { EncounterLink, VitalsReading, VitalType } from '../../services/vitalTypes';
 
 export type RecordedVital = VitalsReading & { patientId: string };
@@ -17,8 +18,8 @@ export interface AddVitalsModalProps {
   onSaved?: (reading: RecordedVital) => void;
 }
 
-const RecordVitals = lazy(() =>
-  import('../../vitals/RecordVitalsDialog').then(module => ({ default: module.RecordVitalsDialog })),
+const RecordVitals = screen(() =>
+  import('../../vitals/RecordVitalsDialog').then(module => module.RecordVitalsDialog),
 );
 
 /** The dialog in which somebody records vital signs of one patient: mount it to open it. */

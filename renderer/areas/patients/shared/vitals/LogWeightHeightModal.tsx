@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import type { NamedPerson } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
+import { screen } from '#ui/shell/screen';
 import type { EncounterLink } from '../../services/vitalTypes';
 
 /** What was saved; null for a value that was not entered. */
@@ -20,8 +21,8 @@ export interface LogWeightHeightModalProps {
   visitLink?: EncounterLink;
 }
 
-const LogWeightHeight = lazy(() =>
-  import('../../vitals/LogWeightHeight').then(module => ({ default: module.LogWeightHeight })),
+const LogWeightHeight = screen(() =>
+  import('../../vitals/LogWeightHeight').then(module => module.LogWeightHeight),
 );
 
 /** Logs a patient's weight, height or both: mount it to open it. */

@@ -1,6 +1,7 @@
 import { ActionIcon, Group, Text, UnstyledButton, VisuallyHidden } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight, IconZoomIn, IconZoomOut } from '@tabler/icons-react';
-import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
+import { screen } from '#ui/shell/screen';
 import type { ReviewDocument, ReviewDraft } from '../../../services/documentReviewRecord';
 import { SCAN } from '../../drafts/reviewFiles';
 import { Pictogram } from '../Pictogram';
@@ -14,7 +15,7 @@ import {
 } from '../reviewRules';
 import { isPicture, pictureAddress, useReviewFile } from '../useReviewFile';
 
-const PdfPage = lazy(() => import('./PdfPage'));
+const PdfPage = screen(async () => (await import('./PdfPage')).default);
 
 interface ScanPaneProps {
   documentId: string;
