@@ -9,6 +9,8 @@ export interface ApiErrorDetails {
   /** The call never reached a working server: no connection, time-out, 408, 503 or 504. */
   isOffline?: boolean;
   isTimeout?: boolean;
+  /** A write of which nobody knows whether its server got it. */
+  mayHaveArrived?: boolean;
   /** The platform's own text where `message` was replaced by one for people. */
   originalMessage?: string;
   /** How many writes still wait, on a refused sign-out. */
@@ -25,6 +27,7 @@ export class ApiError extends Error implements ApiErrorDetails {
   declare forbiddenMessage?: string;
   declare isOffline?: boolean;
   declare isTimeout?: boolean;
+  declare mayHaveArrived?: boolean;
   declare originalMessage?: string;
   declare pendingSyncCount?: number;
 
@@ -37,6 +40,12 @@ export class ApiError extends Error implements ApiErrorDetails {
 export function isOfflineError(error: unknown): error is ApiError {
   return error instanceof Error && (error as ApiError).isOffline === true;
 }
+
+/** What follows the sentence about a failed write, where nobody can say that nothing was saved. */
+export const unheardNote = (error: unknown): string =>
+  error instanceof ApiError && error.mayHaveArrived
+    ? ' It may have been saved all the same: look before you enter it again.'
+    : '';
 
 export function statusOf(error: unknown): number | undefined {
   if (typeof error !== 'object' || error === null) return undefined;

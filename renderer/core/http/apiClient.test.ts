@@ -312,10 +312,19 @@ describe('writing', () => {
   ])(
     'to %s that needs the server now fails offline and leaves nothing behind',
     async (path, options, message) => {
+      // Nobody knows yet that the line is dead: the answer may be all that was lost.
+      await world.fail({ mode: 'cut' });
+      await expect(apiClient.post(path, { name: 'Cut' }, options)).rejects.toMatchObject({
+        message: expect.stringContaining('It may have been saved all the same'),
+        mayHaveArrived: true,
+      });
       await goOffline();
+      await NetworkAvailabilityMonitor.forceCheck();
       await expect(apiClient.post(path, {}, options)).rejects.toMatchObject({ message, isOffline: true });
       expect(await db.syncQueue.count()).toBe(0);
       expect(localCache.getCollection('patients')).toEqual([]);
+      await world.heal();
+      await NetworkAvailabilityMonitor.forceCheck();
     },
   );
 

@@ -31,7 +31,7 @@ const isWebPage = (headers: Headers) => headers.get('Content-Type')?.includes('t
  */
 export async function exchange(url: string, init: RequestInit, options: ExchangeOptions): Promise<Answer> {
   return withinTime(options, async signal => {
-    const response = await fetch(url, { ...init, signal });
+    const response = await fetchFrom(url, { ...init, signal });
     const { ok, status, statusText, headers } = response;
     if (ok && isWebPage(headers)) {
       await response.body?.cancel();
@@ -39,6 +39,20 @@ export async function exchange(url: string, init: RequestInit, options: Exchange
     }
     return { ok, status, statusText, headers, body: await readBody(response, isWrite(init.method)) };
   });
+}
+
+/**
+ * Of a POST that is sent on to another address the platform makes a GET, which answers with success and has saved
+ * nothing. So it is posted there once more; its key lets the server recognise one that had come through.
+ */
+async function fetchFrom(url: string, init: RequestInit): Promise<Response> {
+  const response = await fetch(url, init);
+  if (!response.redirected || init.method?.toUpperCase() !== 'POST') return response;
+  await response.body?.cancel();
+  const isSameHost = new URL(response.url).hostname === new URL(url).hostname;
+  const posted = isSameHost ? await fetch(response.url, init) : response;
+  if (posted.redirected) throw otherServer();
+  return posted;
 }
 
 /** Runs a call that stops when its time is up or its caller gives up. */

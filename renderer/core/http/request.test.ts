@@ -1,4 +1,7 @@
 import 'fake-indexeddb/auto';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { listen, type WindowEventName } from '#core/events/windowEvents';
@@ -110,6 +113,18 @@ describe('answers', () => {
     const write = request('/patients', { method: 'POST', body: '{}' }).finally(() => vi.unstubAllGlobals());
     if (outcome === 'saved') await expect(write).resolves.toBeUndefined();
     else await expect(write).rejects.toMatchObject({ isOffline: true });
+  });
+
+  it.each([302, 308])('to a POST that is sent on with %i come from a POST', async status => {
+    const gate = createServer(({ method, url }, response) => {
+      if (url === '/patients') return response.writeHead(status, { location: '/moved' }).end();
+      const data = method === 'POST' ? { _id: 'made' } : [];
+      return response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify({ data }));
+    }).listen(0, '127.0.0.1');
+    await once(gate, 'listening');
+    applySettings({ apiBaseUrl: `http://127.0.0.1:${(gate.address() as AddressInfo).port}` });
+    const write = request('/patients', { method: 'POST', body: '{}' });
+    await expect(write.finally(() => gate.close())).resolves.toEqual({ data: { _id: 'made' } });
   });
 
   it.each([

@@ -1,6 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { listen, raise } from '#core/events/windowEvents';
 import { isRecord } from '#core/kit/answers';
+import { isServerAvailable } from '#core/offline/availability';
 import { isFull, promptly } from '#core/offline/database';
 import {
   bodyWithServerIds,
@@ -21,7 +22,7 @@ import { lookAhead, NOTHING_AHEAD, noteQueued, prepareIndex } from '#core/offlin
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
-import { ApiError, isOfflineError, isRefusal, statusOf } from './ApiError';
+import { ApiError, isOfflineError, isRefusal, statusOf, unheardNote } from './ApiError';
 import { checkDecision, type DecidedOn, forgetSent, mayHaveArrived, newestDecision } from './decisions';
 import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
@@ -34,13 +35,14 @@ const AUTH_NEEDS_CONNECTION =
   'Authentication requires an internet connection. Please check your network and try again.';
 const MAY_HAVE_HAPPENED =
   'The server took too long to respond and the request was cancelled. It may still be completing — refresh to check before trying again.';
-const UNHEARD = ' It may have been saved all the same: look before you enter it again.';
 const STORE_SILENT =
   'Earlier changes to this record wait on this device, but its store cannot be read at the moment. Please restart the application and try again.';
 const NAMES_NOBODY =
   'This belongs to an entry that the server does not have. Look for it under "Not saved" first.';
 const NO_ROOM =
   'This was not saved: the server cannot be reached, and this computer has no room left for unsent work. Please write it down, and free some space.';
+const NO_ANSWER_NO_ROOM =
+  'The server did not answer, and this computer has no room left for unsent work. This may have been saved all the same: write it down, free some space, and look before you enter it again.';
 const WAITS_BEHIND_OTHERS =
   'Earlier changes to this record are still waiting to be sent. Please try again when they have been synced.';
 
@@ -161,14 +163,15 @@ const isUnderWay = (failure: unknown) => statusOf(failure) === 409 && !hasReason
 const isUnheard = (failure: unknown) =>
   isOfflineError(failure) || (statusOf(failure) ?? 400) < 400 || isUnderWay(failure);
 
-function refusal(failure: unknown, isAuth: boolean, isConfidential = false): ApiError {
+function refusal(failure: unknown, isAuth: boolean, mayHaveArrived: boolean): ApiError {
   const isTimeout = (failure as ApiError).isTimeout || isUnderWay(failure);
-  const message = isAuth
-    ? AUTH_NEEDS_CONNECTION
-    : isTimeout
-      ? MAY_HAVE_HAPPENED
-      : `${NEEDS_CONNECTION}${isConfidential ? UNHEARD : ''}`;
-  return new ApiError(message, { isOffline: true, ...(isTimeout && { isTimeout }) });
+  const error = new ApiError(isAuth ? AUTH_NEEDS_CONNECTION : NEEDS_CONNECTION, {
+    isOffline: true,
+    ...(isTimeout && { isTimeout }),
+    ...(mayHaveArrived && { mayHaveArrived }),
+  });
+  error.message = isTimeout && !isAuth ? MAY_HAVE_HAPPENED : error.message + unheardNote(error);
+  return error;
 }
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
@@ -209,6 +212,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     };
     let { decidedOn } = given;
     let hasLeft = mayHaveArrived(key);
+    /** It was tried although the line was known to be dead: then nobody has heard it. */
+    let hadNoLine = false;
     const settle = () => {
       forgetSent(key);
       if (place) forgetOvertaken(key, place, true);
@@ -281,6 +286,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       // What cannot wait in the queue, to be sent with more patience, gets all the time that it may need now.
       const patience = noOffline && body ? timeFor(body.length) : undefined;
       const options = { method, headers, user, timeoutMs: timeoutMs ?? patience, ...(body && { body }) };
+      hadNoLine =
+        !hasLeft && !earlier && (globalThis.navigator?.onLine === false || !isServerAvailable(source));
       hasLeft = true;
       const answer = await request<T>(path, options);
       settle();
@@ -317,8 +324,12 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         throw new ApiError(NEEDS_CONNECTION, { isOffline: true });
       }
       if (!isAuth) await leaveOpen();
-      if (isDeviceFull) throw new ApiError(NO_ROOM, { isOffline: true });
-      throw isAuth || noOffline ? refusal(failure, isAuth, given.confidential) : failure;
+      if (isDeviceFull)
+        throw new ApiError(hadNoLine ? NO_ROOM : NO_ANSWER_NO_ROOM, {
+          isOffline: true,
+          mayHaveArrived: !hadNoLine,
+        });
+      throw refusal(failure, isAuth, !hadNoLine);
     }
   }
 

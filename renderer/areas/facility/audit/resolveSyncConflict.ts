@@ -30,8 +30,8 @@ export async function resolveSyncConflict(id: string, strategy: ConflictStrategy
       const now = record && syncConflict(record);
       return now?._id ? { isOver: false, now, problem } : { isOver: true, problem };
     }
-    const isTimeout = error instanceof ApiError && error.isTimeout === true;
-    if (code === 'CONFLICT_ALREADY_RESOLVED' || isTimeout) return { isOver: true, problem };
+    const isUnheard = error instanceof ApiError && (error.isTimeout || error.mayHaveArrived);
+    if (code === 'CONFLICT_ALREADY_RESOLVED' || isUnheard) return { isOver: true, problem };
     if (isOfflineError(error) || !navigator.onLine)
       return {
         isOver: false,

@@ -121,7 +121,9 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
     try {
       await bodyMapsService.remove(patientId, map.id, reason);
     } catch (error) {
-      if (isOfflineError(error)) throw new Error('You are offline. Body maps can only be removed online.');
+      if (isOfflineError(error) && !error.mayHaveArrived)
+        throw new Error('You are offline. Body maps can only be removed online.');
+      if (isOfflineError(error)) throw new Error('No answer came: look whether the body map is still there.');
       throw new Error(bodyMapErrorMessage(error) || 'Failed to remove the body map.');
     }
     setChosenId('');

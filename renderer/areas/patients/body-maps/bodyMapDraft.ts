@@ -1,4 +1,4 @@
-import { isDepartmentRefusal, isOfflineError, statusOf } from '#core/http/ApiError';
+import { isDepartmentRefusal, isOfflineError, statusOf, unheardNote } from '#core/http/ApiError';
 import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import type { NewBodyMap } from '../services/bodyMapsService';
 import type { AgeBand } from '../services/bodyRegions';
@@ -115,7 +115,8 @@ export const burnMap = ({ regions, burnTime, weight }: BurnDraft, frame: MapFram
 
 /** Why the server did not take a map, for the person who made it. */
 export function mapSaveError(error: unknown, fallback: string): string {
-  if (isOfflineError(error)) return 'You are offline. Body maps can only be saved online.';
+  if (isOfflineError(error))
+    return `You are offline. Body maps can only be saved online.${unheardNote(error)}`;
   if (statusOf(error) === 409 && !isDepartmentRefusal(error))
     return 'Someone saved a newer version of this map. Close this and open the latest one.';
   return bodyMapErrorMessage(error) || fallback;

@@ -189,7 +189,7 @@ export async function surveillanceWrite<T = unknown>(
 
 /** Where a write could neither be sent nor kept; what may have arrived all the same says so. */
 function wordsWhenOffline(error: unknown, words: string, hadNoLine: boolean): unknown {
-  if (!isOfflineError(error) || error.isTimeout || /may|room/.test(error.message)) return error;
+  if (!isOfflineError(error) || error.isTimeout || /room/.test(error.message)) return error;
   return new ApiError(words + (hadNoLine ? '' : MAY_BE_DONE), { isOffline: true });
 }
 

@@ -39,7 +39,7 @@ export async function generateDeathCertificate(
       formatCertifierName(clinician, staff),
     );
   } catch (error) {
-    throw isOfflineError(error) ? new Error(OFFLINE) : error;
+    throw isOfflineError(error) && !error.mayHaveArrived ? new Error(OFFLINE) : error;
   } finally {
     // Without an answer it may have been issued all the same.
     emitDataChanged('deaths', 'update');
