@@ -36,7 +36,7 @@ test('a tap is reported, inspected, its parts are bought and approved, and it is
   await opens(page, 'Record inspection', page.getByLabel('What was found'));
   await page.getByLabel('What was found').fill('The mixer is worn out');
   await page.getByLabel('Scope of work').fill('Fit new mixers');
-  await press(page, 'Add a line');
+  await press(page, '+ Add a line');
   await page.getByRole('combobox', { name: 'Item, line 1' }).fill('Mixer tap');
   await page.getByLabel('Quantity, line 1').fill('3');
   await page.getByLabel('Unit price, line 1').fill('260');

@@ -1,11 +1,5 @@
 import { ActionIcon, Button, FileButton, Group, Text } from '@mantine/core';
-import {
-  IconChevronLeft,
-  IconChevronRight,
-  IconDownload,
-  IconPhotoPlus,
-  IconTrash,
-} from '@tabler/icons-react';
+import { IconChevronLeft, IconChevronRight, IconDownload, IconTrash } from '@tabler/icons-react';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { Dialog } from '../dialogs/Dialog';
 import './photo-strip.css';
@@ -61,14 +55,8 @@ export function PhotoStrip(props: PhotoStripProps) {
         <Group gap="sm" mb="xs">
           <FileButton accept={accept} multiple onChange={files => files.length > 0 && onAdd(files)}>
             {button => (
-              <Button
-                {...button}
-                size="xs"
-                variant="default"
-                leftSection={<IconPhotoPlus size={16} />}
-                disabled={addBlocked !== undefined}
-              >
-                Add photo
+              <Button {...button} size="xs" variant="default" disabled={addBlocked !== undefined}>
+                + Add photo
               </Button>
             )}
           </FileButton>

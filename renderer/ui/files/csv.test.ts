@@ -57,6 +57,19 @@ test('reads the files of other programs, and says which line is wrong', () => {
   expect(problems).toEqual([expect.stringMatching(/^Line 3: /)]);
 });
 
+test.each([
+  [
+    'Name;Low;High\r\nSodium;"135,5";145,2\r\nPotassium;3,5;5,1',
+    { Name: 'Potassium', Low: '3,5', High: '5,1' },
+  ],
+  ['"Name; or other";Price, K\n"A ""B""";1,5', { 'Name; or other': 'A "B"', 'Price, K': '1,5' }],
+  ['Name\tNote\nIron\twith food, daily', { Name: 'Iron', Note: 'with food, daily' }],
+  ['Name,Note\nIron,"a;b;c;d"', { Name: 'Iron', Note: 'a;b;c;d' }],
+  ['Name\nPain, severe', { Name: 'Pain, severe' }],
+])('takes no comma of a text or a number for the end of a cell: %j', (text, last) => {
+  expect(parseCsv(text).rows.at(-1)).toEqual(last);
+});
+
 test('other programs get line feeds alone', () => {
   expect(toCsv([{ name: 'Ada', stock: 2 }], columns, PLAIN_CSV)).toBe('Name,Stock\nAda,2');
   expect(toCsv([], columns, PLAIN_CSV)).toBe('Name,Stock');

@@ -54,10 +54,22 @@ export interface CsvTable {
   problems: string[];
 }
 
+/**
+ * What stands between cells. Where people write "1,5", their spreadsheets put semicolons there: only the headings hold
+ * no such numbers.
+ */
+function separatorOf(text: string): string {
+  const [headings = ''] = text.replace(/"[^"]*"/g, '').match(/^.*\S.*$/m) ?? [];
+  const counted = [';', '\t', '|', ','].map(sign => ({ sign, times: headings.split(sign).length }));
+  return counted.reduce((most, each) => (each.times > most.times ? each : most)).sign;
+}
+
 /** Reads a CSV file with a line of headings; commas, semicolons and tabs are told apart by themselves. */
 export function parseCsv(text: string): CsvTable {
-  const { data, meta, errors } = Papa.parse<Record<string, string>>(text.replace(/^\ufeff/, ''), {
+  const table = text.replace(/^\ufeff/, '');
+  const { data, meta, errors } = Papa.parse<Record<string, string>>(table, {
     header: true,
+    delimiter: separatorOf(table),
     skipEmptyLines: 'greedy',
     transformHeader: heading => heading.trim(),
     transform: cell => cell.replace(guarded, '').trim(),
@@ -66,8 +78,8 @@ export function parseCsv(text: string): CsvTable {
     fields: meta.fields ?? [],
     // More cells than headings: papaparse keeps them in a list that is no text.
     rows: data.map(({ __parsed_extra, ...row }) => row as Record<string, string>),
-    problems: errors
-      .filter(error => error.code !== 'UndetectableDelimiter')
-      .map(error => (error.row === undefined ? error.message : `Line ${error.row + 2}: ${error.message}`)),
+    problems: errors.map(error =>
+      error.row === undefined ? error.message : `Line ${error.row + 2}: ${error.message}`,
+    ),
   };
 }

@@ -1,5 +1,4 @@
 import { Autocomplete, Button, CloseButton, Select, Text, TextInput } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Tag } from '../badges/Tag';
 import { emptyLine, type LineItem, totalOfLines } from './lineItems';
@@ -148,8 +147,8 @@ export function LineItemsEditor(props: LineItemsEditorProps) {
         })}
       </div>
       <footer>
-        <Button variant="subtle" size="compact-sm" leftSection={<IconPlus size={14} />} onClick={add}>
-          Add a line
+        <Button variant="subtle" size="compact-sm" onClick={add}>
+          + Add a line
         </Button>
         {prices && lines.length > 0 && (
           <span>

@@ -1,6 +1,5 @@
 import { Combobox, Text, TextInput, type TextInputProps, useCombobox } from '@mantine/core';
 import { useState } from 'react';
-import { ListMessage } from '#ui/inputs/ListMessage';
 import { type DiagnosisOption, formatDiagnosisCodes } from './diagnosis/diagnosisOption';
 import { OFFLINE_NOTE } from './diagnosis/searchDiagnoses';
 import { useDiagnosisSearch } from './diagnosis/useDiagnosisSearch';
@@ -9,6 +8,8 @@ type FieldProps = Pick<
   TextInputProps,
   'label' | 'description' | 'error' | 'required' | 'disabled' | 'id' | 'autoFocus' | 'w' | 'mb'
 >;
+
+const AS_WRITTEN = 'as written';
 
 interface DiagnosisComboboxProps extends FieldProps {
   /** What stands in the field: the words of the picked diagnosis, or free text. */
@@ -47,9 +48,8 @@ export function DiagnosisCombobox(props: DiagnosisComboboxProps) {
   const [typed, setTyped] = useState('');
   const [open, setOpen] = useState(false);
   const found = useDiagnosisSearch(typed);
-  // What this device does not know may still be on the server's list.
-  const isUnlisted = found.none && !found.offline;
-  const hasList = found.items.length > 0 || isUnlisted;
+  const written = typed.trim();
+  const hasList = written.length >= 2 && !found.searching;
   const list = useCombobox({ opened: open && hasList, onOpenedChange: setOpen, loop: false });
   const codes = formatDiagnosisCodes(item);
 
@@ -62,6 +62,7 @@ export function DiagnosisCombobox(props: DiagnosisComboboxProps) {
   const pick = (id: string) => {
     const option = found.items.find(each => each.id === id);
     if (option) onChange(option.label, option);
+    else onChange(written, null);
     setTyped('');
     setOpen(false);
   };
@@ -88,7 +89,7 @@ export function DiagnosisCombobox(props: DiagnosisComboboxProps) {
                 <DiagnosisLine option={option} />
               </Combobox.Option>
             ))}
-            {isUnlisted && <ListMessage>Not in the list. What you typed is kept as it is.</ListMessage>}
+            <Combobox.Option value={AS_WRITTEN}>Use “{written}” as written (no ICD code)</Combobox.Option>
           </Combobox.Options>
           {found.offline && (
             <Combobox.Footer>
