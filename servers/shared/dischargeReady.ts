@@ -1,6 +1,6 @@
 import { isAwaited } from '#core/clinical/orderStates';
 import type { Call } from '../kit/routes';
-import type { Row } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
@@ -20,7 +20,7 @@ export function awaitedOf(call: Call, stay: Encounter & Row) {
       .table(table)
       .by('patientId', stay.patientId)
       .filter(order => order.encounterId === stay._id || Date.parse(String(order.createdAt)) >= from)
-      .filter(isAwaited);
+      .filter(order => isAwaited(order as Fields));
   return {
     labs: awaited('ehr:orders').filter(order => order.kind === 'laboratory').length,
     imaging: awaited('ehr:imaging-requests').length,

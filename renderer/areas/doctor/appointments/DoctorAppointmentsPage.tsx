@@ -1,10 +1,14 @@
 import { Button, Select, Text, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
-import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import {
+  type Appointment,
+  appointmentsService,
+  type DoctorAvailability,
+} from '#areas/frontdesk/services/appointmentsService';
 import { patientService } from '#areas/patients/services/patientService';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
-import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { holdsTyped } from '#core/kit/searchText';
@@ -286,22 +290,19 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
   );
 }
 
-function Doctor({ of: doctor }: { of: Fields }) {
-  const name = asText(firstOf(doctor.name, doctor.fullName)) || 'Unknown';
-  const count = firstOf(doctor.patientsToday, doctor.appointmentsToday, doctor.booked);
+function Doctor({ of: doctor }: { of: DoctorAvailability }) {
+  const name = doctor.name || 'Unknown';
+  const count = doctor.patientsToday;
   const state = doctor.isOnLeave
     ? 'On leave'
-    : doctor.isWorkingDay === false
-      ? 'Off today'
-      : wordsOf(asText(doctor.status)) || 'Unavailable';
+    : doctor.isWorkingDay
+      ? wordsOf(doctor.status) || 'Unavailable'
+      : 'Off today';
   return (
     <Row
       icon={<PersonAvatar name={name} />}
       title={/^dr\./i.test(name) ? name : `Dr. ${name}`}
-      detail={[
-        asText(firstOf(doctor.specialty, doctor.specialization)) || 'General',
-        count !== undefined && `${asText(count)} patients today`,
-      ]
+      detail={[doctor.specialization || 'General', count !== undefined && `${count} patients today`]
         .filter(Boolean)
         .join(' · ')}
     >

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { appointmentOf } from '#areas/frontdesk/services/appointment';
+import { appointmentOf, doctorAvailabilityOf } from '#areas/frontdesk/services/appointment';
 import {
   doctorNameOf,
   identityOf,
@@ -43,8 +43,8 @@ test.each([
 
 test('of two doctors with one name each has only what is known to be theirs', () => {
   const me = knownAs(identityOf(user), [
-    { name: 'Dr Ann Lee', _id: 's1', userId: 'd1' },
-    { name: 'Ann Lee' },
+    doctorAvailabilityOf({ name: 'Dr Ann Lee', _id: 's1', userId: 'd1' }),
+    doctorAvailabilityOf({ name: 'Ann Lee' }),
   ]);
   const rows = [{ doctorName: 'Ann Lee' }, { doctorId: 'd1' }, { doctor: { _id: 's1' } }];
   expect(rows.map(row => isMine(appointmentOf(row), me))).toEqual([false, true, true]);

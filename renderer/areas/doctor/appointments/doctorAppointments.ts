@@ -1,4 +1,4 @@
-import type { Appointment } from '#areas/frontdesk/services/appointment';
+import type { Appointment, DoctorAvailability } from '#areas/frontdesk/services/appointment';
 import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields } from '#core/kit/answers';
@@ -80,14 +80,14 @@ export const identityOf = (user: Fields): DoctorIdentity => ({
   name: normaliseDoctorName(user.fullName || user.name || getUserDisplayName(user)),
 });
 
-const identifiersOf = (doctor: Fields) =>
-  [doctor._id, doctor.id, doctor.userId, doctor.providerId].map(asText).filter(Boolean);
+type KnownDoctor = Pick<DoctorAvailability, '_id' | 'doctorId' | 'name'>;
+const identifiersOf = ({ _id, doctorId }: KnownDoctor) => [_id, doctorId].filter(Boolean);
 
 /**
  * With the identifiers that the directory has of this doctor. A name tells whose an appointment is only while no
  * colleague has the same.
  */
-export function knownAs(me: DoctorIdentity, doctors: readonly Fields[]): DoctorIdentity {
+export function knownAs(me: DoctorIdentity, doctors: readonly KnownDoctor[]): DoctorIdentity {
   const named = doctors.filter(doctor => me.name !== '' && normaliseDoctorName(doctor.name) === me.name);
   const own =
     doctors.find(doctor => identifiersOf(doctor).some(id => me.ids.has(id))) ??

@@ -1,6 +1,10 @@
 import { useMemo } from 'react';
-import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
-import { asNumber, asText, expectList, expectRecord, type Fields, firstOf } from '#core/kit/answers';
+import {
+  type Appointment,
+  appointmentsService,
+  type DoctorAvailability,
+} from '#areas/frontdesk/services/appointmentsService';
+import { asNumber, asText, expectRecord, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useKept } from '#ui/data/useKept';
@@ -38,18 +42,21 @@ function figuresOf(answer: unknown): AppointmentFigures {
   };
 }
 
-function doctorsHere(doctors: readonly Fields[]): Fields[] {
+function doctorsHere(doctors: readonly DoctorAvailability[]): DoctorAvailability[] {
   const here = getFacilityId();
   return doctors
-    .filter(doctor => doctor.specialization || doctor.specialty)
+    .filter(({ specialization }) => specialization)
     .filter(({ facilityId }) => !facilityId || !here || facilityId === here);
 }
 
 /** The doctor's own entry; where nobody can tell which it is, everybody's. */
-function ownEntries(doctors: readonly Fields[], { ids, name }: DoctorIdentity): Fields[] {
+function ownEntries(
+  doctors: readonly DoctorAvailability[],
+  { ids, name }: DoctorIdentity,
+): DoctorAvailability[] {
   const own = doctors.filter(
     doctor =>
-      [doctor._id, doctor.id, doctor.userId, doctor.providerId].some(id => ids.has(asText(id))) ||
+      [doctor._id, doctor.doctorId].some(id => ids.has(id)) ||
       (name !== '' && normaliseDoctorName(doctor.name) === name),
   );
   return own.length > 0 ? own : [...doctors];
@@ -62,8 +69,7 @@ export function useDoctorAppointments(user: DoctorIdentity) {
   const who = [...user.ids].join(' ');
   const doctors = useLoaded({
     choice: [who],
-    load: async signal =>
-      doctorsHere(expectList(await appointmentsService.getDoctorAvailability({}, signal), 'doctors')),
+    load: async signal => doctorsHere(await appointmentsService.getDoctorAvailability({}, signal)),
   });
   const me = useMemo(() => knownAs(user, doctors.data ?? []), [user, doctors.data]);
   const list = useLoaded({

@@ -1,6 +1,7 @@
+import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, idOf, recordOrNone, writtenRecord } from '#core/kit/answers';
+import { type Fields, recordOrNone, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -25,36 +26,31 @@ export const outpatientVisitsService = {
 };
 
 /** A visit that stays open across several saves. */
-export interface OpenVisitRecord extends Fields {
-  _id?: string;
-  id?: string;
-  patientId?: string;
-  startedAt?: string;
+export interface OpenVisit extends Encounter {
   /** What was typed last, as the form keeps it. */
-  draft?: unknown;
+  draft: unknown;
 }
+const openVisitOf = (visit: Fields): OpenVisit => ({ ...encounterOf(visit), draft: visit.draft });
 
 const live = { noOffline: true };
 
 /** Visits that are still going on. Only the server knows whether one is, so nothing of them waits here. */
 export const openVisitService = {
-  async open(visit: Fields & { patientId: string }): Promise<OpenVisitRecord> {
-    const opened = writtenRecord<OpenVisitRecord>(
-      await apiClient.post('/outpatient/visits/open', visit, live),
-      'visit',
-    );
-    if (idOf(opened)) return opened;
+  async open(visit: Fields & { patientId: string }): Promise<OpenVisit> {
+    const answer = await apiClient.post('/outpatient/visits/open', visit, live);
+    const opened = openVisitOf(writtenRecord(answer, 'visit'));
+    if (opened._id) return opened;
     // A server that only says yes has opened it: asked again, it would open a second one.
     const found = await openVisitService.getOpen(visit.patientId);
     if (!found) throw new ApiError('The server did not open the visit. Please try again.');
     return found;
   },
   /** The patient's, if there is one. */
-  getOpen: async (patientId: string, signal?: AbortSignal): Promise<OpenVisitRecord | undefined> =>
-    recordOrNone<OpenVisitRecord>(
-      await apiClient.get(path`/outpatient/visits/open/${patientId}`, undefined, { ...live, signal }),
-      'visit',
-    ),
+  getOpen: async (patientId: string, signal?: AbortSignal): Promise<OpenVisit | undefined> => {
+    const address = path`/outpatient/visits/open/${patientId}`;
+    const found = recordOrNone(await apiClient.get(address, undefined, { ...live, signal }), 'visit');
+    return found && openVisitOf(found);
+  },
   end: (visitId: string): Promise<unknown> =>
     apiClient.post(path`/outpatient/visits/${visitId}/end`, {}, live),
   saveDraft: (visitId: string, draft: unknown): Promise<unknown> =>

@@ -1,6 +1,7 @@
 import { ingestDiagnosisEvent } from '#areas/doctor/services/diagnosisEvents';
 import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { namedVisitOf } from '#areas/patients/services/patient';
 import { patientVitals, recordReadings } from '#areas/patients/services/patientVitals';
 import { multiVitalsEntries, type VitalEntry } from '#areas/patients/services/vitalTypes';
 import { serverNow } from '#core/http/serverTime';
@@ -125,9 +126,9 @@ async function saveMeasured({ patientId }: VisitPlan, progress: VisitProgress): 
 const BEFORE_TREATMENT = ['arrived', 'triaged', 'observation'];
 
 async function beginTreatment(row: Fields): Promise<void> {
-  const type = asText(row.type || row.patientType).toUpperCase();
-  const id = asText(row.emergencyVisitId || row.edVisitId || row.encounterId);
-  if (type !== 'ED' || !id) return;
+  const { type, emergencyVisitId, _id } = namedVisitOf(row);
+  const id = emergencyVisitId || _id;
+  if (type.toUpperCase() !== 'ED' || !id) return;
   const status = asText((await emergencyService.getById(id)).status).toLowerCase();
   if (BEFORE_TREATMENT.includes(status))
     await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });

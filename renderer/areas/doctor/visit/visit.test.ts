@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import * as events from '#areas/doctor/services/diagnosisEvents';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
 import { PrescribingMemory } from '../prescribing/prescribeAndSign';
@@ -164,5 +165,5 @@ test.each([
   [{ clinicianId: 'd2' }, 'A colleague'],
   [{}, undefined],
 ])('the open visit %j was begun by %s', (visit, name) => {
-  expect(colleagueOf(visit, { ids: new Set(['d1']), name: 'ann lee' })).toBe(name);
+  expect(colleagueOf(encounterOf(visit), { ids: new Set(['d1']), name: 'ann lee' })).toBe(name);
 });

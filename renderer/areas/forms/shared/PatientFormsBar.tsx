@@ -1,10 +1,9 @@
 import { Button, Menu, UnstyledButton } from '@mantine/core';
 import { IconCloudOff } from '@tabler/icons-react';
 import { useState } from 'react';
+import { patientOf } from '#areas/patients/services/patient';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
-import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
-import { asText, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { patientNumber } from '#ui/people/patientFacts';
@@ -41,12 +40,10 @@ export function useHasCustomForms(): boolean {
   return isFeatureVisible('forms.custom');
 }
 
-const factsOf = (patient: IdentifiedPatient) => ({
-  fullName: getUserDisplayName(patient) || asText(patient.patientName).trim(),
-  mrn: patientNumber(patient),
-  gender: firstOf(patient.gender, patient.sex),
-  dateOfBirth: firstOf(patient.dateOfBirth, patient.dob),
-});
+function factsOf(patient: IdentifiedPatient) {
+  const { name: fullName, gender, dateOfBirth } = patientOf({ ...patient });
+  return { fullName, mrn: patientNumber(patient), gender, dateOfBirth };
+}
 
 /** Who may not see forms here has none; a session that ended or a busy server says nothing of them. */
 const hasNone = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0);

@@ -9,7 +9,7 @@ import './booking.css';
 interface BookingTimesFieldsProps {
   value: BookingTimes;
   onChange: (change: Partial<BookingTimes>) => void;
-  day: DoctorAvailability | undefined;
+  day: Pick<DoctorAvailability, 'sessions'> | undefined;
   /** The earliest day that can be chosen. */
   min?: string;
   errors?: Partial<Record<'scheduledDate' | 'time' | 'toTime', string>>;

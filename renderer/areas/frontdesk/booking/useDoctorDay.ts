@@ -1,5 +1,4 @@
 import { getBrowserTz } from '#core/http/apiClient';
-import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { appointmentsService } from '../services/appointmentsService';
 
@@ -8,12 +7,9 @@ export function useDoctorDay(providerId: string, date: string) {
   const days = useLoaded({
     choice: [date],
     when: providerId !== '' && date !== '',
-    load: async signal => {
-      const query = { date, tz: getBrowserTz() };
-      return (await appointmentsService.getDoctorAvailability(query, signal)).rows;
-    },
+    load: signal => appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal),
     changes: ['staff', 'doctors', 'availability'],
   });
-  const day = days.data?.find(each => [each.doctorId, each.userId, idOf(each)].some(id => id === providerId));
+  const day = days.data?.find(each => [each.doctorId, each._id].includes(providerId));
   return { day, loading: days.loading };
 }

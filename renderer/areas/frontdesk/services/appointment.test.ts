@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { appointmentOf } from './appointment';
+import { appointmentOf, doctorAvailabilityOf } from './appointment';
 
 const start = '2026-03-05T09:00:00.000Z';
 const user = 'a0b7cfa1-0000-4000-8000-000000000001';
@@ -62,4 +62,12 @@ test('read twice it is the same, with what this device notes in it', () => {
   const once = appointmentOf(sent);
   expect(once).toMatchObject({ _id: 'a1', _syncFailed: true, isDeceased: true, waitMinutes: 12 });
   expect(appointmentOf({ ...once })).toEqual(once);
+});
+
+test('a doctor of the day is known by the account that appointments name', () => {
+  const sent = { _id: 'staff', id: 'account', userId: 'account', fullName: 'Ada Low', specialty: 'Surgery' };
+  expect(doctorAvailabilityOf(sent)).toMatchObject({
+    ...{ doctorId: 'account', name: 'Ada Low', specialization: 'Surgery' },
+    ...{ isWorkingDay: true, hasSchedule: true, sessions: [] },
+  });
 });

@@ -249,21 +249,27 @@ export interface DoctorSession {
   endTime?: string;
 }
 
+const nameOfDoctor = text('name', 'fullName', 'doctorName');
+
 /** One doctor on one day. */
-export interface DoctorAvailability {
-  /** The doctor's user. */
-  doctorId?: string;
-  userId?: string;
-  name?: string;
-  date?: string;
-  isOnLeave?: boolean;
-  leaveReason?: string;
-  isWorkingDay?: boolean;
+export const doctorAvailabilityOf = recordReader('doctor', {
+  /** The doctor's account, which appointments name; `_id` is the staff record. */
+  doctorId: reference('doctorId', 'userId', 'providerId', 'user'),
+  name: (doctor): string => nameOfDoctor(doctor) || getUserDisplayName(doctor),
+  specialization: text('specialty', 'specialization'),
+  facilityId: reference('facilityId', 'facility'),
+  date: text('date'),
+  status: text('status'),
+  isOnLeave: flag('isOnLeave'),
+  leaveReason: text('leaveReason'),
+  /** Where nobody says otherwise, the doctor is there. */
+  isWorkingDay: ({ isWorkingDay }) => isWorkingDay !== false,
   /** False for a doctor whose hours nobody has entered: that says nothing about the day. */
-  hasSchedule?: boolean;
-  sessions?: DoctorSession[];
-  [more: string]: unknown;
-}
+  hasSchedule: ({ hasSchedule }) => hasSchedule !== false,
+  sessions: ({ sessions }): DoctorSession[] => (Array.isArray(sessions) ? sessions.filter(isRecord) : []),
+  patientsToday: number('patientsToday', 'appointmentsToday', 'booked'),
+});
+export type DoctorAvailability = RecordBy<typeof doctorAvailabilityOf>;
 
 /** What a write answers: the appointment as far as the server told, and whether it only waits on this device. */
 export const writtenAppointment = (answer: unknown): Appointment => ({

@@ -9,6 +9,7 @@ import {
   type CallBooking,
   type DoctorAvailability,
   type DoctorSession,
+  doctorAvailabilityOf,
   type NewAppointment,
   writtenAppointment,
 } from './appointment';
@@ -100,7 +101,8 @@ export const appointmentsService = {
     figures('/appointments/facility/statistics')(ofDays(query), signal),
   getDoctorStatistics: figures('/appointments/doctor/statistics'),
   getWalkInQueue: list('/appointments/walk-in'),
-  getDoctorAvailability: rowsAt<DoctorAvailability>('/appointments/doctor-availability', 'doctors'),
+  getDoctorAvailability: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorAvailability[]> =>
+    doctorAvailabilityOf.list(await readAsSent('/appointments/doctor-availability', query, signal)),
   getProviderSchedule: (providerId: string, query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readAsSent(path`/appointments/provider/${providerId}/schedule`, query, signal)),
   getNurseSchedule: (nurseId: string, query?: ReadQuery, signal?: AbortSignal) =>

@@ -89,7 +89,7 @@ function partOfDay(time: string): string {
 }
 
 export function sessionCards(
-  day: DoctorAvailability | undefined,
+  day: Pick<DoctorAvailability, 'sessions'> | undefined,
   date: string,
   now = new Date(),
 ): SessionCard[] {

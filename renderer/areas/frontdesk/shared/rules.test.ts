@@ -4,7 +4,7 @@ import {
   firstAnswers,
   NO_DEPARTMENT,
 } from '#areas/patients/shared/care-team/assignDepartmentRules';
-import { appointmentOf } from '../services/appointment';
+import { appointmentOf, doctorAvailabilityOf } from '../services/appointment';
 import { getAppointmentActions } from './appointmentRules';
 import {
   addMinutesToTime,
@@ -91,7 +91,7 @@ describe('a doctor’s day', () => {
     [{ isWorkingDay: false, hasSchedule: false }, undefined],
     [{ isWorkingDay: true }, undefined],
   ])('%j', (day, expected) => {
-    expect(doctorAvailabilityMessage(day, 'Dr Kila', '2026-03-05')).toBe(expected);
+    expect(doctorAvailabilityMessage(doctorAvailabilityOf(day), 'Dr Kila', '2026-03-05')).toBe(expected);
   });
 
   test('times go round the clock', () => {

@@ -12,6 +12,7 @@ import { bedManagementService } from '../services/bedManagementService';
 import { takeBackPlacement } from '../services/waitingPlacements';
 import type { InpatientPerson } from '../shared/admissionTypes';
 import { loadAvailableBeds } from '../shared/loadAvailableBeds';
+import { wardGenderWarning } from '../shared/wardGenderWarning';
 import { type AdmissionForm, type AdmissionState, admitModeOptions, problemWith } from './admissionRules';
 import { STARTER_TASK_TEMPLATES } from './careSetupRules';
 import { lookupOpenEncounter } from './lookupOpenEncounter';
@@ -100,6 +101,15 @@ test.each<[string, Partial<AdmissionState>, string | undefined]>([
   const found = problemWith({ ...state, ...changes })?.message;
   expect(found ?? '').toContain(problem ?? '');
   expect(found === undefined).toBe(problem === undefined);
+});
+
+test.each([
+  [{ sex: 'F' }, undefined],
+  [{ gender: 'male' }, 'male'],
+  [{}, undefined],
+])('a ward for women and %j', (patient, warned) => {
+  const ward = { name: 'Women’s Ward', genderPolicy: 'female_only' };
+  expect(wardGenderWarning(ward, patient)?.patientGender).toBe(warned);
 });
 
 test('what is offered follows from where the patient is and from the right to admit', () => {

@@ -1,4 +1,5 @@
-import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { namedVisitOf } from '#areas/patients/services/patient';
+import type { Fields } from '#core/kit/answers';
 import type { AdmitTransferMode } from '../shared/admissionTypes';
 import type { GenderWarning } from '../shared/wardGenderWarning';
 import { genderPolicyText } from '../shared/wardGenderWarning';
@@ -17,8 +18,7 @@ export const MOVE: ModeOption = { value: 'ipd-transfer', label: 'Ward Transfer (
 
 /** Where the patient is now: "OPD", "ED", "IPD", or "NONE". */
 export function encounterTypeOf(patient: Fields): string {
-  const { type, activeEncounter } = patient;
-  const word = asText(type || (isRecord(activeEncounter) ? activeEncounter.type : '')).toUpperCase();
+  const word = namedVisitOf(patient).type.toUpperCase();
   return word === 'EMERGENCY' ? 'ED' : word || 'NONE';
 }
 

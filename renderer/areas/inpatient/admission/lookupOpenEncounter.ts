@@ -1,7 +1,9 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
+import { namedVisitOf } from '#areas/patients/services/patient';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { placeOfStay } from '../services/whereabouts';
@@ -21,15 +23,10 @@ const CLOSED = [
 ];
 const PRESENT = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
 
-const stateOf = (visit: Fields) => asText(visit.status).toLowerCase();
-
 /** The patient's visit that is still open: the present one, else any that is not over. */
-export function openVisitOf(visits: readonly Fields[], patientId: string): string {
-  const own = visits.filter(visit => {
-    const owner = firstOf(visit.patientId, isRecord(visit.patient) ? idOf(visit.patient) : undefined);
-    return asText(owner) === patientId && !CLOSED.includes(stateOf(visit));
-  });
-  return idOf(own.find(visit => PRESENT.includes(stateOf(visit))) ?? own[0]);
+export function openVisitOf(visits: readonly Encounter[], patientId: string): string {
+  const own = visits.filter(visit => visit.patientId === patientId && !CLOSED.includes(visit.status));
+  return (own.find(({ status }) => PRESENT.includes(status)) ?? own[0])?._id ?? '';
 }
 
 const MOST = { limit: 100, _noMerge: true };
@@ -37,11 +34,10 @@ const MOST = { limit: 100, _noMerge: true };
 /** A visit that can't be found leads to typing what brings the patient, so a failed read may count as none. */
 async function findOutpatientVisit(patientId: string, name: string): Promise<string> {
   const [word] = name.split(/\s+/);
-  const read = async (search?: string) =>
-    openVisitOf(
-      listOf(await outpatientVisitsService.getAllV2({ ...MOST, search }).catch(() => []), 'visits'),
-      patientId,
-    );
+  const read = async (search?: string) => {
+    const visits = outpatientVisitsService.getAllV2({ ...MOST, search }).then(encounterOf.list);
+    return openVisitOf(await visits.catch(() => []), patientId);
+  };
   return (word && (await read(word))) || read();
 }
 
@@ -87,7 +83,7 @@ export async function lookupOpenEncounter(
   }
   if (mode === 'ed-to-ipd') {
     // Without the server the row still says which visit ends with the admission.
-    const named = asText(firstOf(patient.emergencyVisitId, patient.edVisitId));
+    const named = namedVisitOf(patient).emergencyVisitId;
     const [emergencyVisitId, present] = await Promise.all([
       watchDeviceAnswers(() => findEmergencyVisit(patientId)).then(
         ({ value, fromDevice }) => value || (fromDevice ? named : ''),

@@ -1,4 +1,5 @@
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { patientOf } from '#areas/patients/services/patient';
+import { asText, type Fields } from '#core/kit/answers';
 import type { Ward } from '../services/bedManagementService';
 
 export interface GenderWarning {
@@ -19,7 +20,7 @@ export function wardGenderWarning(
   acknowledged = false,
 ): GenderWarning | undefined {
   const [gender, policy] = POLICIES[asText(ward?.genderPolicy)] ?? [];
-  const patientGender = asText(firstOf(patient?.gender, patient?.sex)).toLowerCase();
+  const { gender: patientGender } = patientOf(patient ?? {});
   if (acknowledged || !policy || !patientGender || patientGender === gender) return undefined;
   return { wardName: ward?.name || 'This ward', policy, patientGender };
 }

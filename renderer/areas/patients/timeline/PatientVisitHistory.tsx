@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -9,6 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { ChartTrouble } from '../chart/ChartTrouble';
+import { patientOf } from '../services/patient';
 import { VitalTrends } from '../shared/trends/VitalTrends';
 import { Events, Medicines, Notes, Referrals, Schedule } from './HistoryLists';
 import { LabResults } from './LabResults';
@@ -175,8 +176,8 @@ const factsOf = (
 ): [label: string, value: string][] => [
   ['Patient', patientName(patient)],
   ['No.', patientNumber(patient)],
-  ['Born', formatDay(dateOnly(asText(patient.dateOfBirth)), 'short', '')],
-  ['Sex', asText(firstOf(patient.gender, patient.sex))],
+  ['Born', formatDay(dateOnly(patientOf(patient).dateOfBirth), 'short', '')],
+  ['Sex', patientOf(patient).gender],
   [
     'Vitals',
     printedVitalsText({ source: history.summaryRecord, latestReading: history.vitalsNow, visit: clinical }),

@@ -1,5 +1,5 @@
 import { Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
-import { type Fields, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -9,7 +9,7 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { Row, Rows } from '#ui/page/Rows';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { type IdentifiedPatient, identityFacts } from '#ui/people/patientIdentity';
 import type { PatientMessage, PatientNotificationPreferences } from '../services/patientMessageCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { NOTIFICATION_CHANNELS, NOTIFICATION_MESSAGE_STATUSES } from './notificationWords';
@@ -38,7 +38,7 @@ export const NotificationStatusBadge = ({ status }: { status: string }) => (
 );
 
 interface PatientMessagesDialogProps {
-  patient: Fields;
+  patient: IdentifiedPatient & { _id?: string };
   onClose: () => void;
 }
 

@@ -55,7 +55,7 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
         <BookingTimesFields
           value={draft.values}
           min={today()}
-          day={{ sessions: shifts.data }}
+          day={shifts.data && { sessions: shifts.data }}
           onChange={change => {
             draft.clearError();
             draft.change(leadTime(change, scheduledDate));

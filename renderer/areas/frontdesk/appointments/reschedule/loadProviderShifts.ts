@@ -1,5 +1,4 @@
 import { getBrowserTz } from '#core/http/apiClient';
-import { asText, idOf } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import {
@@ -10,15 +9,11 @@ import {
 } from '../../services/appointmentsService';
 import { shiftBlocks } from './rescheduleRules';
 
-async function loadDoctorAvailability(date: string, signal?: AbortSignal): Promise<DoctorAvailability[]> {
-  const { rows } = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
-  return filterByFacility<DoctorAvailability>(rows, getFacilityId());
-}
-
 /** Some appointments name their doctor by word only. */
-async function findDoctor(name: string, date: string, signal?: AbortSignal): Promise<string> {
-  const doctors = await loadDoctorAvailability(date, signal);
-  return idOf(doctors.find(doctor => asText(doctor.name).toLowerCase() === name.toLowerCase()));
+async function findDoctor(name: string, date: string, signal?: AbortSignal): Promise<string | undefined> {
+  const doctors = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
+  const here = filterByFacility<DoctorAvailability>(doctors, getFacilityId());
+  return here.find(doctor => doctor.name.toLowerCase() === name.toLowerCase())?.doctorId;
 }
 
 /** When the appointment's doctor works on a day; nothing where nobody knows. */

@@ -1,5 +1,6 @@
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { type PatientVisit, patientVisitOf } from '#areas/patients/services/patientVisit';
 import { asText, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { newestFirst } from '#core/kit/words';
@@ -28,11 +29,11 @@ const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 const VISITS = 5;
 
 /** What the last visits were about, the newest first. */
-export function clinicalFactsOf(visits: readonly Fields[]): ClinicalFacts {
-  const sorted = newestFirst(visits, visit => visit.visitDate);
+export function clinicalFactsOf(visits: readonly PatientVisit[]): ClinicalFacts {
+  const sorted = newestFirst(visits, visit => visit.at);
   return {
-    complaints: distinct(sorted.map(visit => visit.chiefComplaint)),
-    diagnoses: distinct(sorted.map(visit => firstOf(codedText(visit.diagnosis), visit.soapAssessment))),
+    complaints: distinct(sorted.map(({ reason }) => reason)),
+    diagnoses: distinct(sorted.map(({ diagnosis, record }) => diagnosis || record.soapAssessment)),
   };
 }
 
@@ -49,13 +50,9 @@ export function buildChildClinicalSummary(
     visits: listIn(summary.recentVisits)
       .filter(isRecord)
       .slice(0, VISITS)
-      .map(visit =>
-        [
-          formatDay(asText(firstOf(visit.visitDate, visit.date)), 'short', ''),
-          codedText(firstOf(visit.chiefComplaint, visit.reason, visit.reasonForVisit, visit.diagnosis)),
-        ]
-          .filter(Boolean)
-          .join(': '),
+      .map(patientVisitOf)
+      .map(({ at, reason, diagnosis }) =>
+        [formatDay(at, 'short', ''), reason || diagnosis].filter(Boolean).join(': '),
       )
       .filter(Boolean),
   };
@@ -69,6 +66,8 @@ export async function loadClinicalSummary(
   const ids = listIn(summary.recentVisits).map(idOf).filter(Boolean).slice(0, VISITS);
   // One visit that can't be read takes nothing from the others.
   const visits = await Promise.allSettled(ids.map(id => outpatientVisitsService.getById(id, signal)));
-  const read = visits.flatMap(each => (each.status === 'fulfilled' ? [inside(recordOf(each.value))] : []));
+  const read = visits.flatMap(each =>
+    each.status === 'fulfilled' ? [patientVisitOf(inside(recordOf(each.value)))] : [],
+  );
   return buildChildClinicalSummary(summary, clinicalFactsOf(read));
 }
