@@ -1,6 +1,5 @@
 import { ActionIcon, Button, Menu } from '@mantine/core';
 import { IconDots, IconDownload, IconPrinter, IconRadar2 } from '@tabler/icons-react';
-import { Component, type ReactNode } from 'react';
 import { asNumber, inside, recordOf } from '#core/kit/answers';
 import { offlineSyncService } from '#core/offline/syncEngine';
 import { Tag } from '#ui/badges/Tag';
@@ -9,39 +8,16 @@ import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
-import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { activityLogService } from '../services/activityLogService';
+import { CardBoundary } from '../shared/CardBoundary';
 import { ActivityList, useActivity } from './ActivityList';
 import { exportAuditCsv, printAuditReport } from './auditFiles';
 import { SyncConflictLog } from './SyncConflictLog';
 import './audit.css';
-
-/** One record of the trail that cannot be drawn must not take the rest of the dashboard along. */
-class AuditBoundary extends Component<{ children: ReactNode }, { failure?: { error: unknown } }> {
-  override state: { failure?: { error: unknown } } = {};
-
-  static getDerivedStateFromError(error: unknown) {
-    return { failure: { error } };
-  }
-
-  override render() {
-    const { failure } = this.state;
-    if (!failure) return this.props.children;
-    const { error } = failure;
-    return (
-      <PageCard title="Unable to load Audit Logs">
-        <p role="alert">{(error instanceof Error && error.message) || 'An unexpected error occurred.'}</p>
-        <Button variant="default" onClick={() => this.setState({ failure: undefined })}>
-          Try Again
-        </Button>
-      </PageCard>
-    );
-  }
-}
 
 async function countPending(): Promise<number | undefined> {
   return asNumber(inside(recordOf(await offlineSyncService.getConflictStats())).pending);
@@ -158,8 +134,8 @@ function AuditLogs() {
 /** Who did what, and the offline edits that somebody has to settle. */
 export const AuditLogPage = (frame: ScreenProps) => (
   <AdminDashboardShell {...frame} activePage="audit" breadcrumbItems={['Audit Logs/Conflicts']}>
-    <AuditBoundary>
+    <CardBoundary failed="Unable to load Audit Logs">
       <AuditLogs />
-    </AuditBoundary>
+    </CardBoundary>
   </AdminDashboardShell>
 );

@@ -22,8 +22,7 @@ import {
   codeSetsService,
 } from '../services/codeSetsService';
 import { CROSSWALK_REVIEW_LABELS } from '../vocabulary';
-import { CODES_PER_PAGE, CodeSetPager } from './CodeSetPager';
-import type { codeSetCapabilities, ImportKind } from './codeSetRules';
+import { CODES_PER_PAGE, type codeSetCapabilities, type ImportKind } from './codeSetRules';
 import { ImportPanel } from './ImportPanel';
 
 interface PartProps {
@@ -121,19 +120,17 @@ function SetRows<Row>(props: SetRowsProps<Row>) {
       )}
       <Loaded from={rows} failed={`${label} could not be loaded.`}>
         {found => (
-          <>
-            <DataTable
-              label={label}
-              rows={found.rows}
-              columns={columns}
-              actions={actions}
-              outdated={text !== typed.trim()}
-              filtered={text !== ''}
-              onClearFilters={() => setTyped('')}
-              empty={empty}
-            />
-            <CodeSetPager page={page} total={found.total ?? found.rows.length} onPage={setPage} />
-          </>
+          <DataTable
+            label={label}
+            rows={found.rows}
+            columns={columns}
+            actions={actions}
+            outdated={text !== typed.trim()}
+            filtered={text !== ''}
+            onClearFilters={() => setTyped('')}
+            empty={empty}
+            pages={{ page, size: CODES_PER_PAGE, total: found.total ?? found.rows.length, onPage: setPage }}
+          />
         )}
       </Loaded>
       {children?.(rows)}

@@ -12,6 +12,9 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { ShortPager } from '#ui/table/ShortPager';
+import { TablePages } from '#ui/table/TablePages';
+import { usePageOf } from '#ui/table/usePageOf';
 import {
   type CodeSetCoverage,
   type CodeSetRecord,
@@ -19,7 +22,7 @@ import {
   codeSetsService,
 } from '../services/codeSetsService';
 import { CROSSWALK_MATCH_LABELS, CROSSWALK_ORIGIN_LABELS, CROSSWALK_REVIEW_LABELS } from '../vocabulary';
-import { CODES_PER_PAGE, CodeSetPager } from './CodeSetPager';
+import { CODES_PER_PAGE } from './codeSetRules';
 
 const STATES = ['pending_review', 'approved', 'rejected'] as const;
 /** Diagnoses that nothing leads anywhere; they are no mappings, but what is missing. */
@@ -186,7 +189,9 @@ export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
                   </tbody>
                 </table>
               )}
-              <CodeSetPager page={page} total={total ?? pairs.length} onPage={setPage} />
+              <TablePages
+                {...{ page, size: CODES_PER_PAGE, total: total ?? pairs.length, onPage: setPage }}
+              />
             </>
           )}
         </Loaded>
@@ -196,10 +201,8 @@ export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
 }
 
 function WithoutCode({ of, typed }: { of: CodeSetCoverage['withoutCode']; typed: string }) {
-  const [page, setPage] = useState(1);
   const found = of.filter(({ code, display }) => holdsTyped(`${code} ${display}`, typed));
-  const last = Math.max(1, Math.ceil(found.length / CODES_PER_PAGE));
-  const shown = Math.min(page, last);
+  const { shown, ...pages } = usePageOf(found, CODES_PER_PAGE);
   return (
     <>
       <table className="crl-cs-table" aria-label="Diagnoses without a code">
@@ -210,7 +213,7 @@ function WithoutCode({ of, typed }: { of: CodeSetCoverage['withoutCode']; typed:
           </tr>
         </thead>
         <tbody>
-          {found.slice((shown - 1) * CODES_PER_PAGE, shown * CODES_PER_PAGE).map(({ code, display }) => (
+          {shown.map(({ code, display }) => (
             <tr key={code}>
               <th scope="row">{code}</th>
               <td>{display}</td>
@@ -218,7 +221,7 @@ function WithoutCode({ of, typed }: { of: CodeSetCoverage['withoutCode']; typed:
           ))}
         </tbody>
       </table>
-      <CodeSetPager page={shown} total={found.length} onPage={setPage} />
+      <ShortPager {...pages} label="Diagnoses without a code" />
     </>
   );
 }

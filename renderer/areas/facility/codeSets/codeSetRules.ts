@@ -12,6 +12,8 @@ import {
 
 export { formatCodeRanges };
 
+export const CODES_PER_PAGE = 50;
+
 interface SheetColumn {
   /** The field that is sent, and the template's heading. */
   key: string;

@@ -4,13 +4,13 @@ import { departmentPolicyOf } from '#core/access/policyRecords';
 import { departmentCatalogService } from '#core/access/policyServices';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
-import { useAnswered } from '#ui/data/useAnswered';
-import { useUnsaved } from '#ui/dialogs/unsaved';
+import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
 import { governsCountry, plural } from '../levels/levelRules';
 import { PolicyMatrix } from '../shared/PolicyMatrix';
+import { useWritten } from '../shared/useWritten';
 import { CANONICAL_TIERS, DEPARTMENT_POLICY_FACILITY_TYPES } from '../vocabulary';
 import {
   cellKey,
@@ -44,7 +44,7 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
     view: [organizationType, schemeCode],
     load: () => departmentCatalogService.getPolicy(organizationType),
   });
-  const [policyNow, answered] = useAnswered(loaded);
+  const [policyNow, written] = useWritten(loaded, departmentPolicyOf);
   const scheme = schemes.find(each => each.schemeCode === schemeCode);
   const mayEdit = scope.global || (scheme?.countryCode ? governsCountry(scope, scheme.countryCode) : false);
   const columns: PolicyColumn[] = scheme
@@ -65,11 +65,7 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
       : await departmentCatalogService.setTierPolicy(cells, why);
     setPending(NONE);
     setReason('');
-    try {
-      answered(departmentPolicyOf(answer));
-    } catch {
-      void loaded.reload();
-    }
+    void written(answer);
     return `${count} policy ${plural(count, 'change')} saved; affected facilities were updated.`;
   });
   const ask = async () => {
@@ -86,7 +82,8 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
     });
     if (agreed) await save.run(why);
   };
-  const choose = (set: (value: string) => void) => (value: string | null) => {
+  const choose = (set: (value: string) => void) => async (value: string | null) => {
+    if (!(await mayLeave())) return;
     set(value ?? '');
     setPending(NONE);
   };

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
 import { DepartmentPolicyMatrix } from './DepartmentPolicyMatrix';
@@ -21,7 +22,8 @@ export function DepartmentsTab(props: ConsoleViewProps) {
         <ViewTabs
           label="Departments"
           value={part}
-          onChange={chosen => {
+          onChange={async chosen => {
+            if (!(await mayLeave())) return;
             setPart(chosen);
             setError('');
             setNotice('');

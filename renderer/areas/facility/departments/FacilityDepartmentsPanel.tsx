@@ -11,7 +11,6 @@ import { departmentCatalogService, toEndOfDayIso } from '#core/access/policyServ
 import { formatDay, today } from '#core/kit/dates';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
-import { useAnswered } from '#ui/data/useAnswered';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -23,6 +22,7 @@ import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
 import { whenEntered } from '../levels/whenEntered';
+import { useWritten } from '../shared/useWritten';
 import { DEPARTMENT_CATALOGUE_AVAILABILITY, DEPARTMENT_OVERRIDES } from '../vocabulary';
 import { neededReason, runningLine } from './departmentRules';
 
@@ -40,21 +40,13 @@ export function FacilityDepartmentsPanel(props: FacilityDepartmentsPanelProps) {
     choice: [facility._id],
     load: () => departmentCatalogService.facilityDepartments(facility._id),
   });
-  const [now, answered] = useAnswered(loaded);
-  /** A write answers with the departments as they are by then; where it does not, they are read anew. */
-  const take = async (answer: unknown) => {
-    try {
-      answered(facilityDepartmentsOf(answer));
-    } catch {
-      await loaded.reload();
-    }
-  };
+  const [now, written] = useWritten(loaded, facilityDepartmentsOf);
   return (
     <>
       <Loaded from={loaded} failed="Its departments could not be loaded.">
         {found =>
           facility.levelCode ? (
-            <Levelled {...props} view={now ?? found} onSaved={take} onOpen={setSeen} />
+            <Levelled {...props} view={now ?? found} onSaved={written} onOpen={setSeen} />
           ) : (
             <Unlevelled view={now ?? found} onOpen={setSeen} />
           )

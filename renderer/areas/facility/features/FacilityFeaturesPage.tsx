@@ -6,7 +6,6 @@ import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ShownBanners, useBannerAction, useBannerLoad, useBanners } from '#ui/data/banners';
 import { LoadFailed } from '#ui/data/Loaded';
-import { useAnswered } from '#ui/data/useAnswered';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
@@ -15,6 +14,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
+import { useWritten } from '../shared/useWritten';
 import { FacilityLevelPanel } from './FacilityLevelPanel';
 import {
   CHOSEN_STATES,
@@ -103,7 +103,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
   const { setError, setNotice } = banners;
   const prompt = usePrompt();
   const loaded = useBannerLoad(setError, { load: loadFeatureDetails, changes: ['facility-features'] });
-  const [details, answered] = useAnswered(loaded);
+  const [details, written] = useWritten(loaded, facilityFeatureDetailsOf);
   const [asking, setAsking] = useState('');
   const canWrite = isFacilitySuperAdmin(frame.user);
 
@@ -117,13 +117,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
             <StateReasonDialog label={label} state={stateInWords(state)} answer={answer} />
           ));
     if (reason === undefined) return;
-    const answer = await facilityFeatureAdminService.setFeature(featureKey, state, reason);
-    try {
-      answered(facilityFeatureDetailsOf(answer));
-    } catch {
-      // It is set, though the answer tells nothing of the rest.
-      void loaded.reload();
-    }
+    void written(await facilityFeatureAdminService.setFeature(featureKey, state, reason));
     // The module is changed by now, whether or not this page hears of it at once.
     await refreshFacilityFeatures().catch(() => {});
     return `"${label}" is now ${stateInWords(state)}.`;

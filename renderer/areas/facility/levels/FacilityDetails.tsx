@@ -7,6 +7,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Timeline } from '#ui/page/Timeline';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -41,7 +42,8 @@ export function FacilityDetails(props: FacilityDetailsProps) {
       <ViewTabs
         label="About this facility"
         value={part}
-        onChange={chosen => {
+        onChange={async chosen => {
+          if (!(await mayLeave())) return;
           setPart(chosen);
           onWide(chosen === 'departments');
         }}

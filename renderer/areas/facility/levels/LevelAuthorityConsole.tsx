@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ShownBanners, useBannerLoad, useBanners } from '#ui/data/banners';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -173,7 +174,8 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
             <UnstyledButton
               key={tab.id}
               aria-current={tab.id === active || undefined}
-              onClick={() => {
+              onClick={async () => {
+                if (tab.id === active || !(await mayLeave())) return;
                 setActive(tab.id);
                 banners.clear();
               }}

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DepartmentRequestsSection } from '../departments/DepartmentRequestsSection';
 import { FeatureRequestsPanel } from './FeatureRequestsPanel';
@@ -20,7 +21,12 @@ export function RequestsTab({ setError, setNotice }: ConsoleViewProps) {
   return (
     <>
       <div>
-        <ViewTabs label="Status" value={status} onChange={setStatus} options={STATUSES} />
+        <ViewTabs
+          label="Status"
+          value={status}
+          onChange={async chosen => (await mayLeave()) && setStatus(chosen)}
+          options={STATUSES}
+        />
       </div>
       <LevelRequestsPanel {...shared} />
       <DepartmentRequestsSection {...shared} />

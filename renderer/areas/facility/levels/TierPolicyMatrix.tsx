@@ -2,10 +2,10 @@ import { type TierPolicy, tierPolicyOf } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
-import { useAnswered } from '#ui/data/useAnswered';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { PolicyMatrix } from '../shared/PolicyMatrix';
+import { useWritten } from '../shared/useWritten';
 import { CANONICAL_TIERS, tierPolicyValue } from '../vocabulary';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { NO_SCOPE } from './levelRules';
@@ -14,17 +14,11 @@ import { NO_SCOPE } from './levelRules';
 export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProps) {
   const prompt = usePrompt();
   const loaded = useBannerLoad(setError, { load: levelAuthorityService.getPolicy, every: 45_000 });
-  const [policyNow, answered] = useAnswered(loaded);
+  const [policyNow, written] = useWritten(loaded, tierPolicyOf);
   const save = useBannerAction(
     { setError, setNotice },
     async (tier: number, { featureKey, label }: TierPolicy['features'][number], value: string) => {
-      const answer = await levelAuthorityService.setTierPolicy(tier, featureKey, value);
-      try {
-        answered(tierPolicyOf(answer));
-      } catch {
-        // It is saved, though the answer tells nothing of the rest.
-        void loaded.reload();
-      }
+      void written(await levelAuthorityService.setTierPolicy(tier, featureKey, value));
       return `Tier ${tier}: "${label}" is now ${value}.`;
     },
   );

@@ -1,8 +1,9 @@
 import { apiClient } from '#core/http/apiClient';
-import type { DecidedOn, Facts } from '#core/http/decisions';
+import { type DecidedOn, type Facts, isChangedMeanwhile } from '#core/http/decisions';
 import { asNumber, asText, expectList, type Fields, inside, type Page, totalOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
+import { CROSSWALK_REVIEW_LABELS } from '../vocabulary';
 import {
   backfillBatchOf,
   backfillPreviewOf,
@@ -74,6 +75,14 @@ function decidedOnSets(read: string, known: readonly CodeSetSettingRow[] | undef
   return { read, facts: { ...Object.fromEntries(facts), lists: [known.length, 'sets.length'] } };
 }
 
+/** What a colleague has decided meanwhile, in the words of the screen. */
+function reviewInWords(error: unknown): unknown {
+  if (isChangedMeanwhile(error))
+    for (const { value, label } of CROSSWALK_REVIEW_LABELS.options)
+      error.message = error.message.replaceAll(value, `“${label}”`);
+  return error;
+}
+
 export interface NewCodeSet {
   name: string;
   key: string;
@@ -135,8 +144,11 @@ export const codeSetsService = {
       shown && {
         read: path`/code-sets/crosswalks/review?codeSetId=${shown.codeSetId}&search=${shown.fromCode}&limit=100`,
         facts: { review: [shown.reviewStatus, `${mapping}.reviewStatus`] },
+        by: [`${mapping}.reviewedByName`],
       },
-    ),
+    ).catch(error => {
+      throw reviewInWords(error);
+    }),
   rebuildCrosswalks: (set: string) => post(path`/code-sets/${set}/crosswalks/rebuild`, {}, LONG_MS),
   generateCrosswalks: (set: string) => post(path`/code-sets/${set}/crosswalks/generate`, {}, LONG_MS),
   /** How much of the hub, or of the list `from`, has a code in this one. */

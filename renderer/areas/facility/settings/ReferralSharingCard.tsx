@@ -1,15 +1,14 @@
-import { Button, Checkbox, Select, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { Button, Checkbox, Select } from '@mantine/core';
 import { SHARING_PRESETS } from '#areas/referrals/services/historyScope';
 import type { ReferralSettings } from '#areas/referrals/services/referral';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { usePermissions } from '#core/access/accessControl';
-import { typedNumber } from '#core/kit/typedNumber';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { useEdits } from '#ui/settings/useEdits';
 import { Setting, SettingList, SettingOutcome, useSettingSave } from './Setting';
@@ -39,7 +38,17 @@ const ONWARD = 'Let Admins allow a receiving facility to pass this facility’s 
 const presetLabel = (key: string | undefined) =>
   PRESETS.find(({ value }) => value === key)?.label ?? key ?? '';
 
-const daysOf = (typed: string) => Math.min(365, Math.max(0, Math.round(typedNumber(typed) ?? 0)));
+const MOST_DAYS = 365;
+
+interface EditedRules extends Omit<ReferralSettings, 'liveShareDaysAfterClose'> {
+  /** "" while nobody can read what was typed, which is not 0. */
+  liveShareDaysAfterClose?: number | '';
+}
+
+const hasDays = (rules: EditedRules): rules is ReferralSettings => {
+  const { liveShareDaysAfterClose: days = 0 } = rules;
+  return typeof days === 'number' && Number.isInteger(days) && days >= 0 && days <= MOST_DAYS;
+};
 
 /** For everybody else: what holds, in words. */
 function Rules({ of: settings }: { of: ReferralSettings }) {
@@ -67,7 +76,7 @@ function Rules({ of: settings }: { of: ReferralSettings }) {
 }
 
 /** Sends the rules whole; what a colleague has changed since stays where this person changed nothing. */
-async function saveRules(edited: ReferralSettings, saved: ReferralSettings): Promise<ReferralSettings> {
+async function saveRules(edited: ReferralSettings, saved: EditedRules): Promise<ReferralSettings> {
   const { settings: now } = await referralsService.getReferralSettings();
   const isChanged = (name: keyof ReferralSettings) =>
     JSON.stringify(edited[name]) !== JSON.stringify(saved[name]);
@@ -85,19 +94,22 @@ async function saveRules(edited: ReferralSettings, saved: ReferralSettings): Pro
 }
 
 function RulesForm({ of: loaded }: { of: ReferralSettings }) {
-  const form = useEdits<ReferralSettings>(loaded);
-  const [typedDays, setTypedDays] = useState<string>();
+  const form = useEdits<EditedRules>(loaded);
   useUnsaved(form.dirty > 0);
   const save = useSettingSave(
     async () => {
-      if (form.edited && form.saved) form.keep(await saveRules(form.edited, form.saved));
+      const { edited, saved } = form;
+      if (!edited || !saved) return '';
+      if (!hasDays(edited))
+        throw new Error(`The days after the referral closes are a whole number from 0 to ${MOST_DAYS}.`);
+      form.keep(await saveRules(edited, saved));
       form.discard();
       return 'Saved.';
     },
     { failed: 'Could not save.' },
   );
   const edited = form.edited ?? loaded;
-  const change = (changes: ReferralSettings) => {
+  const change = (changes: EditedRules) => {
     form.change(changes);
     save.clear();
   };
@@ -140,17 +152,15 @@ function RulesForm({ of: loaded }: { of: ReferralSettings }) {
           />
         </Setting>
         <Setting name="Keep sharing new results after the referral closes (days)">
-          <TextInput
+          <NumberField
             aria-label="Keep sharing new results after the referral closes (days)"
-            inputMode="numeric"
-            w={76}
+            w={110}
+            min={0}
+            max={MOST_DAYS}
+            decimals={0}
             disabled={save.busy}
-            value={typedDays ?? String(edited.liveShareDaysAfterClose ?? 0)}
-            onChange={event => {
-              setTypedDays(event.currentTarget.value);
-              change({ liveShareDaysAfterClose: daysOf(event.currentTarget.value) });
-            }}
-            onBlur={() => setTypedDays(undefined)}
+            value={edited.liveShareDaysAfterClose ?? 0}
+            onChange={days => change({ liveShareDaysAfterClose: days })}
           />
         </Setting>
       </SettingList>

@@ -2,8 +2,8 @@ import { Component, type ReactNode } from 'react';
 import { LoadFailed } from '#ui/data/Loaded';
 
 interface CardBoundaryProps {
-  /** "The maintenance requests". */
-  what: string;
+  /** "The maintenance requests could not be shown." */
+  failed: string;
   children: ReactNode;
 }
 
@@ -20,7 +20,7 @@ export class CardBoundary extends Component<CardBoundaryProps, { failure?: { err
     if (!failure) return this.props.children;
     return (
       <LoadFailed
-        what={`${this.props.what} could not be shown.`}
+        what={this.props.failed}
         error={failure.error}
         onRetry={() => this.setState({ failure: undefined })}
       />

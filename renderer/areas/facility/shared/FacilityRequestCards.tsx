@@ -30,14 +30,14 @@ export function FacilityRequestCards({ departments, others = [], only }: Facilit
   return (
     <div style={{ display: 'grid', gap: 16, gridTemplateColumns: 'minmax(0, 1fr)' }}>
       {hasMaintenance && (
-        <CardBoundary what="The maintenance requests">
+        <CardBoundary failed="The maintenance requests could not be shown.">
           <Suspense fallback={<SkeletonRows />}>
             <MaintenanceRequestsCard departments={departments} />
           </Suspense>
         </CardBoundary>
       )}
       {hasCatering && (
-        <CardBoundary what="The catering requests">
+        <CardBoundary failed="The catering requests could not be shown.">
           <Suspense fallback={<SkeletonRows />}>
             <CateringRequestsCard departments={departments} others={others} />
           </Suspense>
