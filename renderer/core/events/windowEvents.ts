@@ -32,6 +32,8 @@ export interface SyncRefusedDetail {
   alreadyOnServer?: true;
   /** The patient whom the server found instead. */
   existingId?: string;
+  /** Further ones whom it found. */
+  otherIds?: string[];
 }
 
 export interface SyncEndDetail {

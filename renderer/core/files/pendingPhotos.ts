@@ -4,10 +4,10 @@ import { ownKeys, readKey } from '#core/cache/scopedStorage';
 import type { ApiError } from '#core/http/ApiError';
 import { subjectOf } from '#core/http/writeSubject';
 import { path } from '#core/kit/paths';
-import { getServerIdForLocalId } from '#core/offline/database';
+import { db, promptly } from '#core/offline/database';
 import { readRefusedWrites, registerWriteStore } from '#core/offline/refusedWrites';
 import { REFUSED, type Refusal, type SyncQueueRow } from '#core/offline/store';
-import { messageOf } from '#core/offline/syncRules';
+import { messageOf, PARENT_REFUSED, PARENT_UNKNOWN } from '#core/offline/syncRules';
 import { getSyncUser, getSyncUserName } from '#core/offline/syncUser';
 import { registerWaitingEntries } from '#core/offline/waitingWork';
 import { extractUploadKey, uploads } from './uploads';
@@ -112,9 +112,21 @@ function isFinal({ status = 0, isOffline }: ApiError): boolean {
 export async function retryPendingPatientPhoto(patientId: string): Promise<string | null> {
   const kept = getPendingPatientPhoto(patientId);
   const isOwn = !kept?.userId || kept.userId === getSyncUser('ehr');
-  if (!kept || kept.refusal || !isOwn) return null;
+  // A patient who was refused may have been taken at a later try.
+  const isDecided = kept?.refusal && kept.refusal.message !== PARENT_REFUSED;
+  if (!kept || isDecided || !isOwn) return null;
+  const refuse = (status: number | null, message: string) => {
+    const refusal = { at: Date.now(), status, message };
+    localCache.setData(SLOT, { ...photos(), [patientId]: { ...kept, refusal } });
+    return readRefusedWrites();
+  };
   // The photo of a patient registered offline waits until the server knows the patient.
-  const known = patientId.startsWith('local_') ? await getServerIdForLocalId(patientId) : patientId;
+  const name = patientId.startsWith('local_')
+    ? await promptly(db.idMappings.get(patientId)).catch(() => undefined)
+    : { serverId: patientId };
+  const lost = name && 'lost' in name ? name.lost : undefined;
+  if (lost && !kept.refusal) await refuse(null, lost === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED);
+  const known = name?.serverId;
   if (!known) return null;
   try {
     const answer = await uploads.uploadPatientPhoto(fileOf(kept), known);
@@ -124,11 +136,7 @@ export async function retryPendingPatientPhoto(patientId: string): Promise<strin
   } catch (error) {
     const failure = error as ApiError;
     if (failure.isOffline) return null;
-    if (isFinal(failure)) {
-      const refusal = { at: Date.now(), status: failure.status ?? null, message: messageOf(failure) };
-      localCache.setData(SLOT, { ...photos(), [patientId]: { ...kept, refusal } });
-      await readRefusedWrites();
-    }
+    if (isFinal(failure)) await refuse(failure.status ?? null, messageOf(failure));
     throw error;
   }
 }

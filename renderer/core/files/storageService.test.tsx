@@ -3,6 +3,8 @@ import { localCache } from '#core/cache/localCache';
 import { applySettings, settings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
+import { getRefusedWrites } from '#core/offline/refusedWrites';
+import { PARENT_REFUSED } from '#core/offline/syncRules';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { storageService } from './storageService';
 
@@ -80,6 +82,17 @@ describe('a patient photo taken offline', () => {
     );
     expect(sent!.query).toEqual({ patientId: patient });
     expect(others).toEqual([]);
+  });
+
+  test('of somebody who was not registered is told to its author, and follows a later try', async () => {
+    const patient = (await world.records('ehr', 'patients'))[0]!._id;
+    await storageService.queuePendingPatientPhoto('local_2', photo());
+    const mapping = { localId: 'local_2', collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+    await db.idMappings.put({ ...mapping, serverId: '', lost: 'refused' });
+    expect(await storageService.retryPendingPatientPhoto('local_2')).toBeNull();
+    expect(getRefusedWrites()).toMatchObject([{ itemId: 'local_2', message: PARENT_REFUSED }]);
+    await db.idMappings.put({ ...mapping, serverId: patient });
+    expect(await storageService.retryPendingPatientPhoto('local_2')).toBeTruthy();
   });
 
   test('is refused when it is too large to keep', async () => {

@@ -1,9 +1,8 @@
 import { API_BASE_URL } from '#core/config/settings';
-import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
 import { refusalIn } from '#core/http/answerRefusal';
 import { exchange, markOffline, refusalOf } from '#core/http/exchange';
-import { ensureToken, getAuthToken } from '#core/http/request';
+import { ensureToken, getAuthToken, request } from '#core/http/request';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
 
@@ -20,9 +19,8 @@ export interface UploadFields {
 function refused(answer: Parameters<typeof refusalOf>[0]): ApiError {
   const error = refusalOf(answer);
   const said = isRecord(error.data) ? asText(error.data.message) : '';
-  if (answer.status === 401) {
-    raise('velto:session-expired', { message: said || 'Session expired. Please log in again.' });
-  }
+  // It may be that only this address refuses, or that somebody else has signed in since: the server knows.
+  if (answer.status === 401) void request('/auth/me').catch(() => {});
   if (!said) error.message = `Upload failed: HTTP ${answer.status}`;
   return error;
 }

@@ -239,7 +239,12 @@ registerWriteStore({
   },
   discard: isMeant => store.files.filter(isMeant).delete(),
   tryAgain: async isMeant => {
-    await store.files.filter(isMeant).modify(row => {
+    const { lost } = readMappings(await db.idMappings.toArray());
+    // What was refused only because its patient was goes along, once the patient is tried again.
+    const isFreed = (row: WaitingFile) =>
+      row.refusal?.message === PARENT_REFUSED && ![...namedLocalIds(row)].some(id => lost.has(id));
+    const isWanted = (row: WaitingFile) => isMeant(row) || isFreed(row);
+    await store.files.filter(isWanted).modify(row => {
       Object.assign(row, {
         isRepeated: true,
         retries: 0,

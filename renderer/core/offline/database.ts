@@ -197,7 +197,7 @@ export async function discardQueuedWrites(isMeant: (row: SyncQueueRow) => boolea
  * belongs to was. What the server merely failed on goes at once, as the same request.
  */
 export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boolean): Promise<void> {
-  await db.transaction('rw', db.syncQueue, async () => {
+  await db.transaction('rw', db.syncQueue, db.idMappings, async () => {
     const left = new Set(await db.syncQueue.where('retries').above(0).toArray());
     const wanted = [...left].filter(isMeant);
     for (const row of wanted) {
@@ -209,6 +209,9 @@ export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boole
         if (!wasSent && namedLocalIds(other).has(localId)) wanted.push(other);
       }
     }
+    // Their records are no longer given up: files that belong to them wait again.
+    const hoped = new Set(wanted.map(createdId));
+    await db.idMappings.filter(({ localId, lost }) => lost === 'refused' && hoped.has(localId)).delete();
     for (const row of new Set(wanted)) {
       const { refusal: _, problem: __, lastRetryAt: ___, ...fresh } = row;
       await db.syncQueue.put({ ...fresh, isRepeated: true, retries: 0, unanswered: 0 });

@@ -162,10 +162,12 @@ export function answeredId(answer: unknown): string | null {
   return firstId(answer, isRecord(answer.data) ? answer.data : undefined);
 }
 
-/** The record that a conflict answer says is there already, where it says so. */
-export function existingId(data: unknown): string | null {
-  if (!isRecord(data)) return null;
-  return firstId(data.existingId, data.existing) ?? answeredId(data);
+/** The records that a conflict answer says are there already, where it says so; the likeliest first. */
+export function existingIds(data: unknown): string[] {
+  if (!isRecord(data)) return [];
+  const candidates = Array.isArray(data.candidates) ? data.candidates.map(idOf) : [];
+  const found = firstId(data.existingId, data.existing) ?? answeredId(data);
+  return [...new Set([found ?? '', ...candidates])].filter(Boolean);
 }
 
 /** The identifier that a birth's answer gives to the newborn patient. */

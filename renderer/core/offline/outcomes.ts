@@ -4,7 +4,7 @@ import {
   answeredChildId,
   answeredId,
   createdId,
-  existingId,
+  existingIds,
   segmentsOf,
   temporaryChildOf,
   withServerIds,
@@ -96,21 +96,30 @@ export class Outcomes {
    * may have been registered with the mother's number, and an appointment at that time is somebody else's.
    */
   refuseExisting(row: SyncQueueRow, failure: Failure): void {
-    const found = row.collection === 'patients' && createdId(row) ? existingId(failure.data) : null;
-    this.refuse(row, failure, { alreadyOnServer: true, ...(found && { existingId: found }) });
+    const isPatient = row.collection === 'patients' && createdId(row) !== null;
+    const [found, ...otherIds] = isPatient ? existingIds(failure.data) : [];
+    this.refuse(row, failure, {
+      alreadyOnServer: true,
+      ...(found && { existingId: found }),
+      ...(otherIds.length > 0 && { otherIds }),
+    });
   }
 
   refuse(
     row: SyncQueueRow,
     failure: Failure,
-    flags: Pick<Refusal, 'alreadyOnServer' | 'existingId'> = {},
+    flags: Pick<Refusal, 'alreadyOnServer' | 'existingId' | 'otherIds'> = {},
   ): void {
     // What rests on a record that exists waits until its author has decided which one is meant.
     if (!flags.alreadyOnServer) this.#lose(row, 'refused');
     const message = messageOf(failure);
     const serverId = row.itemId && this.#itemKey(row.itemId);
     const error = message || `Server rejected (${failure.status})`;
-    const refusal = { at: Date.now(), status: failure.status ?? null, message, ...flags };
+    const code = failure.data?.code;
+    const refusal = {
+      ...{ at: Date.now(), status: failure.status ?? null, message, ...flags },
+      ...(typeof code === 'string' && { code }),
+    };
     this.settlement.refuse(row, refusal, { kind: 'refused', serverId, error });
     this.result.failed += 1;
     raise('velto:sync-refused', { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags });

@@ -51,6 +51,52 @@ test('a colleague’s note waits until it is decided whether its patient exists 
   expect(own()).toEqual([]);
 });
 
+test('somebody who may be known already is registered when their author says so, with all that waited', async () => {
+  const known = await existingPatient();
+  await world.fail({ mode: 'down' });
+  const { _id } = await page.apiClient.post<Held>('/patients', { ...ana, village: 'Koki' });
+  await page.apiClient.post(`/patients/${_id}/notes`, { note: 'of the other Ana' });
+  await world.heal();
+  await sync();
+  const registration = own().find(({ collection }) => collection === 'patients')!;
+  expect(registration).toMatchObject({ existingId: known, code: 'POSSIBLE_DUPLICATE' });
+  expect(own().find(({ collection }) => collection === 'notes')).toMatchObject({ isStillTried: true });
+  // Nobody may look for her in vain meanwhile.
+  const { data: listed } = await page.apiClient.get<{ data: Held[] }>('/patients');
+  expect(listed.map(patient => patient._id)).toContain(_id);
+
+  const id = await page.correctRefusedWrite(registration, { forceCreateNew: true });
+  await page.retryRefusedWrites([id]);
+  await sync();
+  const [note] = await world.records('ehr', 'patient-notes');
+  expect(note).toMatchObject({ note: 'of the other Ana', patientId: await page.getServerIdForLocalId(_id) });
+  expect(note!.patientId).not.toBe(known);
+});
+
+test('all that was refused with a patient goes with her when she is tried again, her photo too', async () => {
+  await world.fail({ mode: 'down' });
+  const { _id } = await page.apiClient.post<Held>('/patients', ana);
+  const endpoint = `/patients/${_id}/clinical-photos`;
+  const file = new File(['x'], 'wound.png', { type: 'image/png' });
+  await page.sendOrKeep(page.fileToSend({ endpoint, purpose: 'photos', patientId: _id, file }));
+  await page.apiClient.post(`/patients/${_id}/notes`, { note: 'for her' });
+  await world.heal();
+  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, path: '/patients', times: 1 });
+  await sync();
+  await page.sendWaitingFiles({ force: true });
+  expect(own()).toHaveLength(3);
+
+  await page.retryRefusedWrites(
+    own().flatMap(({ id, collection }) => (collection === 'patients' ? [id] : [])),
+  );
+  await page.sendWaitingFiles({ force: true });
+  await sync();
+  await page.sendWaitingFiles({ force: true });
+  expect(own()).toEqual([]);
+  expect(await notes()).toEqual(['for her']);
+  expect(await world.records('ehr', 'clinical-photos')).toHaveLength(1);
+});
+
 test('a refusal inside an answer of success reaches the author', async () => {
   const id = await existingPatient();
   const change = () => page.apiClient.patch(`/patients/${id}`, { phone: '1' });

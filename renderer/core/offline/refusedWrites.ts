@@ -24,6 +24,8 @@ export interface RefusedWrite extends SyncRefusedDetail {
   isHeldHere: boolean;
   /** A colleague has changed the same later, and their word holds. */
   isOvertaken: boolean;
+  /** The server's word for its reason. */
+  code?: string;
 }
 
 /** A place that keeps writes until their server has them: the queue, and the one for files. */
@@ -58,6 +60,8 @@ function refusedWrite(row: SyncQueueRow): RefusedWrite {
     message: refusal?.message ?? row.problem ?? '',
     ...(refusal?.alreadyOnServer && { alreadyOnServer: true }),
     ...(refusal?.existingId && { existingId: refusal.existingId }),
+    ...(refusal?.otherIds && { otherIds: refusal.otherIds }),
+    ...(refusal?.code && { code: refusal.code }),
     isStillTried: !isRefused(row),
     isHeldHere: !isRefused(row) && [NOT_PREPARED, PARENT_UNDECIDED].includes(row.problem ?? ''),
     isOvertaken: refusal?.overtaken === true,
@@ -107,12 +111,15 @@ export async function dismissRefusedWrites(ids: readonly string[]): Promise<void
 export const retryRefusedWrites = (ids: readonly string[]): Promise<void> => decide(ids, 'tryAgain');
 
 /**
- * The author says that a patient registered here is the one whom the server found: what was entered for them goes into
+ * The author says that a patient registered here is one whom the server found: what was entered for them goes into
  * that record.
  */
-export async function acceptExistingPatient({ id }: Pick<RefusedWrite, 'id'>): Promise<void> {
+export async function acceptExistingPatient(
+  { id, existingId = '' }: Pick<RefusedWrite, 'id' | 'existingId'>,
+  serverId = existingId,
+): Promise<void> {
   const row = await db.syncQueue.filter(each => isRefused(each) && nameOf(each) === id).first();
-  const [localId, serverId] = [row && createdId(row), row?.refusal?.existingId];
+  const localId = row && createdId(row);
   if (!row || !localId || !serverId) return;
   const { collection, source, operation, itemId, cacheScope, facilityId } = row;
   await db.transaction('rw', db.syncQueue, db.idMappings, async () => {

@@ -23,6 +23,10 @@ export interface Refusal {
   alreadyOnServer?: true;
   /** Under which name, where it says so of a patient. It may be somebody else all the same. */
   existingId?: string;
+  /** Further patients who may be the one that was entered. */
+  otherIds?: string[];
+  /** The server's word for its reason, where it has one. */
+  code?: string;
   /** A colleague has changed the same on this device later. */
   overtaken?: true;
   /** The row whose fields these were; the rest of it was or will be sent. */

@@ -64,8 +64,13 @@ export const hasReason = (failure: Failure): boolean => reasonOf(failure) !== un
 const IS_GONE =
   /(?:not?|no[ _]longer|n['’]t|never)[ _](?:\w+ )?(?:exist|registered)|(?:exist|registered)\w*[ _]any[ _]?(?:more|longer)/i;
 
+/** Somebody like the new patient is there already: whoever entered them can tell whether that is another person. */
+export const POSSIBLE_DUPLICATE = 'POSSIBLE_DUPLICATE';
+
 // A conflict for a reason of its own ("the bed is taken") is no sign that the new record exists.
 const saysItExists = (failure: Failure) => {
+  if (failure.data?.code === POSSIBLE_DUPLICATE) return true;
+  if (failure.status !== 409) return false;
   const reason = String(reasonOf(failure));
   return !isDepartmentRefusal(failure) && /exist|duplicate|registered/i.test(reason) && !IS_GONE.test(reason);
 };
@@ -79,7 +84,7 @@ export function verdictOf({ operation }: Pick<SyncQueueRow, 'operation'>, failur
   if (status >= 500 || status === 401) return 'failed';
   // So a server answers a key whose first request it is still working on.
   if (!hasReason(failure)) return status === 409 ? 'under way' : 'failed';
-  if (status === 409 && operation === 'create' && saysItExists(failure)) return 'exists already';
+  if (operation === 'create' && saysItExists(failure)) return 'exists already';
   return status === 404 && operation === 'delete' ? 'gone already' : 'refused';
 }
 

@@ -160,5 +160,5 @@ test.each([
   if (answer === 'Another person') await page.getByRole('button', { name: 'Register this person' }).click();
   await expect.element(page.getByText('Ben Kila')).not.toBeInTheDocument();
   const asked = (await world.requests('ehr')).filter(({ method, path }) => method + path === 'POST/patients');
-  expect(asked.at(-1)).toMatchObject({ status: 201, body: sent });
+  expect(asked.at(-1)).toMatchObject({ status: 200, body: sent });
 });
