@@ -45,6 +45,8 @@ app.on('open-url', (event, address) => {
 app.on('second-instance', (_event, commandLine) => {
   const link = findLink(commandLine);
   if (link) setupLinks.handleDeepLink(link);
+  // The main window may have been closed over a document that still stands open in a window of its own.
+  if (!getMainWindow() && app.isReady()) createWindow();
   const window = getMainWindow();
   if (window?.isMinimized()) window.restore();
   window?.focus();

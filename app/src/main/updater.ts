@@ -1,6 +1,7 @@
-import { app, type BrowserWindow, dialog, type MessageBoxOptions } from 'electron';
+import { app, BrowserWindow, dialog, type MessageBoxOptions } from 'electron';
 import type { AppUpdater, ProgressInfo, UpdateInfo } from 'electron-updater';
 import { log, messageOf } from './log';
+import { closeFirst } from './windows/closeFirst';
 
 export const CHECK_INTERVAL_MS = 14_400_000;
 
@@ -72,7 +73,12 @@ async function askToRestart(updater: AppUpdater, owner: BrowserWindow, version: 
     : await dialog.showMessageBox(owner, question);
   if (response === 0) {
     log.info('[updater] User chose Restart Now.');
-    updater.quitAndInstall();
+    // The installer ends a running program by force, whatever its page has not saved yet.
+    closeFirst(
+      BrowserWindow.getAllWindows(),
+      () => updater.quitAndInstall(),
+      () => log.info('[updater] The page stays open — will install on next quit.'),
+    );
   } else {
     log.info('[updater] User chose Later — will install on next quit.');
   }
