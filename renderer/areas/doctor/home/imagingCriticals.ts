@@ -52,19 +52,36 @@ function criticalImage(request: ImagingRequest): CriticalImage {
   };
 }
 
+const PAGE = 100;
+/** Some servers repeat their first page for ever. */
+const MOST_PAGES = 20;
+
+/** The newest come first: a busy department signs more than one page in these days. */
+async function readSigned(status: string, since: number, signal?: AbortSignal): Promise<ImagingRequest[]> {
+  const found: ImagingRequest[] = [];
+  for (let page = 1; page <= MOST_PAGES; page++) {
+    const { rows } = await imagingRequestsService.getRequests({ status, page, limit: PAGE }, signal);
+    found.push(...rows);
+    const last = rows.at(-1);
+    const asked = parseMoment(last?.requestedAt ?? last?.createdAt)?.getTime() ?? 0;
+    if (rows.length < PAGE || asked < since) break;
+  }
+  return found;
+}
+
 export async function readCriticalImages(signal?: AbortSignal): Promise<CriticalImage[]> {
   const since = Date.now() - DAYS * 86_400_000;
-  const pages = await Promise.all(
+  const signed = await Promise.all(
     SIGNED.map(status =>
-      imagingRequestsService.getRequests({ status, limit: 100 }, signal).catch(error => {
+      readSigned(status, since, signal).catch(error => {
         // A facility without imaging has none.
-        if ([403, 404].includes(statusOf(error) ?? 0)) return { rows: [] };
+        if ([403, 404].includes(statusOf(error) ?? 0)) return [];
         throw error;
       }),
     ),
   );
-  return pages
-    .flatMap(({ rows }) => rows)
+  return signed
+    .flat()
     .filter(isOpenCriticalImage)
     .filter(({ reportedAt }) => (parseMoment(reportedAt)?.getTime() ?? since) >= since)
     .map(criticalImage);

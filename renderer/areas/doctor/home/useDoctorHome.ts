@@ -97,9 +97,13 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     load: readCriticalImages,
     changes: ['imaging-requests'],
   });
+  const ownImages = images.data && ownImaging(images.data, doctorId, patientIds);
+  // A colleague may have asked for the picture of a patient: while nobody knows the patients, none found is not "none".
+  const isUnsure = !worklist.data && ownImages?.length === 0;
   const imagingCriticals = {
     ...images,
-    data: images.data && ownImaging(images.data, doctorId, patientIds),
+    data: isUnsure ? undefined : ownImages,
+    error: images.error ?? (worklist.data ? null : worklist.error),
   };
   const total = useDoctorSection(doctorId, 'totalPatients', {
     when: hasBegun,
