@@ -26,6 +26,8 @@ interface Row extends Omit<DemandPoint, 'actual'> {
 }
 
 interface DemandForecastChartProps {
+  /** What is counted, and where: an outbreak of something else is no concern of this forecast. */
+  subject: string;
   forecasts: unknown;
   model: unknown;
   baseline: unknown;
@@ -62,7 +64,9 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
       title={`Patient Demand forecast – ${String(model!.horizonDays ?? 30)} day outlook`}
       detail={
         <Group justify="space-between" component="span">
-          AI projection with {confidence} confidence band
+          <span>
+            {props.subject} · AI projection with {confidence} confidence band
+          </span>
           <Legend
             entries={[
               ...(hasActuals ? [{ label: 'Actual Visits', color: ACTUAL }] : []),
@@ -82,8 +86,8 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
           ))}
           {Boolean(risk!.level) && (
             <span>
-              Outbreak risk: <b>{String(risk!.level)}</b> (signal: {String(risk!.signal ?? '')}, score{' '}
-              {String(risk!.score ?? '')}).
+              Outbreak risk by {props.subject}: <b>{String(risk!.level)}</b> (signal:{' '}
+              {String(risk!.signal ?? '')}, score {String(risk!.score ?? '')}).
             </span>
           )}
         </p>

@@ -161,6 +161,9 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
           <Text>Loading predictive analytics…</Text>
         </Group>
       );
+    const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
+      choices.find(each => each.value === value)?.label ?? value;
+    const subject = `${labelOf(indicator.programmes, indicator.programme)}, ${labelOf(indicator.indicators, indicator.indicator)}`;
     const forecast = answerOf('forecast');
     const inForecast = (name: string) => firstOf(inside(forecast)[name], inside(inside(forecast).data)[name]);
     const cards = summaryCards({
@@ -191,6 +194,7 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
               'forecast',
               'The demand forecast',
               <DemandForecastChart
+                subject={subject}
                 forecasts={inForecast('forecasts')}
                 model={inForecast('model')}
                 baseline={inForecast('baseline')}
@@ -246,6 +250,7 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
             <ScenarioModellingPanel
               activeScenario={scenario}
               onScenarioChange={setScenario}
+              subject={subject}
               scenarios={bodyOf(scenarios.data)}
               onGenerateReport={
                 maySurveillance('decide')

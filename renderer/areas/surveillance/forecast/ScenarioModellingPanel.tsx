@@ -43,6 +43,8 @@ interface ScenarioModellingPanelProps {
   activeScenario: string;
   onScenarioChange: (scenario: string) => void;
   scenarios: unknown;
+  /** What is projected. */
+  subject: string;
   /** Left out where the person may not have reports made. */
   onGenerateReport?: (request: ReportRequest) => Promise<unknown>;
   /** What stands in place of the figures while there are none. */
@@ -74,7 +76,7 @@ export function ScenarioModellingPanel(props: ScenarioModellingPanelProps) {
   return (
     <ChartFrame
       title="Scenario modelling"
-      detail="What-if projections for resource planning"
+      detail={`What-if projections for resource planning · ${props.subject}`}
       rows={points.length > 1 ? points : []}
       columns={columns}
       height={180}

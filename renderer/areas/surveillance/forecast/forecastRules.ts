@@ -89,7 +89,8 @@ function cardsOfForecast(forecast: Fields): SummaryCard[] {
     {
       ...SLOTS[1],
       confidence: '—',
-      value: capital(asText(risk.level) || 'low'),
+      // Nobody has said that it is low.
+      value: capital(asText(risk.level)) || '—',
       desc: `Outbreak risk — ${asText(inside(forecast.query).geographyCode) || '—'}`,
       trend: capital(signal),
       footer: 'Based on case velocity',
@@ -141,11 +142,12 @@ function cardOfStaffing(staffing: Fields): SummaryCard {
 
 function cardOfTrend(trend: Fields): SummaryCard {
   const signals = listIn(trend.signals) ?? [];
+  const anomalies = asNumber(trend.anomalyCount);
   const names = signals.map(({ label, code }) => asText(firstOf(label, code))).filter(Boolean);
   return {
     ...SLOTS[3],
     confidence: '—',
-    value: `+${twoDigits(numberOf(trend.anomalyCount))}`,
+    value: anomalies === undefined ? '—' : `+${twoDigits(anomalies)}`,
     desc: 'Anomalies detected this week',
     trend: asText(firstOf(signals[0]?.message, signals[0]?.label)),
     footer: names.join(' + ') || 'Reporting Signals',

@@ -243,7 +243,7 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
   const { showBoundary = false, showChoropleth = false, choroplethData = NONE, showHeatmap = false } = props;
   const { choroplethMetric = 'Facilities', selectedDistrict, placementActive = false } = props;
   const { onDistrictClick, onMarkerClick, onMapPlacementClick, onBaseFailed } = props;
-  const { countryCode } = useGeoScope();
+  const { countryCode, isDistrictScoped, geoCodes, ownRegion } = useGeoScope();
   const { geoJson, loading } = useCountryBoundaries(countryCode);
   const [hover, setHover] = useState<MapHover>();
   const [popup, setPopup] = useState<MapPopup>();
@@ -252,7 +252,15 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
     () => (geoJson?.type === 'FeatureCollection' ? geoJson : collection(geoJson ? [geoJson] : [])),
     [geoJson],
   );
-  const box = useMemo(() => boxOf(...areas.features), [areas]);
+  const box = useMemo(() => {
+    // Whoever sees one part of the country alone would look for it among twenty others.
+    const own = areas.features.filter(({ properties }) =>
+      isDistrictScoped
+        ? geoCodes.includes(asText(properties?.code))
+        : ownRegion && properties?.region === ownRegion,
+    );
+    return boxOf(...(own.length > 0 ? own : areas.features));
+  }, [areas, isDistrictScoped, geoCodes, ownRegion]);
   const points = useMemo(() => placed(markers), [markers]);
   const overlay = useMemo(
     () =>

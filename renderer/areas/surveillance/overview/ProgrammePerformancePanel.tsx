@@ -70,7 +70,7 @@ interface ProgrammePerformancePanelProps {
 
 /** How each programme stands, beside the same time before. */
 export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: ProgrammePerformancePanelProps) {
-  const { countryCode } = useGeoScope();
+  const { countryCode, isNationalScope } = useGeoScope();
   const [period, setPeriod] = useState('This Week');
   const { from, to } = dateRange ?? programmeDays(period);
   const programmes = useLoaded({
@@ -160,7 +160,7 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
       {body()}
       {programmes.data && (
         <p className="so-note">
-          National view — all {rows.length} programmes · Data as of{' '}
+          {isNationalScope ? 'National view' : 'Your area'} — all {rows.length} programmes · Data as of{' '}
           {programmes.loadedAt > 0 ? formatDateTime(programmes.loadedAt) : 'an unknown time'} ·{' '}
           {formatSurveillanceDate(from, 'short')} to {formatSurveillanceDate(to, 'short')}
         </p>

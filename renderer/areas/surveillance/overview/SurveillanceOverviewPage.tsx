@@ -114,7 +114,9 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
       <div className="so-stack">
         <div>
           {failed('census', 'The daily census')}
-          {parts.data?.census.answer !== undefined && <DailyCensusPanel data={parts.data.census.answer} />}
+          {parts.data?.census.answer !== undefined && (
+            <DailyCensusPanel data={parts.data.census.answer} days={days} />
+          )}
         </div>
         <div>
           {failed('activity', 'The patient activity')}

@@ -6,6 +6,7 @@ import { ChartFrame } from '#ui/charts/ChartFrame';
 import { PageCard } from '#ui/page/PageCard';
 import { IndexChart } from '../shared/IndexChart';
 import { type ChartBox, linePath } from '../shared/indexChartRules';
+import { useGeoScope } from '../shared/useGeoScope';
 import { FACILITY_TYPE_FILTERS, SURVEILLANCE_PERIODS } from '../vocabulary';
 import { areaPath } from './areaPath';
 import {
@@ -348,6 +349,7 @@ export function CommunicableSurveillanceChart({
   weeks: readonly string[];
   data: readonly DiseaseWeek[];
 }) {
+  const { isNationalScope } = useGeoScope();
   const most = data.length > 0 ? Math.max(1, ...data.map(({ total }) => total ?? 0)) : 100;
   const columns: readonly DiseaseWeek[] =
     data.length > 0
@@ -364,7 +366,8 @@ export function CommunicableSurveillanceChart({
       title="Communicable disease surveillance"
       detail={
         <>
-          New cases by disease - national total <Legend entries={DISEASE_LEGEND} />
+          New cases by disease - {isNationalScope ? 'national total' : 'total of your area'}{' '}
+          <Legend entries={DISEASE_LEGEND} />
         </>
       }
       rows={columns}

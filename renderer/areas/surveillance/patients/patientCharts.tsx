@@ -16,6 +16,7 @@ import { parseMoment } from '#core/kit/dates';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import { IndexChart } from '../shared/IndexChart';
 import { type ChartBox, linePath } from '../shared/indexChartRules';
+import { useGeoScope } from '../shared/useGeoScope';
 import { FACILITY_TYPE_FILTERS, PATIENT_ACTIVITY_SERIES } from '../vocabulary';
 import { areaPath } from './areaPath';
 import {
@@ -185,13 +186,14 @@ const dayOf = ({ date }: FlowPoint) =>
 /** How far patients get on a day, and how many come. */
 export function NationalPatientFlowChart(props: NationalPatientFlowChartProps) {
   const { flowData, series, facilityType, onFacilityChange } = props;
+  const { isNationalScope } = useGeoScope();
   const fill = useId();
   const values = series.map(({ value }) => value);
   const most = Math.max(1, ...values.map(value => value ?? 0));
   return (
     <ChartFrame
-      title="National Patient Flow"
-      detail="End-to-end journey across all facilities"
+      title={isNationalScope ? 'National Patient Flow' : 'Patient Flow'}
+      detail={`End-to-end journey across all ${isNationalScope ? '' : 'your '}facilities`}
       rows={flowData}
       columns={[
         { id: 'stage', title: 'Stage', value: stage => stage.label },
