@@ -24,7 +24,7 @@ export interface DialogProps extends FrameProps {
 }
 
 /** What is typed while a save runs would belong to nothing. Whoever typed last goes on there if it fails. */
-function Held({ while: busy = false, children }: { while?: boolean; children: ReactNode }) {
+export function Held({ while: busy = false, children }: { while?: boolean; children: ReactNode }) {
   const last = useRef<Element>(null);
   useLayoutEffect(() => {
     // The browser takes the focus out only after this.

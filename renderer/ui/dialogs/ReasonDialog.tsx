@@ -63,16 +63,16 @@ export function ReasonDialog(props: ReasonDialogProps) {
       onSubmit={submit}
       unsaved={reason.trim() !== ''}
       busy={action.busy}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" onClick={onClose} disabled={action.busy}>
+          <Button variant="default" onClick={leave} disabled={action.busy}>
             Cancel
           </Button>
           <Button type="submit" color={danger ? 'red' : undefined} loading={action.busy}>
             {props.confirmLabel}
           </Button>
         </>
-      }
+      )}
     >
       <ActionError of={action} />
       {props.message && (

@@ -121,3 +121,35 @@ test('what is wrong comes into view, also where it is no field that could take t
   await button('Record').click();
   await expect.element(page.getByText('Nothing was entered')).toBeInViewport();
 });
+
+test('what is typed while a save runs is not taken for saved', async () => {
+  let answer = () => {};
+  const save = vi.fn((_form: object) => new Promise<void>(resolve => (answer = resolve)));
+  function Note() {
+    const draft = useDraft({ first: { text: '' }, save });
+    return (
+      <form onSubmit={draft.submit}>
+        <input aria-label="Note" {...draft.field('text')} />
+        <button type="submit">{draft.busy ? 'Saving' : 'Save'}</button>
+        {draft.unsaved && 'Not saved'}
+      </form>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Note />
+    </VeltoProvider>,
+  );
+  await box('Note').fill('Fever');
+  await button('Save').click();
+  await expect.element(button('Saving')).toBeVisible();
+  await box('Note').fill('Fever and rash');
+  answer();
+  await expect.element(button('Save')).toBeVisible();
+  await expect.element(page.getByText('Not saved')).toBeVisible();
+  await button('Save').click();
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(2));
+  expect(save).toHaveBeenLastCalledWith({ text: 'Fever and rash' });
+  answer();
+  await expect.element(page.getByText('Not saved')).not.toBeInTheDocument();
+});

@@ -60,21 +60,26 @@ export function useDraft<Form extends object, Result>({
   /** The record as this person knows it. */
   const known = useRef(first);
   const settled = async () => {
-    if (!meanwhile) return form.getValues();
-    const { chosen, before } = await settleMeanwhile(known.current, form.getValues(), meanwhile);
+    const yours = form.getValues();
+    if (!meanwhile) return yours;
+    const { chosen, before } = await settleMeanwhile(known.current, yours, meanwhile);
     known.current = before;
-    form.setValues(chosen);
+    const taken = Object.entries(chosen).filter(([name, value]) => value !== yours[name as keyof Form]);
+    form.setValues(Object.fromEntries(taken) as Partial<Form>);
     return chosen;
   };
+  /** What goes out: in a form that stands in the page, people may type on meanwhile. */
+  const sent = useRef(first);
   const saveSettled = async () => {
     const chosen = await settled();
+    sent.current = chosen;
     return tellRepeated(begunAt, () => (meanwhile ? save(chosen, known.current) : save(chosen)));
   };
   const sending = useAction(saveSettled, {
     ...options,
     onDone: (result, waits) => {
-      form.resetDirty();
-      known.current = form.getValues();
+      form.resetDirty(sent.current);
+      known.current = sent.current;
       guard.saved();
       setBegunAt(Date.now());
       options.onDone?.(result, waits);

@@ -70,6 +70,8 @@ export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
   };
   const type = (text: string) => {
     onChange(text);
+    // Enter would take what the arrows had chosen for the text before.
+    list.resetSelectedOption();
     clearTimeout(timer.current);
     timer.current = setTimeout(() => ask(queryOf(text)), PAUSE);
   };

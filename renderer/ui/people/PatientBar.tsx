@@ -51,7 +51,9 @@ export function PatientBar(props: PatientBarProps) {
   const death = patientDeath(patient);
   const Editor = death || !idOf(patient) ? undefined : allergyEditorFor(allergies);
   // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
-  const [Opened, setOpened] = useState<typeof Editor>();
+  const [opened, setOpened] = useState<{ of: string; Editor: NonNullable<typeof Editor> }>();
+  const id = idOf(patient);
+  const Opened = opened?.of === id ? opened.Editor : undefined;
   return (
     <header className="pt-bar" data-deceased={death ? true : undefined}>
       <div className="pt-row">
@@ -70,7 +72,11 @@ export function PatientBar(props: PatientBarProps) {
             {place && <> · {place}</>} {badge}
           </p>
         </div>
-        <AllergyNote state={allergies} onRetry={onRetry} onEdit={Editor && (() => setOpened(() => Editor))} />
+        <AllergyNote
+          state={allergies}
+          onRetry={onRetry}
+          onEdit={Editor && (() => setOpened({ of: id, Editor }))}
+        />
         {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
         {actions && <div className="pt-actions">{actions}</div>}
       </div>

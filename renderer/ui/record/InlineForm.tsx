@@ -1,6 +1,7 @@
 import { Button, Group } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ActionError } from '../data/ActionError';
+import { Held } from '../dialogs/Dialog';
 import type { Draft } from '../dialogs/useDraft';
 
 interface InlineFormProps {
@@ -19,7 +20,7 @@ export function InlineForm({ draft, submit, ready = true, onClose, children }: I
   return (
     <form onSubmit={draft.submit} noValidate>
       <ActionError of={draft} />
-      {children}
+      <Held while={draft.busy}>{children}</Held>
       <Group justify="flex-end" gap="xs">
         {onClose && (
           <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
