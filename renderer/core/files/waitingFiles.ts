@@ -4,6 +4,7 @@ import { listen, raise } from '#core/events/windowEvents';
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { idempotencyHeaders } from '#core/http/pipeline';
 import { ensureToken, getApiFacilityId, getAuthToken, request } from '#core/http/request';
+import { whileWindowIsHeld } from '#core/http/underWay';
 import type { Fields } from '#core/kit/answers';
 import { db, keepInTime, promptly, type SyncQueueRow } from '#core/offline/database';
 import { bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from '#core/offline/localIds';
@@ -123,7 +124,10 @@ export const fileToSend = ({ purpose, file, fields = {}, ...rest }: FileToSend):
  * Uploads a file. What cannot be sent now is kept on this device and goes up by itself later: the answer is
  * then undefined. Fails when the server refuses the file, or when this device cannot keep it.
  */
-export async function sendOrKeep(file: NewFile, { now = true } = {}): Promise<Fields | undefined> {
+export const sendOrKeep = (file: NewFile, { now = true } = {}): Promise<Fields | undefined> =>
+  whileWindowIsHeld(sendElseKeep(file, now));
+
+async function sendElseKeep(file: NewFile, now: boolean): Promise<Fields | undefined> {
   try {
     // Whoever waits for it need not wait for long: a large file goes on by itself.
     const answer = now ? await send(file, 0) : undefined;

@@ -27,6 +27,7 @@ import { checkDecision, type DecidedOn, forgetSent, mayHaveArrived, newestDecisi
 import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
+import { whileWindowIsHeld } from './underWay';
 import { knownFields, subjectOf } from './writeSubject';
 
 const NEEDS_CONNECTION =
@@ -103,38 +104,6 @@ async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise
   } finally {
     if (inFlight.get(record) === turn) inFlight.delete(record);
   }
-}
-
-const underWay = new Set<Promise<unknown>>();
-
-/** What has reached neither its server nor the queue goes with the window: only the platform can ask then. */
-const holdWindow = (event: BeforeUnloadEvent) => event.preventDefault();
-
-async function whileWindowIsHeld<T>(running: Promise<T>): Promise<T> {
-  underWay.add(running);
-  if (typeof window !== 'undefined') window.addEventListener('beforeunload', holdWindow);
-  try {
-    return await running;
-  } finally {
-    underWay.delete(running);
-    if (underWay.size === 0 && typeof window !== 'undefined')
-      window.removeEventListener('beforeunload', holdWindow);
-  }
-}
-
-const SETTLING_MS = 15_000;
-
-/**
- * Waits until what was saved on this page has reached its server or the queue. A page that goes before that takes
- * the save along.
- */
-export async function writesSettled(): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<void>(resolve => {
-    timer = setTimeout(resolve, SETTLING_MS);
-  });
-  await Promise.race([Promise.allSettled([...underWay]), late]);
-  clearTimeout(timer);
 }
 
 /** A pass that has thousands of writes, or a large one, to send is not waited for to its end. */

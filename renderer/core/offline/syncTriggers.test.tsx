@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
+import { fileToSend, sendOrKeep } from '#core/files/waitingFiles';
 import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
 import { openWorld } from '#servers/kit/testWorld';
 import { db } from './database';
@@ -53,6 +54,13 @@ test('the window is held while something is being saved, and no longer', async (
   expect(isHeld()).toBe(true);
   await world.heal();
   await saving;
+  expect(isHeld()).toBe(false);
+
+  const endpoint = `/patients/${patient!._id}/clinical-photos`;
+  const file = new File(['x'], 'wound.png', { type: 'image/png' });
+  const uploading = sendOrKeep(fileToSend({ endpoint, purpose: 'photos', patientId: patient!._id, file }));
+  expect(isHeld()).toBe(true);
+  await uploading;
   expect(isHeld()).toBe(false);
   await world.close();
 });

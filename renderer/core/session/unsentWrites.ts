@@ -1,6 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import { countUnsentFiles, discardUnsentFiles } from '#core/files/waitingFiles';
-import { writesSettled } from '#core/http/writes';
+import { writesSettled } from '#core/http/underWay';
 import { db, discardQueuedWrites, isRefused, promptly, type SyncQueueRow } from '#core/offline/database';
 import { countOtherWork, discardOtherWork } from '#core/offline/otherWork';
 import { getPendingCount, type SyncSource, syncSourceOf } from '#core/offline/pendingCounts';
