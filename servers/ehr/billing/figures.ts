@@ -38,7 +38,9 @@ function stats(call: Call) {
     if (OWED.includes(status)) counts.put('owed', balanceAmount);
     if (isLate(invoice, today)) counts.put('late', balanceAmount);
     if (claimStatus) counts.put(`claim ${claimStatus}`, 0);
-    counts.put('billed', totalAmount);
+    counts.put('all', 0);
+    // A draft has gone to nobody yet.
+    if (status !== 'draft') counts.put('billed', totalAmount);
     counts.put('collected', paidAmount);
   }
   for (const each of call.table('invoice-write-offs').by('facilityId', call.facilityId)) {
@@ -53,7 +55,7 @@ function stats(call: Call) {
       pending: counts.of('owed'),
       writeOffsMonthly: counts.of('written off'),
     },
-    totalInvoices: count('billed'),
+    totalInvoices: count('all'),
     paidCount: count('paid'),
     pendingCount: count('pending'),
     overdueCount: count('overdue'),

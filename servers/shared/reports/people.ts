@@ -49,7 +49,7 @@ export function staffingLoad(call: Call, { today }: ReportDays) {
           each.endDate.slice(0, 10) >= today,
       );
   const patients = groupsOf(
-    presentStays(call).filter(({ type, bedId }) => type === 'IPD' && bedId),
+    presentStays(call).filter(({ bedId }) => bedId),
     ({ wardId }) => wardId ?? '',
   );
   const wards = [...groupsOf(bedsHere(call), ({ wardId }) => wardId)].map(([wardId, [bed]]) => {

@@ -9,7 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { departmentHeading, type ReportDefinition, type ReportRange } from '../services/reportCatalogue';
-import { CHOSEN_TIME, REPORT_LOADERS, reportTime, unloadedParts } from '../services/reportLoaders';
+import { followsPeriod, REPORT_LOADERS, reportTime, unloadedParts } from '../services/reportLoaders';
 import { ReportContentCard } from '../shared/ReportDataTable';
 import { REPORT_PARTS } from '../vocabulary';
 import { departmentOfReport } from './centreRules';
@@ -26,9 +26,14 @@ interface FiguresProps {
   period: string;
 }
 
-/** The figures of a report that is not of one department; their server chooses of which time they are. */
-export function FacilityReportView({ report, period }: FiguresProps) {
-  const figures = useReportData(report);
+/** What a report is asked with; one whose figures are always of now is not loaded anew with each period. */
+const rangeOf = ({ report, startDate, endDate }: FiguresProps): ReportRange =>
+  startDate && endDate && followsPeriod(report.id) ? { startDate, endDate } : {};
+
+/** The figures of a report that is not of one department. */
+export function FacilityReportView(props: FiguresProps) {
+  const { report, period } = props;
+  const figures = useReportData(report, undefined, rangeOf(props));
   return (
     <ReportBody
       from={figures}
@@ -46,7 +51,7 @@ interface DepartmentReportViewProps extends FiguresProps {
 
 /** The figures of a department's report, below what the department has to do now. */
 export function DepartmentReportView(props: DepartmentReportViewProps) {
-  const { report, startDate, endDate, period } = props;
+  const { report, period } = props;
   const departments = useLoaded({
     choice: [report.dept, props.departmentId],
     load: async signal =>
@@ -55,9 +60,7 @@ export function DepartmentReportView(props: DepartmentReportViewProps) {
       '',
   });
   const departmentId = departments.data;
-  const isReturn = reportTime(report.id) === CHOSEN_TIME;
-  const range = startDate && endDate && isReturn ? { startDate, endDate } : {};
-  const figures = useReportData(report, departmentId, range);
+  const figures = useReportData(report, departmentId, rangeOf(props));
   const { label } = departmentHeading(report.dept);
   return (
     <Loaded from={departments} failed="Failed to load report data">
@@ -128,10 +131,7 @@ interface ReportBodyProps {
 }
 
 function ReportBody({ from, report, period, isElsewhere, read }: ReportBodyProps) {
-  const timeOf = (part?: string) => {
-    const time = reportTime(report.id, part);
-    return time === CHOSEN_TIME ? period : time;
-  };
+  const timeOf = (part?: string) => reportTime(report.id, part, period);
   const hasFailed = from.data === undefined && Boolean(from.error);
   const Frame = hasFailed ? PageCard : Fragment;
   return (

@@ -57,6 +57,16 @@ test('the figures above the records load, whole, but for what is nobody else’s
   expect(failed.sort()).toEqual(['hiv-art', 'hiv-monthly', 'sti-monthly', 'sti-report']);
 });
 
+test('the figures are of the same days as the records below them', async () => {
+  const range = { startDate: addDays(today(), -40), endDate: addDays(today(), -10) };
+  const data = (await REPORT_LOADERS['discharge-register']!(undefined, range)) as {
+    admissionsDischarges: { discharges: number };
+  };
+  const rows = await TABULAR_REPORT_LOADERS['discharge-register']!(undefined, range);
+  expect(rows.length).toBeGreaterThan(0);
+  expect(data.admissionsDischarges.discharges).toBe(rows.length);
+});
+
 test('a part that fails leaves the others standing, and is named', async () => {
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/reports/revenue-mix', times: 5 });
   const data = (await REPORT_LOADERS['exec-overview']!()) as Record<string, unknown>;

@@ -10,7 +10,7 @@ import { today } from '#core/kit/dates';
 import type { ReportRange } from './catalogue/reportDefinition';
 import { dashboardAnalyticsService } from './dashboardAnalyticsService';
 import { governmentReportsService as returns } from './governmentReportsService';
-import { reportsApi } from './reportsApi';
+import { type ReportQuery, reportsApi } from './reportsApi';
 
 export type ReportLoader = (departmentId?: string, range?: ReportRange) => Promise<unknown>;
 
@@ -24,7 +24,7 @@ const NOW = 'now';
 const MONTH = 'last 30 days';
 const EVER = 'since the beginning';
 /** The time that is chosen above the report. */
-export const CHOSEN_TIME = 'chosen';
+const CHOSEN_TIME = 'chosen';
 
 /** What an answer holds: its `data`, else itself. Fails where this device has no copy: that says nothing of a hospital. */
 export function unwrapAnswer(answer: unknown): unknown {
@@ -116,13 +116,19 @@ const ofReturn = (getter: (typeof returns)['getNOPSMonthly'], sendsDepartment = 
     getter({ ...(sendsDepartment && departmentId && { departmentId }), ...range }),
   );
 
+/** Figures of the chosen days, so that they agree with the records below them. */
+const chosen = (ask: (query: ReportQuery) => Promise<unknown>, more: ReportQuery = {}): Part => [
+  CHOSEN_TIME,
+  (_, { startDate: from, endDate: to } = {}) => ask({ ...more, from, to }),
+];
+
 const summary = board(id => departments.summary(id));
-const occupancy: Part = [MONTH, () => reportsApi.getBedOccupancyTrend()];
-const waits: Part = [MONTH, () => reportsApi.getEdWaitTimes()];
-const revenueMix: Part = [MONTH, () => reportsApi.getRevenueMix()];
-const admissions: Part = [MONTH, () => reportsApi.getAdmissionsVsDischarges()];
+const occupancy = chosen(reportsApi.getBedOccupancyTrend);
+const waits = chosen(reportsApi.getEdWaitTimes);
+const revenueMix = chosen(reportsApi.getRevenueMix);
+const admissions = chosen(reportsApi.getAdmissionsVsDischarges);
 const discharges: Part = [NOW, () => reportsApi.getDischargeQueue()];
-const theatres: Part = [MONTH, () => reportsApi.getTheatreUtilisation()];
+const theatres = chosen(reportsApi.getTheatreUtilisation);
 const dispensing: Part = [NOW, () => pharmacyService.getDispenseDashboard()];
 const criticalUnit = (unit: string) => (id: string) => departments.criticalBoard(id, { unit });
 const billing = one(EVER, () => invoicingService.getDashboardStats());
@@ -156,7 +162,7 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
   'sti-monthly': ofDepartment('this month', id => departments.stiMonthly(id, thisMonth())),
   'hiv-monthly': ofDepartment('this month', id => departments.hivMonthly(id, thisMonth())),
   'oncology-monthly': ofDepartment('this month', id => departments.oncologyMonthly(id, thisMonth())),
-  'lab-tat': one(MONTH, () => reportsApi.getLabTurnaround()),
+  'lab-tat': one(...chosen(reportsApi.getLabTurnaround)),
   'surgery-utilisation': one(...theatres),
   'radiology-volume': imaging,
   'radiology-register': imaging,
@@ -195,8 +201,8 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
     dispense: dispensing,
   }),
   'exec-overview': combined({
-    summary: [MONTH, () => reportsApi.getReportSummary()],
-    briefing: [MONTH, () => reportsApi.getBriefing()],
+    summary: chosen(reportsApi.getReportSummary),
+    briefing: chosen(reportsApi.getBriefing),
     beds: occupancy,
     waitTimes: waits,
     revenue: revenueMix,
@@ -207,26 +213,26 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
   }),
   'capacity-summary': combined({
     beds: occupancy,
-    ward: [MONTH, () => reportsApi.getWardOccupancyPeriod()],
-    heatmap: [MONTH, () => reportsApi.getWardHeatmap()],
+    ward: chosen(reportsApi.getWardOccupancyPeriod),
+    heatmap: chosen(reportsApi.getWardHeatmap),
     queue: discharges,
   }),
   'patient-flow': combined({
     waitTimes: waits,
-    flow: [MONTH, () => reportsApi.getEdFlowStats()],
+    flow: chosen(reportsApi.getEdFlowStats),
     theatre: theatres,
-    transfers: [MONTH, () => reportsApi.getTransferSummary()],
+    transfers: chosen(reportsApi.getTransferSummary),
   }),
   'clinical-outcomes': combined({
-    encounters: [MONTH, () => reportsApi.getEncountersByType()],
-    diagnoses: [MONTH, () => reportsApi.getTopDiagnoses({ limit: 20 })],
-    procedures: [MONTH, () => reportsApi.getTopProcedures({ limit: 20 })],
-    critical: [MONTH, () => reportsApi.getCriticalTrend()],
+    encounters: chosen(reportsApi.getEncountersByType),
+    diagnoses: chosen(reportsApi.getTopDiagnoses, { limit: 20 }),
+    procedures: chosen(reportsApi.getTopProcedures, { limit: 20 }),
+    critical: chosen(reportsApi.getCriticalTrend),
   }),
   'workforce-summary': combined({
     staffing: [NOW, () => reportsApi.getStaffingLoad()],
     caseload: [NOW, () => reportsApi.getDoctorCaseload()],
-    roster: [MONTH, () => reportsApi.getRosterCoverage()],
+    roster: chosen(reportsApi.getRosterCoverage),
   }),
   'registry-births': combined({
     births: [EVER, () => registryService.getBirthDashboardStats()],
@@ -258,9 +264,17 @@ export const REPORT_LOADERS: Readonly<Record<string, ReportLoader>> = Object.fro
   Object.entries(LINES).map(([id, { load }]) => [id, load]),
 );
 
-/** Of which time the figures of a report are, or those of one of its parts. */
-export function reportTime(id: string, part?: string): string {
+const timesOf = (id: string): string[] => {
   const time = LINES[id]?.time ?? '';
-  if (typeof time === 'string') return time;
-  return (part && time[part]) || [...new Set(Object.values(time))].join(', ');
+  return typeof time === 'string' ? [time] : [...new Set(Object.values(time))];
+};
+
+/** Whether anything in a report changes with the time that is chosen above it. */
+export const followsPeriod = (id: string): boolean => timesOf(id).includes(CHOSEN_TIME);
+
+/** Of which time the figures of a report are, or those of one of its parts; `period` is how the chosen one is called. */
+export function reportTime(id: string, part: string | undefined, period: string): string {
+  const time = LINES[id]?.time;
+  const own = part && typeof time === 'object' ? time[part] : undefined;
+  return (own ? [own] : timesOf(id)).map(each => (each === CHOSEN_TIME ? period : each)).join(', ');
 }

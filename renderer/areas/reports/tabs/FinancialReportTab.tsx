@@ -14,6 +14,7 @@ import { useAnalyticsSection } from '../shared/useAnalyticsSection';
 import {
   agingSums,
   billingTotals,
+  legendOf,
   type MoneySlice,
   mixSlices,
   monthRows,
@@ -137,7 +138,7 @@ export function FinancialReportTab({ period, onNavigate }: ReportTabProps) {
             valueFormatter={formatWholeDollars}
             centreLabel={{ title: 'Total', value: formatCompactDollars(sumOf(slices)) }}
           />
-          <Legend slices={slices.slice(0, 6)} />
+          <Legend slices={legendOf(slices)} />
         </AnalyticsCard>
         <AnalyticsChartCard
           title="Accounts receivable — aging"

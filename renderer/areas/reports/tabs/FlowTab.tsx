@@ -60,6 +60,7 @@ const FLOW: Cell[] = [
 const TRANSFERS: Cell[] = [
   ['Moves asked for', ['total']],
   ['Not decided', ['pending'], '', value => (value ? 'warn' : 'good')],
+  ['Approved, not moved yet', ['approved']],
   ['Done', ['completed']],
   ['Refused', ['rejected', 'declined']],
 ];

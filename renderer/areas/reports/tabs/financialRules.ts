@@ -32,6 +32,16 @@ export const payerSlices = (shares: readonly RevenueShare[]): MoneySlice[] =>
     })),
   );
 
+const MOST_LINES = 6;
+
+/** The largest by name, and the others as one line: the list adds up to the whole. */
+export function legendOf(slices: readonly MoneySlice[]): readonly MoneySlice[] {
+  const others = slices.slice(MOST_LINES);
+  if (others.length < 2) return slices;
+  const value = others.reduce((sum, each) => sum + each.value, 0);
+  return [...slices.slice(0, MOST_LINES), { name: `${others.length} others`, value, colour: 'transparent' }];
+}
+
 /** "Mar 25" */
 export const monthRows = (months: readonly RevenueMonth[]) =>
   months.map(({ month, year, revenue, writeOffs, credits }) => ({

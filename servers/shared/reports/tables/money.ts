@@ -66,14 +66,14 @@ const collections: ReportTable = (call, days) =>
 
 const OWED = ['pending', 'overdue', 'unpaid', 'partially_paid', 'partially_written_off', 'on_plan'];
 
-/** What is owed at the end of the period. */
-const owed: ReportTable = (call, { to }) =>
+/** What is still owed of the invoices up to the end of the period, by its age of now: nobody keeps that of another day. */
+const owed: ReportTable = (call, { to, today }) =>
   invoicesHere(call)
     .filter(
       each => OWED.includes(each.status) && each.balanceAmount > 0 && each.invoiceDate.slice(0, 10) <= to,
     )
     .map(each => {
-      const days = each.status === 'on_plan' ? 0 : daysBetween(each.dueDate, to);
+      const days = each.status === 'on_plan' ? 0 : daysBetween(each.dueDate, today);
       return {
         ...{ due: each.dueDate, invoice: each.invoiceNumber, patient: each.patientName, days },
         age: AGES.find(([, most]) => days <= most)![0],
@@ -106,7 +106,7 @@ const dispatch: ReportTable = (call, days) =>
 const medicines: ReportTable = (call, { isIn }) =>
   newest(
     rowsIn<Sale>(call, 'pharmacy-sales', pharmacyOf(call))
-      .filter(each => isIn(each.createdAt) && !['draft', 'deleted'].includes(each.billingStatus))
+      .filter(each => isIn(each.createdAt) && !['draft', 'deleted', 'refunded'].includes(each.billingStatus))
       .map(each => ({
         ...{ date: each.createdAt, invoice: each.invoiceNumber, patient: each.patientName },
         ...{ lines: each.lineItems.length, total: each.totalAmount, paid: each.paidAmount },

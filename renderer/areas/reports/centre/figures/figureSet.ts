@@ -109,8 +109,9 @@ interface TileRules {
 }
 
 /**
- * One figure from the first of its places. A part that was not loaded makes it a dash; a figure that its server left out is
- * written as nothing. Red stands only where there is something to see to.
+ * One figure from the first of its places. A part that was not loaded makes it a dash, and so does a null: there was nothing
+ * to measure, such as the wait of nobody. A figure that its server left out is written as nothing. Red stands only where
+ * there is something to see to.
  */
 export function tile(
   data: unknown,
@@ -121,7 +122,9 @@ export function tile(
   const isPlain = (value: unknown) => !isAbsent(value) && typeof value !== 'object';
   const place = placesIn(places).find(each => isPlain(at(data, each)));
   const found = place === undefined ? (isPlain(or) ? or : undefined) : at(data, place);
-  const isLoaded = placesIn(places).some(each => !partOf(each) || !isAbsent(inside(data)[partOf(each)!]));
+  const isLoaded =
+    placesIn(places).some(each => !partOf(each) || !isAbsent(inside(data)[partOf(each)!])) &&
+    !placesIn(places).some(each => each && at(data, each) === null);
   const isZero = isAbsent(found) || asNumber(found) === 0;
   const value = isAbsent(found) ? (isLoaded ? NOTHING[as]() : null) : WRITTEN[as](found);
   const isColoured = tone && value !== null && !(tone === 'red' && isZero);

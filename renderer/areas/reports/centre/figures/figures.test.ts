@@ -15,6 +15,13 @@ test('what was not loaded is a dash, what a server left out is nothing', () => {
   expect(tiles.flat().map(({ value }) => value)).toEqual([0, '4', 0, 0, '0%', 0, null, 0]);
 });
 
+test('of what nobody could measure there is no figure', () => {
+  const waits = { avgWaitMinutes: null, average: null, p90: null, totalVisits: 0 };
+  expect(tilesOf(department('ed-stats', { waitTimes: waits }))).toMatchObject({
+    ...{ 'Avg Wait (min)': null, 'P90 Wait (min)': null, 'Total Visits': '0' },
+  });
+});
+
 test.each([
   [
     'the census adds up what it has',
