@@ -1,4 +1,5 @@
 import { Button } from '@mantine/core';
+import { formatDateTime12h } from '#core/display/dates';
 import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -7,7 +8,6 @@ import { FactList } from '#ui/page/FactList';
 import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
-import { formatDateTime12h } from '../shared/dateTexts';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
 import { type BedAction, bedActions, type OpenedOfBed } from './bedActions';
 import type { BedRights } from './useBedRights';

@@ -1,4 +1,5 @@
 import { Button, Group, Input, Textarea } from '@mantine/core';
+import { formatDateTime12h } from '#core/display/dates';
 import { asText } from '#core/kit/answers';
 import { dateOnly, today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -8,7 +9,6 @@ import type { Bed } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { stayLength } from '../shared/bedFacts';
-import { formatDateTime12h } from '../shared/dateTexts';
 import { patientCondition } from '../vocabulary';
 
 interface BedPatientDetailsDialogProps {

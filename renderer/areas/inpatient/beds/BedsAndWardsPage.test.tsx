@@ -7,6 +7,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { bedManagementService } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { BedsAndWardsPage } from './BedsAndWardsPage';
 
@@ -198,8 +199,10 @@ test('a move that was saved without a connection and refused later is told where
   await world.fail({ server: 'ehr', mode: 'cut' });
   const move = { admissionId: crypto.randomUUID(), toWardId: 'w', reason: 'Closer', isRequest: false };
   await inpatientAdmissionsService.createTransfer(move, { patientId: 'p', patientName: 'Ada Low' });
+  await bedManagementService.update(crypto.randomUUID(), { bedNumber: 'MW-99' });
   await world.heal();
   await processSyncQueue({ force: true });
   const told = page.getByRole('alert').filter({ hasText: 'nobody was moved' });
-  await expect.element(told).toBeVisible();
+  await expect.element(told.getByRole('listitem')).toHaveTextContent('Ada Low');
+  await expect.element(page.getByRole('alert').filter({ hasText: 'about a bed' })).toBeVisible();
 });

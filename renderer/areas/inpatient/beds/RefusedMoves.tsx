@@ -1,10 +1,15 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useSyncExternalStore } from 'react';
-import { getRefusedWrites, isOwnRefusal, watchRefusedWrites } from '#core/offline/refusedWrites';
+import {
+  getRefusedWrites,
+  isOwnRefusal,
+  type RefusedWrite,
+  watchRefusedWrites,
+} from '#core/offline/refusedWrites';
 
 /** Writes that give somebody a bed, or take them out of one. */
-const MOVES = ['admissions', 'transfers', 'allocations', 'beds'];
+const MOVES = ['admissions', 'transfers', 'allocations'];
 
 /**
  * What was saved here without a connection and refused once it was sent: the beds show as the server has them, so
@@ -12,19 +17,28 @@ const MOVES = ['admissions', 'transfers', 'allocations', 'beds'];
  */
 export function RefusedMoves() {
   const refused = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(
-    write => isOwnRefusal(write) && !write.isStillTried && MOVES.includes(write.collection),
+    write => isOwnRefusal(write) && !write.isStillTried,
   );
-  if (refused.length === 0) return null;
   return (
-    <Alert
-      role="alert"
-      color="critical"
-      mb="md"
-      icon={<IconAlertTriangle size={18} />}
-      title="The server refused what was saved here earlier: nobody was moved"
-    >
+    <>
+      <Refused
+        what="The server refused what was saved here earlier: nobody was moved"
+        writes={refused.filter(({ collection }) => MOVES.includes(collection))}
+      />
+      <Refused
+        what="The server refused what was saved here earlier about a bed"
+        writes={refused.filter(({ collection }) => collection === 'beds')}
+      />
+    </>
+  );
+}
+
+function Refused({ what, writes }: { what: string; writes: readonly RefusedWrite[] }) {
+  if (writes.length === 0) return null;
+  return (
+    <Alert role="alert" color="critical" mb="md" icon={<IconAlertTriangle size={18} />} title={what}>
       <ul className="bw-refused">
-        {refused.map(({ id, about, message }) => (
+        {writes.map(({ id, about, message }) => (
           <li key={id}>
             <b>{[about.person, about.number].filter(Boolean).join(' · ') || 'A bed'}</b>
             {about.action && `, ${about.action}`}: {message || 'no reason was given.'}

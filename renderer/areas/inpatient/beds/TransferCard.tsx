@@ -1,11 +1,11 @@
 import { Button } from '@mantine/core';
+import { formatDateTime12h } from '#core/display/dates';
 import { isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import { patientDeath } from '#ui/people/patientIdentity';
 import type { InpatientTransfer, Ward } from '../services/bedManagementService';
-import { formatDateTime12h } from '../shared/dateTexts';
 import { priority, transferStatus } from './queueWords';
 import {
   agoText,
