@@ -11,8 +11,10 @@ import { PersonAccess } from './access/PersonAccess';
 import { SyncConflictLog } from './audit/SyncConflictLog';
 import { FacilityDepartmentsPanel } from './departments/FacilityDepartmentsPanel';
 import { FacilityFeaturesPage } from './features/FacilityFeaturesPage';
+import { LevelAuthorityConsole } from './levels/LevelAuthorityConsole';
 import { ClinicalFormsSettingsPanel } from './settings/ClinicalFormsSettingsPanel';
 import { FacilityBillingPanel } from './settings/FacilityBillingPanel';
+import { ReferralSharingCard } from './settings/ReferralSharingCard';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -168,4 +170,54 @@ test('a day that nobody can read does not make an exception stay for good', asyn
   await page.getByLabelText('Until (optional)').fill('31032099');
   await button('Apply').click();
   await expect.poll(writes).toBe(1);
+});
+
+test('days of sharing that nobody can read are not saved as none', async () => {
+  await render(
+    <VeltoProvider>
+      <ReferralSharingCard />
+    </VeltoProvider>,
+  );
+  const days = page.getByRole('textbox', { name: /^Keep sharing new results/ });
+  await days.fill('4o');
+  await button('Save').click();
+  await expect.element(page.getByText(/are a whole number from 0 to 365/)).toBeVisible();
+  await days.fill('45');
+  await button('Save').click();
+  await expect.element(page.getByText('Saved.')).toBeVisible();
+  const sent = (await world.requests()).filter(({ method }) => method !== 'GET').map(({ body }) => body);
+  expect(sent).toMatchObject([{ liveShareDaysAfterClose: 45 }]);
+});
+
+test('changes of the policy are asked about before another list, part or tab takes their place', async () => {
+  ({ world, user } = await startWork('platform'));
+  await render(
+    <VeltoProvider>
+      <LevelAuthorityConsole user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  const part = (name: string) => page.getByText(name, { exact: true });
+  const question = page.getByRole('dialog', { name: 'Discard your changes?' });
+  await button('Departments').click();
+  await part('Policy matrix').click();
+  const mark = page.getByRole('combobox', { name: /at Tier 1$/ }).first();
+  await expect.element(mark).toBeEnabled();
+  const now = (mark.element() as HTMLSelectElement).value;
+  await mark.selectOptions(now === 'optional' ? 'included' : 'optional');
+  const ways = [
+    () => button('Schemes').click(),
+    () => part('Reconcile').click(),
+    async () => {
+      await page.getByRole('combobox', { name: 'Facility type' }).click();
+      await page.getByRole('option', { name: 'Hospitals' }).click();
+    },
+  ];
+  for (const leave of ways) {
+    await leave();
+    await question.getByRole('button', { name: 'Keep editing' }).click();
+    await expect.element(page.getByText('1 unsaved change')).toBeVisible();
+  }
+  await button('Schemes').click();
+  await question.getByRole('button', { name: 'Discard' }).click();
+  await expect.element(button('New scheme')).toBeVisible();
 });

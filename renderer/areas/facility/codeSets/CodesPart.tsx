@@ -75,7 +75,7 @@ interface SetRowsProps<Row> extends PartProps, Pick<DataTableProps<Row>, 'label'
 function SetRows<Row>(props: SetRowsProps<Row>) {
   const { set, load, search, kind, mayImport, empty, children, reload, label, columns, actions } = props;
   const [typed, setTyped] = useState('');
-  const [text] = useDebouncedValue(typed.trim(), 200);
+  const [text] = useDebouncedValue(typed.trim(), 200, { leading: true });
   const [page, setPage] = useState(1);
   const [isImporting, setImporting] = useState(false);
   const rows = useLoaded({

@@ -38,7 +38,7 @@ interface CrosswalkPartProps {
 export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
   const [state, setState] = useState<string>('pending_review');
   const [typed, setTyped] = useState('');
-  const [search] = useDebouncedValue(typed.trim(), 200);
+  const [search] = useDebouncedValue(typed.trim(), 200, { leading: true });
   const [page, setPage] = useState(1);
   const prompt = usePrompt();
   const read = (reviewStatus: string, more: object, signal: AbortSignal) =>

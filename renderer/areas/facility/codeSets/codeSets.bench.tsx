@@ -22,7 +22,7 @@ const Part = ({ set }: { set: CodeSetRecord }) => (
 );
 
 export const search: Measure = {
-  name: 'a code found among 15,000, from the last key on',
+  name: 'a pasted code among 15,000, searched and drawn',
   limit: 100,
   async before() {
     ({ world } = await startWork('library'));
