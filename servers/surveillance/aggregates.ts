@@ -1,7 +1,6 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
-import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import { groupsOf } from '#servers/shared/reports/days';
 import { cases } from '#servers/shared/surveillance/figures';
 import { addDays, periodOf } from '#servers/shared/surveillance/period';
@@ -36,7 +35,6 @@ function aggregatesOf(call: Call) {
   const { from, to } = periodOf(call, 90);
   const wanted = eventsOf(call, from, to).filter(
     event =>
-      !(event as SurveillanceEventRow & { duplicateOf?: string }).duplicateOf &&
       (!programCode || event.programCode === programCode) &&
       (!indicatorCode || event.indicatorCode === indicatorCode) &&
       (!geographyCode || event[field] === geographyCode),

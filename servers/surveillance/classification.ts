@@ -95,13 +95,17 @@ export default surveillance((serve, server) => {
     rules,
   );
 
-  serve('listUnmatchedDiagnoses', call => {
-    const { isReviewed } = call.query;
+  const unmatchedOf = (call: Call) => {
     const places = new Set(facilitiesOf(call, {}).map(each => each._id));
-    const rows = call
+    return call
       .table<UnmatchedRow>('unmatched-diagnoses')
       .all()
-      .filter(each => places.has(each.facilityId) && (!isReviewed || String(each.isReviewed) === isReviewed))
+      .filter(each => places.has(each.facilityId));
+  };
+  serve('listUnmatchedDiagnoses', call => {
+    const { isReviewed } = call.query;
+    const rows = unmatchedOf(call)
+      .filter(each => !isReviewed || String(each.isReviewed) === isReviewed)
       .sort((a, b) => b.occurrenceCount - a.occurrenceCount);
     return paged(rows, call.query);
   });
@@ -110,6 +114,11 @@ export default surveillance((serve, server) => {
     call => {
       const resolvedIcd10Code = codeOf(call.body.resolvedIcd10Code);
       if (!/^[A-Z]\d\d(\.\w{1,4})?$/.test(resolvedIcd10Code)) refuse(400, 'This is no ICD-10 code');
+      const { isReviewed, resolvedIcd10Code: given } =
+        unmatchedOf(call).find(each => each._id === call.params.id) ??
+        refuse(404, 'There is no such diagnosis in your area');
+      if (isReviewed && given !== resolvedIcd10Code)
+        refuse(409, `A colleague has given it the code ${given} already`, { code: 'ALREADY_DONE' });
       logAct(call, 'DIAGNOSIS_RESOLVED', { module: 'Data Quality', resourceId: call.params.id });
       return call
         .table<UnmatchedRow>('unmatched-diagnoses')

@@ -19,12 +19,21 @@ const DECISIONS: Record<string, string> = {
 };
 const FINAL = ['accepted', 'resolved', 'auto_matched'];
 
+/** The pairs of which somebody may see both records: whoever sees only one of the districts leaves them to others. */
 const queueOf = (call: Call) => {
   const country = countryOf(call);
+  const placeOf = (pair: PairRow, eventId = '') => {
+    const event = call.table<SurveillanceEventRow>('events').get(eventId);
+    return event ? { ...event, _id: event.facilityId } : { ...pair, _id: '' };
+  };
   return call
     .table<PairRow>('pmi-reviews')
     .all()
-    .filter(pair => pair.countryCode === country && maySee(call, { ...pair, _id: '' }));
+    .filter(
+      pair =>
+        pair.countryCode === country &&
+        [pair.sourceEventId, pair.candidateEventId].every(id => maySee(call, placeOf(pair, id))),
+    );
 };
 
 function shownPair(call: Call, pair: PairRow) {
@@ -42,11 +51,38 @@ function shownPair(call: Call, pair: PairRow) {
   };
 }
 
-/** Two records become one: what the second has reported is the same case once more. */
-function merge(call: Call, { sourceEventId, candidateEventId }: PairRow): void {
+/** The two events of a pair, or those of which they are duplicates by now. */
+function countedEvents(call: Call, { sourceEventId, candidateEventId }: PairRow) {
   const events = call.table<SurveillanceEventRow>('events');
-  if (candidateEventId && events.get(candidateEventId))
-    events.update(candidateEventId, { duplicateOf: sourceEventId, pmiStatus: 'merged' });
+  const counted = (id: string | undefined): string | undefined => {
+    const event = id ? events.get(id) : undefined;
+    return event?.duplicateOf ? counted(event.duplicateOf) : event?._id;
+  };
+  return [counted(sourceEventId), counted(candidateEventId)] as const;
+}
+
+/**
+ * Two records become one: what the second has reported is the same case once more. Three records of a patient make three
+ * pairs; one of their events has to go on counting, and nobody becomes one with whom they were told apart from.
+ */
+function merge(call: Call, pair: PairRow): void {
+  const [kept, other] = countedEvents(call, pair);
+  if (!kept || !other || kept === other) return;
+  const apart = call
+    .table<PairRow>('pmi-reviews')
+    .by('status', 'rejected')
+    .find(
+      each => each._id !== pair._id && countedEvents(call, each).every(id => id === kept || id === other),
+    );
+  if (apart)
+    refuse(
+      409,
+      `${apart.resolvedByName} has told two of these patients apart: ${apart.patientA.name} and ${apart.patientB.name}`,
+      { code: 'TOLD_APART' },
+    );
+  call
+    .table<SurveillanceEventRow>('events')
+    .update(other, { duplicateOf: kept, dedupKey: pair._id, pmiStatus: 'merged' });
 }
 
 /** Pairs of records that may be one patient, and the figures that follow from what is decided about them. */
@@ -98,7 +134,11 @@ export default surveillance((serve, server) => {
             code: 'ALREADY_DECIDED',
           },
         );
-      if (status === 'accepted') merge(call, pair);
+      const [kept, other] = countedEvents(call, pair);
+      if (status === 'rejected' && kept && kept === other)
+        refuse(409, 'Other decisions have made these two one patient already', { code: 'ALREADY_ONE' });
+      // Whoever chooses between versions of a record takes them for one patient, too.
+      if (status === 'accepted' || status === 'resolved') merge(call, pair);
       logAct(call, 'CONFLICT_RESOLVED', {
         module: 'Data Quality',
         resourceType: 'SurveillancePmiReview',
@@ -120,7 +160,7 @@ export default surveillance((serve, server) => {
       const [startDate, endDate] = [String(call.body.startDate ?? ''), String(call.body.endDate ?? '')];
       const days = daysBetween(startDate, endDate) + 1;
       if (!(days > 0)) refuse(400, 'The first day lies after the last one');
-      const events = call.table<SurveillanceEventRow & { duplicateOf?: string }>('events');
+      const events = call.table<SurveillanceEventRow>('events');
       const found = [...events.between('eventDate', `${addDays(startDate, -1)}~`, `${endDate}~`)];
       if (found.length === 0) refuse(404, 'Nothing was reported in these days');
       for (const event of found)

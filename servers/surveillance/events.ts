@@ -3,7 +3,7 @@ import { paged } from '#servers/kit/query';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import { periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
+import { facilitiesOf, sentEvents } from '#servers/shared/surveillance/scope';
 
 const EXACT = ['sourceType', 'programCode', 'indicatorCode'] as const;
 
@@ -13,7 +13,7 @@ export default surveillance(serve => {
     const { query } = call;
     const { from, to } = periodOf(call, 30);
     const wanted = EXACT.filter(name => query[name]);
-    const rows = eventsOf(call, from, to).filter(
+    const rows = sentEvents(call, from, to).filter(
       event =>
         wanted.every(name => event[name] === query[name]) &&
         (query.severityFlag !== 'true' || event.severityFlag),

@@ -21,6 +21,8 @@ export interface SurveillanceEventRow {
   districtCode: string;
   status: string;
   notes?: string;
+  /** The event that tells of the same case. */
+  duplicateOf?: string;
   createdAt: string;
   payload: {
     icd10Code?: string;

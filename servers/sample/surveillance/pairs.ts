@@ -155,7 +155,12 @@ export function pairs(sample: Sample): PairRow[] {
   const dice = sample.dice('surveillance pairs');
   const events = sample.rows<SurveillanceEventRow>('surveillance/events');
   const recent = (country: string) =>
-    events.filter(event => event.countryCode === country && event.eventDate >= greenwichDay(sample, -10));
+    events.filter(
+      // An event of several cases tells of other patients, too.
+      ({ countryCode, countValue, eventDate }) =>
+        countryCode === country && countValue === 1 && eventDate >= greenwichDay(sample, -10),
+    );
+  const taken = new Set<string>();
   const known = { PG: recent('PG'), WS: recent('WS') };
   const pair = (
     at: number,
@@ -164,14 +169,17 @@ export function pairs(sample: Sample): PairRow[] {
     more: Partial<PairRow> = {},
   ): PairRow => {
     const list = known[country];
-    const event = list[(at * 97) % Math.max(list.length, 1)];
+    const free = (each: SurveillanceEventRow) => !taken.has(each._id);
+    const event = list.slice((at * 97) % Math.max(list.length, 1)).find(free);
     const isElsewhere = !matchedFields.includes('facility');
     const other = list.find(
       each =>
         each.indicatorCode === event?.indicatorCode &&
         each._id !== event._id &&
+        free(each) &&
         (each.facilityId !== event.facilityId) === isElsewhere,
     );
+    for (const each of [event, other]) if (each) taken.add(each._id);
     const flaggedAt = sample.time(-1 - (at % 12), 3, at % 60);
     return {
       _id: sampleId('surveillance pair', `${country} ${at}`),

@@ -69,11 +69,15 @@ export function facilitiesOf(
     );
 }
 
-/** The events of those facilities from one day to another, both included. */
-export function eventsOf(call: Call, from: string, to: string): SurveillanceEventRow[] {
+/** What those facilities have sent from one day to another, both included: also what tells of a case once more. */
+export function sentEvents(call: Call, from: string, to: string): SurveillanceEventRow[] {
   const places = new Set(facilitiesOf(call).map(each => each._id));
   const rows = call
     .table<SurveillanceEventRow>('events')
     .between('eventDate', `${addDays(from, -1)}~`, `${to}~`);
   return [...rows].filter(row => places.has(String(row.facilityId))) as unknown as SurveillanceEventRow[];
 }
+
+/** The same for whatever counts: each case once. */
+export const eventsOf = (call: Call, from: string, to: string): SurveillanceEventRow[] =>
+  sentEvents(call, from, to).filter(event => !event.duplicateOf);
