@@ -1,8 +1,14 @@
 import { device } from '#core/offline/testing/device';
 import { diceOf } from '#core/offline/testing/dice';
-import { type Fault, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import {
+  type Fault,
+  openWorld,
+  type ServerName,
+  type SignedIn,
+  type TestWorld,
+} from '#servers/kit/testWorld';
 import type { Act, Deed, Evening, Person } from './dayPart';
-import { type Desk, isOfLaboratory, openDesk } from './desks';
+import { type Desk, openDesk, serverOf } from './desks';
 
 /** Thrown in the evening; the steps before it can be left out one by one. */
 export class BrokenPromise extends Error {
@@ -29,6 +35,11 @@ function notOnce(deeds: readonly Deed[], marks: readonly unknown[]): string[] {
     const isRight = { done: count === 1, waits: false, refused: count === 0, unclear: count < 2 }[told];
     return isRight ? [] : [`${what} ${mark} of ${by}, told "${told}", is there ${count} times`];
   });
+}
+
+function tableOf(name: string): [server: ServerName, table: string] {
+  const [table = '', server = 'ehr'] = name.split(':').reverse();
+  return [server as ServerName, table];
 }
 
 const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
@@ -64,11 +75,11 @@ export class Day {
       for (const [table, rows] of Object.entries(
         morning?.({ facilityId: first.user.facilityId, people }) ?? {},
       ))
-        await this.#world.put('ehr', table, rows);
+        await this.#world.put(...tableOf(table), rows);
   }
 
   async #open(name: string): Promise<Desk> {
-    const user: SignedIn = await this.#world.signIn(name, isOfLaboratory(name) ? 'lis' : 'ehr');
+    const user: SignedIn = await this.#world.signIn(name, serverOf(name));
     const desk = await openDesk(this.#world, name, user);
     this.#desks.set(name, desk);
     return desk;

@@ -64,7 +64,7 @@ export interface HospitalPlace {
  * so it imports the application's services as any screen does.
  */
 export interface DayPart {
-  /** What there is in the morning, by table of the health-record server. */
+  /** What there is in the morning, by table of the health-record server, or of "surveillance:events". */
   morning?: (place: HospitalPlace) => Record<string, readonly object[]>;
   acts?: Readonly<Record<string, Act>>;
   /** Each gives a sentence for whatever breaks it. `on` names the person on whose device it is asked. */

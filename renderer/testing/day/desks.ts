@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import Dexie from 'dexie';
 import { device, openPage } from '#core/offline/testing/device';
-import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
+import type { ServerName, SignedIn, TestWorld } from '#servers/kit/testWorld';
 import type { DayPart } from './dayPart';
 import { atWork, Device, deviceOfNow, ownDatabases } from './ownStores';
 
@@ -55,6 +55,11 @@ async function loadParts(): Promise<Record<string, DayPart>> {
 /** Their accounts live on the laboratory's own server. */
 export const isOfLaboratory = (name: string) => ['laboratory', 'scientist', 'phlebotomist'].includes(name);
 
+/** The same for those who work for the health authorities. */
+const AUTHORITY = ['surveillance', 'epidemiologist'];
+export const serverOf = (name: string): ServerName =>
+  isOfLaboratory(name) ? 'lis' : AUTHORITY.includes(name) ? 'surveillance' : 'ehr';
+
 /** Somebody's workplace: a device, the application on it, and the person who is signed in. */
 export async function openDesk(world: TestWorld, role: string, user: SignedIn) {
   const own = new Device(role);
@@ -62,15 +67,17 @@ export async function openDesk(world: TestWorld, role: string, user: SignedIn) {
     localStorage.setItem('velto_auth_user', JSON.stringify(user.user));
     localStorage.setItem('velto_facility_id', user.facilityId);
     const page = await openPage(world.settings);
-    const [parts, queued, laboratory] = await Promise.all([
+    const [parts, queued, laboratory, authority] = await Promise.all([
       loadParts(),
       import('#core/offline/queuedWrites'),
       import('#core/lab/lisClient'),
+      import('#areas/surveillance/services/surveillanceSession'),
     ]);
     if (isOfLaboratory(role)) {
       localStorage.setItem('velto_laboratory_id', user.facilityId);
       laboratory.persistLisAuth(user.token, user.user, user.refreshToken);
-    } else page.signIn(user);
+    } else if (serverOf(role) === 'surveillance') authority.storeSurveillanceSession(user.token, user.user);
+    else page.signIn(user);
     const at = <Result>(work: () => Result): Result => atWork.run(own, () => page.in(work));
 
     /** Sends what waits, as over an evening with a good line. What is left then was refused. */

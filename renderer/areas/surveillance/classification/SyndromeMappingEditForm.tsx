@@ -4,7 +4,9 @@ import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberText } from '#ui/inputs/NumberText';
-import type { SyndromeMapping } from '../services/syndromeMapping';
+import { recordInList } from '../services/recordInList';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { normalizeSyndromeMapping, type SyndromeMapping } from '../services/syndromeMapping';
 import { categoryChoices, editedMapping, formOfMapping } from './mappingRules';
 
 interface SyndromeMappingEditFormProps {
@@ -26,6 +28,15 @@ function EditForm(props: SyndromeMappingEditFormProps & { mapping: SyndromeMappi
     first: formOfMapping(mapping),
     check: ({ code }) => (code.trim() ? {} : { code: 'Enter the ICD-10 code.' }),
     save: form => onSave(editedMapping(mapping, form)),
+    meanwhile: {
+      read: async () => {
+        const ask = (paging: object) =>
+          surveillanceApiClient.listSyndromeMappings({ search: mapping.code, ...paging });
+        const now = await recordInList(mapping._id, ask, normalizeSyndromeMapping);
+        return now && formOfMapping(now);
+      },
+      onlyClashes: true,
+    },
     done: 'Mapping saved',
     failed: 'The mapping could not be saved.',
     onDone: onClose,

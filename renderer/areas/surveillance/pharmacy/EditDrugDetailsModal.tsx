@@ -2,6 +2,7 @@ import { Group, Select, Stack, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberText } from '#ui/inputs/NumberText';
+import { changesOf } from '../services/changesOf';
 import { type SurveillanceStockItem, surveillanceStockItemOf } from '../services/pharmacyStock';
 import { recordInList } from '../services/recordInList';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
@@ -50,8 +51,8 @@ export function EditDrugDetailsModal({ item, onClose, onSaved }: EditDrugDetails
   const draft = useDraft({
     first,
     check: ({ reorderLevel }) => (Number(reorderLevel) < 0 ? { reorderLevel: 'Not below zero' } : {}),
-    save: async form => {
-      const changes = drugChanges(form);
+    save: async (form, before = first) => {
+      const changes = changesOf(drugChanges(form), drugChanges(before));
       await surveillanceApiClient.updatePharmacyInventory(item._id, changes);
       return { ...item, ...changes };
     },

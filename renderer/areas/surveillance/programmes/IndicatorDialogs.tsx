@@ -2,6 +2,7 @@ import { Group, Select, Stack, Textarea, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberText } from '#ui/inputs/NumberText';
+import { changesOf } from '../services/changesOf';
 import { recordInList } from '../services/recordInList';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { type SurveillanceIndicator, surveillanceIndicatorOf } from '../services/surveillanceProgramme';
@@ -120,10 +121,15 @@ function EditIndicator(
 ) {
   const { indicator, onClose, onSuccess } = props;
   const kept = indicator.denominatorDefinition;
+  const first = indicatorForm(indicator);
   const draft = useDraft<IndicatorForm, unknown>({
-    first: indicatorForm(indicator),
+    first,
     check: form => required(form, 'name', 'numeratorDefinition'),
-    save: form => surveillanceApiClient.updateIndicator(indicator._id, editIndicatorBody(form)),
+    save: (form, before = first) =>
+      surveillanceApiClient.updateIndicator(
+        indicator._id,
+        changesOf(editIndicatorBody(form), editIndicatorBody(before)),
+      ),
     meanwhile: {
       read: async () => {
         const { _id, programId } = indicator;

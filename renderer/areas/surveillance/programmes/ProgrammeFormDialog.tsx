@@ -1,6 +1,7 @@
 import { Group, Select, Stack, Textarea, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { changesOf } from '../services/changesOf';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { type SurveillanceProgramme, surveillanceProgrammeOf } from '../services/surveillanceProgramme';
 import {
@@ -42,9 +43,9 @@ function ProgrammeFields({ onClose, onSuccess, programme }: Omit<ProgrammeFormDi
       ...(!name && { name: 'Enter a name.' }),
       ...(!code && { code: 'Enter a code.' }),
     }),
-    save: async form => {
+    save: async (form, before = first) => {
       const answer = id
-        ? await surveillanceApiClient.updateProgramme(id, form)
+        ? await surveillanceApiClient.updateProgramme(id, changesOf(form, before))
         : await surveillanceApiClient.createProgramme(form);
       return surveillanceProgrammeOf.written(answer);
     },

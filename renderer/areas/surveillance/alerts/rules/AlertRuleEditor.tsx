@@ -15,6 +15,7 @@ import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { useSurveillanceNames } from '../../shared/useSurveillanceNames';
 import { RuleEffect } from './RuleEffect';
+import { ruleChanges } from './ruleChanges';
 import {
   ALERT_RULE_DEFAULTS,
   ALERT_SEVERITIES,
@@ -95,11 +96,13 @@ export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEdito
       ? formOfRule(editRule)
       : { ...ALERT_RULE_DEFAULTS, geographyLevel: levels[0] ?? 'country' },
     check: checkRule,
-    save: async form => {
-      const body = ruleBody(form, edited.current);
-      const answer = editRule
-        ? await surveillanceApiClient.updateAlertRule(editRule._id, body)
-        : await surveillanceApiClient.createAlertRule(body);
+    save: async (form, before) => {
+      const answer = edited.current
+        ? await surveillanceApiClient.updateAlertRule(
+            edited.current._id,
+            ruleChanges(form, before ?? formOfRule(edited.current), edited.current),
+          )
+        : await surveillanceApiClient.createAlertRule(ruleBody(form));
       const saved = surveillanceAlertRuleOf.written(answer);
       // Of a server that only says yes the list tells the rest.
       return editRule && !saved.indicatorId ? editRule : saved;

@@ -1,0 +1,256 @@
+import { ruleChanges } from '#areas/surveillance/alerts/rules/ruleChanges';
+import { formOfRule } from '#areas/surveillance/alerts/rules/ruleRules';
+import {
+  editedMapping,
+  editMappingBody,
+  formOfMapping,
+} from '#areas/surveillance/classification/mappingRules';
+import { drugChanges, drugForm } from '#areas/surveillance/pharmacy/stockRules';
+import {
+  editIndicatorBody,
+  indicatorForm,
+  programmeForm,
+} from '#areas/surveillance/programmes/programmeRules';
+import { changesOf } from '#areas/surveillance/services/changesOf';
+import { decidePair } from '#areas/surveillance/services/decidePair';
+import { patientIdentityPairOf } from '#areas/surveillance/services/patientIdentityPair';
+import { surveillanceStockItemOf } from '#areas/surveillance/services/pharmacyStock';
+import { aggregateRowOf } from '#areas/surveillance/services/surveillanceAggregate';
+import { surveillanceAlertRuleOf } from '#areas/surveillance/services/surveillanceAlertRule';
+import { surveillanceApiClient as client } from '#areas/surveillance/services/surveillanceApiClient';
+import {
+  surveillanceIndicatorOf,
+  surveillanceProgrammeOf,
+} from '#areas/surveillance/services/surveillanceProgramme';
+import { normalizeSyndromeMapping } from '#areas/surveillance/services/syndromeMapping';
+import type { Fields } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { differencesSince, withPartsOf } from '#ui/dialogs/meanwhileRules';
+import type { Act, DayPart, Person } from '../dayPart';
+
+/** Three records of each patient, and so three pairs, which the index names in any order. */
+const PATIENTS = 5;
+const eventId = (at: number) => `event-${at}`;
+const PLACE = { countryCode: 'PG', regionCode: 'MOMASE', districtCode: 'MPL' };
+const HOSPITAL = '7c2f1a52-0000-4000-8000-000000000001';
+
+interface Edited<Row extends { _id: string }, Form extends object> {
+  list: () => Promise<Row[]>;
+  form: (row: Row) => Form;
+  /** The texts of it that people change. */
+  fields: readonly (keyof Form & string)[];
+  save: (row: Row, form: Form, before: Form) => Promise<unknown>;
+}
+
+/** What a form does that writes a record which others change, too. */
+const edits =
+  <Row extends { _id: string }, Form extends object>(what: string, kind: Edited<Row, Form>) =>
+  async ({ pick, press, think }: Person) => {
+    const row = pick(await kind.list());
+    const field = pick(kind.fields);
+    if (!row || !field) return;
+    const first = kind.form(row);
+    await think();
+    const facts: Record<string, unknown> = { id: row._id, field };
+    await press(
+      `edit ${what}`,
+      async mark => {
+        const yours = { ...first, [field]: mark };
+        const found = (await kind.list().catch(() => [])).find(({ _id }) => _id === row._id);
+        const theirs = found ? kind.form(found) : first;
+        if (theirs[field] !== mark) facts.was = theirs[field];
+        const others = differencesSince(first, { yours, theirs }).filter(({ clash }) => !clash);
+        return kind.save(row, withPartsOf(yours, theirs, others), theirs);
+      },
+      facts,
+    );
+  };
+
+const programme = edits('programme', {
+  list: async () => surveillanceProgrammeOf.list(await client.getProgrammes({ limit: 50 })),
+  form: programmeForm,
+  fields: ['name', 'description'],
+  save: ({ _id }, form, before) => client.updateProgramme(_id, changesOf(form, before)),
+});
+const indicator = edits('indicator', {
+  list: async () => surveillanceIndicatorOf.list(await client.listIndicators({ limit: 100 })),
+  form: indicatorForm,
+  fields: ['numeratorDefinition', 'unit'],
+  save: ({ _id }, form, before) =>
+    client.updateIndicator(_id, changesOf(editIndicatorBody(form), editIndicatorBody(before))),
+});
+const mapping = edits('mapping', {
+  list: async () => normalizeSyndromeMapping.list(await client.listSyndromeMappings({ limit: 25 })),
+  form: formOfMapping,
+  fields: ['description', 'caseDefinition'],
+  save: (row, form) => client.updateSyndromeMapping(row._id, editMappingBody(editedMapping(row, form), row)),
+});
+const medicine = edits('medicine', {
+  list: async () => surveillanceStockItemOf.list(await client.getPharmacyInventory({ limit: 25 })),
+  form: drugForm,
+  fields: ['doseForm', 'strength'],
+  save: ({ _id }, form, before) =>
+    client.updatePharmacyInventory(_id, changesOf(drugChanges(form), drugChanges(before))),
+});
+const rule = edits('rule', {
+  list: async () => surveillanceAlertRuleOf.list(await client.getAlertRules({ limit: 25 })),
+  form: formOfRule,
+  fields: ['severity', 'suppressionReason'],
+  save: (row, form, before) => client.updateAlertRule(row._id, ruleChanges(form, before, row)),
+});
+const EDITS = { programme, indicator, mapping, medicine, rule };
+const TABLES: Record<keyof typeof EDITS, string> = {
+  programme: 'programmes',
+  indicator: 'indicators',
+  mapping: 'syndrome-mappings',
+  medicine: 'pharmacy-stock',
+  rule: 'alert-rules',
+};
+
+interface Pair {
+  _id: string;
+  status: string;
+  sourceEventId: string;
+  candidateEventId: string;
+  notes?: string;
+}
+
+async function decide({ pick, press, think, dice }: Person) {
+  const pairs = patientIdentityPairOf.list(await client.getPmiReviewQueue({ limit: 100 }));
+  const pair = pick(pairs.filter(({ status }) => status !== 'accepted'));
+  if (!pair) return;
+  const action = dice.pick(['accept', 'accept', 'accept', 'reject', 'defer'] as const);
+  await think();
+  await press('decide pair', notes => decidePair(pair, { action, notes, resolution: action }), {
+    id: pair._id,
+    action,
+  });
+}
+
+const actsOf = (by: string): Record<string, Act> => ({
+  [`${by} decides about two records`]: { by, often: 5, act: decide },
+  ...Object.fromEntries(Object.entries(EDITS).map(([what, act]) => [`${by} edits a ${what}`, { by, act }])),
+});
+
+export default {
+  morning: () => ({
+    'surveillance:facilities': [
+      { _id: HOSPITAL, name: 'Lae', facilityType: 'hospital', ...PLACE, reportedUntil: 0, beds: 20 },
+    ],
+    'surveillance:events': Array.from({ length: PATIENTS * 3 }, (_, at) => ({
+      ...{ _id: eventId(at), ...PLACE, facilityId: HOSPITAL, eventDate: today(), countValue: 1 },
+      ...{ programCode: 'DENGUE', indicatorCode: 'DENGUE', status: 'processed', payload: {} },
+    })),
+    'surveillance:pmi-reviews': Array.from({ length: PATIENTS * 3 }, (_, at) => {
+      const next = at - (at % 3) + ((at + 1) % 3);
+      const side = (record: number) => ({ name: `Record ${record}`, source: 'ehr' });
+      return {
+        ...{ _id: `pair-${at}`, ...PLACE, status: 'pending', patientA: side(at), patientB: side(next) },
+        ...{
+          sourceEventId: eventId(at),
+          candidateEventId: eventId(next),
+          flaggedAt: new Date().toISOString(),
+        },
+      };
+    }),
+    'surveillance:programmes': [
+      { _id: 'programme', code: 'DENGUE', name: 'Dengue', description: 'Fever', status: 'active' },
+    ],
+    'surveillance:indicators': [
+      {
+        _id: 'indicator',
+        programId: 'programme',
+        programCode: 'DENGUE',
+        code: 'DENGUE',
+        name: 'Cases',
+        unit: 'Cases',
+        numeratorDefinition: 'All',
+      },
+    ],
+    'surveillance:syndrome-mappings': [
+      { _id: 'mapping', icd10Code: 'A90', description: 'Dengue', caseDefinition: 'Fever', status: 'active' },
+    ],
+    'surveillance:pharmacy-stock': [
+      {
+        _id: 'medicine',
+        facilityId: HOSPITAL,
+        drugName: 'Paracetamol',
+        doseForm: 'Tablet',
+        strength: '500 mg',
+      },
+    ],
+    'surveillance:alert-rules': [
+      {
+        _id: 'rule',
+        indicatorId: 'indicator',
+        countryCode: 'PG',
+        geographyLevel: 'country',
+        severity: 'alert',
+        thresholdValue: 5,
+        baselineWindowDays: 30,
+        suppression: { enabled: true, reason: 'Campaign' },
+      },
+    ],
+  }),
+
+  acts: { ...actsOf('surveillance'), ...actsOf('epidemiologist') },
+
+  promises: {
+    'what two people change of a surveillance record both stays': {
+      async broken({ records, deeds }) {
+        const problems = await Promise.all(
+          Object.entries(TABLES).map(async ([what, table]) => {
+            const [record] = await records(table, 'surveillance');
+            const suppression = (record?.suppression ?? {}) as Fields;
+            const done = deeds(`edit ${what}`).filter(({ told }) => told === 'done');
+            return done
+              .filter(({ facts: { field, was } }) => {
+                const now = field === 'suppressionReason' ? suppression.reason : record?.[String(field)];
+                return now === was;
+              })
+              .map(
+                ({ mark, by, facts }) =>
+                  `${what}: ${facts.field} is ${facts.was} again, which ${by} had made ${mark}`,
+              );
+          }),
+        );
+        return problems.flat();
+      },
+    },
+    'one patient counts once, and nobody becomes one with whom they were told apart from': {
+      on: 'surveillance',
+      async broken({ records, deeds }) {
+        const pairs = await records<Pair>('pmi-reviews', 'surveillance');
+        const events = await records<{ _id: string; duplicateOf?: string }>('events', 'surveillance');
+        const patientOf = new Map(events.map(({ _id }) => [_id, _id]));
+        for (const { status, sourceEventId, candidateEventId } of pairs) {
+          const [one, other] = [patientOf.get(sourceEventId), patientOf.get(candidateEventId)];
+          if (status === 'accepted')
+            for (const [id, patient] of patientOf) if (patient === other) patientOf.set(id, one!);
+        }
+        const patients = [...new Set(patientOf.values())];
+        const counted = events.filter(({ duplicateOf }) => !duplicateOf).map(({ _id }) => patientOf.get(_id));
+        const sums = aggregateRowOf.list(await client.getAggregates({ periodType: 'monthly', limit: 100 }));
+        const sum = sums.reduce((all, { countValue = 0 }) => all + countValue, 0);
+        const accepted = deeds('decide pair').filter(
+          ({ told, facts }) => told === 'done' && facts.action === 'accept',
+        );
+        return [
+          ...patients
+            .filter(patient => counted.filter(each => each === patient).length !== 1)
+            .map(patient => `the patient of ${patient} does not count once`),
+          ...pairs
+            .filter(
+              ({ status, sourceEventId, candidateEventId }) =>
+                status === 'rejected' && patientOf.get(sourceEventId) === patientOf.get(candidateEventId),
+            )
+            .map(({ _id }) => `${_id} was told apart, and is one patient`),
+          ...(sum === patients.length ? [] : [`${patients.length} patients, and ${sum} in the figures`]),
+          ...accepted
+            .filter(({ facts, mark }) => pairs.find(({ _id }) => _id === facts.id)?.notes !== mark)
+            .map(({ mark, facts }) => `${facts.id} was accepted as ${mark}, and decided otherwise since`),
+        ];
+      },
+    },
+  },
+} satisfies DayPart;
