@@ -51,3 +51,15 @@ test('what waits on this device shows the state that it will have', async () => 
   await orders.step('o1', 'close', {}, { shows: { status: 'Closed' } });
   expect(await orders.list()).toMatchObject([{ _id: 'o1', title: 'Lift', status: 'closed' }]);
 });
+
+test('what was added without a connection stands on the first page, and on no other', async () => {
+  await answer({ success: true, data: [{ _id: 'o1', title: 'Lift', status: 'open' }], total: 30 });
+  await orders.page({ page: 1, limit: 1 });
+  await orders.page({ page: 2, limit: 1 });
+  await world.heal();
+  await world.fail({ mode: 'down' });
+  await orders.add({ title: 'Door', status: 'open' });
+  const titles = async (page: number) =>
+    (await orders.page({ page, limit: 1 })).rows.map(({ title }) => title).sort();
+  expect([await titles(1), await titles(2)]).toEqual([['Door', 'Lift'], ['Lift']]);
+});

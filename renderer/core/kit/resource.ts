@@ -1,6 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions, type PostOptions, type WriteOptions } from '#core/http/apiClient';
-import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import type { Fields, Page } from './answers';
 import { path } from './paths';
 import type { ReadRecord } from './records';
@@ -53,9 +53,9 @@ export function resource<Found extends ReadRecord>(
     /** All that fit, with what waits on this device. */
     list: async (filter?: ReadQuery, signal?: AbortSignal, options?: GetOptions): Promise<Found[]> =>
       reader.list(await readOfFacility(address, filter, { collection, signal, ...options })),
-    /** One page as the server cut it, with the number of all. */
+    /** One page with the number of all; what waits on this device stands on the first. */
     page: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Found>> =>
-      reader.page(await readAsSent(address, query, signal)),
+      reader.page(await readOfFacility(address, query, { collection, signal })),
     get: async (id: string, signal?: AbortSignal): Promise<Found> =>
       reader.one(await apiClient.get(at(id), undefined, { collection, signal })),
     add: (body: object, options?: PostOptions): Promise<Found> =>

@@ -7,7 +7,7 @@ export interface StatTile {
   /** Undefined while it loads; null when it could not be loaded, which is not zero. */
   value: ReactNode;
   detail?: ReactNode;
-  /** Colours the figure where it calls for action, such as "critical". */
+  /** Colours a figure that calls for action, such as "critical"; a zero calls for none. */
   color?: string;
   onClick?: () => void;
   /** The list below shows what the tile counts. */
@@ -54,7 +54,7 @@ function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
         <Text
           className="ui-tile-value"
           fw={700}
-          c={color && `${color}.7`}
+          c={color && value !== 0 && value !== '0' ? `${color}.7` : undefined}
           title={value === null ? 'Could not be loaded' : undefined}
         >
           {value ?? '—'}
