@@ -20,7 +20,7 @@ export interface WaitingChange {
   fields: Fields;
   /** Lists among the fields, as their author knew them: others may have added to them since. */
   lists?: Record<string, unknown[]>;
-  /** A new record as its server gets it, and when it was queued: the server may have it, and its answer be lost. */
+  /** A new record as its server gets it, and when it was queued. */
   sent?: { body: Fields; at: number };
   /** Whose it is, as far as its address tells. */
   owners: readonly string[];
@@ -68,8 +68,8 @@ export function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): W
     const marks = refused ? failure(row) : { _offlineQueued: true };
     const own = { _id: id, id, _isLocal: true, ...marks };
     const fields = { _createdAt: entered, ...body, ...localOnlyFields, ...own };
-    const made = { ...known, kind: 'new' as const, id, fields, owners: othersInPath(endpoint, id) };
-    return refused ? made : { ...made, sent: { body, at: row.timestamp } };
+    const sent = { body, at: row.timestamp };
+    return { ...known, kind: 'new', id, fields, owners: othersInPath(endpoint, id), sent };
   }
   if (!itemId || row.refusal?.overtaken) return undefined;
   const owners = othersInPath(endpoint, itemId);

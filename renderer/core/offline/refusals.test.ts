@@ -24,7 +24,8 @@ const notes = async () => (await world.records('ehr', 'patient-notes')).map(({ n
 const own = () => page.getRefusedWrites().filter(page.isOwnRefusal);
 
 async function existingPatient(): Promise<string> {
-  const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId }]);
+  const createdAt = '2020-01-01T08:00:00.000Z';
+  const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId, createdAt }]);
   return patient!._id;
 }
 

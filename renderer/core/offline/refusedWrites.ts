@@ -1,7 +1,7 @@
 import { liveQuery } from 'dexie';
 import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
 import { isRecord } from '../kit/answers';
-import { db, discardQueuedWrites, tryQueuedWritesAgain } from './database';
+import { db, discardQueuedWrites, promptly, tryQueuedWritesAgain } from './database';
 import { createdId } from './localIds';
 import { withoutSecrets } from './secretFields';
 import { isRefused, type SyncQueueRow, type WriteSubject } from './store';
@@ -68,9 +68,13 @@ function refusedWrite(row: SyncQueueRow): RefusedWrite {
   };
 }
 
-async function read(): Promise<RefusedWrite[]> {
-  const rows = await Promise.all(stores.map(({ troubled }) => troubled()));
-  return rows.flat().map(refusedWrite);
+const troubledRows = async () => (await Promise.all(stores.map(({ troubled }) => troubled()))).flat();
+
+const read = async (): Promise<RefusedWrite[]> => (await troubledRows()).map(refusedWrite);
+
+/** What only its author can decide about. Where a colleague's later word holds, nothing is missing. */
+export async function undecidedRows(): Promise<SyncQueueRow[]> {
+  return (await promptly(troubledRows())).filter(row => isRefused(row) && !row.refusal?.overtaken);
 }
 
 let known: RefusedWrite[] = [];

@@ -27,6 +27,18 @@ test('what waits is counted for each person, and only its author can send it', a
     { userId, name, count: 2, since, isOwn: false },
     expect.objectContaining({ userId: doctor.user.id, count: 1, isOwn: true }),
   ]);
+
+  // What a server has refused stands under "Not saved" of its author alone: others can only call them.
+  page.signIn(nurse);
+  await world.heal();
+  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, path: '/patients', times: 1 });
+  await page.processSyncQueue({ force: true });
+  expect((await whoseWorkWaits()).find(work => work.userId === userId)).toMatchObject({ count: 1 });
+  page.signIn(doctor);
+  expect((await whoseWorkWaits()).find(work => work.userId === userId)).toMatchObject({
+    count: 2,
+    refused: 1,
+  });
   page.close();
   await device.clear();
   await world.close();

@@ -10,7 +10,17 @@ export function waitingText(people: readonly WaitingWork[]): string {
   const each = people.map(
     ({ name, count, since }) => `${entries(count)} of ${name || 'a colleague'} (since ${sinceText(since)})`,
   );
-  return `Not sent yet, and only on this computer: ${each.join(', ')}. It is sent when its author signs in here again.`;
+  const total = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
+  const refused = total(people.map(person => person.refused ?? 0));
+  const isAll = refused === total(people.map(({ count }) => count));
+  return [
+    `Not sent yet, and only on this computer: ${each.join(', ')}.`,
+    !isAll && 'It is sent when its author signs in here again.',
+    refused > 0 &&
+      `The server did not accept ${isAll ? 'it' : `${refused} of them`}: only the author can decide about that, here.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 export function waitingLabel(people: readonly WaitingWork[]): string {
