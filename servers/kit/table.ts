@@ -243,6 +243,17 @@ export class Table<T extends object = Row> {
   }
 }
 
+/** A record of the facility that asks, or a 404: what another one has is not there. */
+export function needOwn<Kept extends object>(
+  { facilityId }: { readonly facilityId: string },
+  table: { need: (id: unknown) => Kept },
+  id: unknown,
+): Kept {
+  const found = table.need(id);
+  const isOwn = (found as Fields).facilityId === facilityId;
+  return isOwn ? found : refuse(404, 'This belongs to another facility');
+}
+
 function valuesOf(row: Row, field: string): string[] {
   const value = row[field];
   return (Array.isArray(value) ? value : [value]).map(String);

@@ -11,7 +11,7 @@ import {
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Fields } from '#servers/kit/table';
+import { type Fields, needOwn } from '#servers/kit/table';
 import { reportSchedules } from '#servers/sample/catering';
 import { countNow, countsOf } from '#servers/shared/catering/board';
 import { addDaysIso, dayText, weekStartIso } from '#servers/shared/catering/days';
@@ -19,7 +19,6 @@ import {
   clockOf,
   facilityNameOf,
   needKitchen,
-  needOwn,
   needSupervisor,
   servedWards,
   settingsOf,

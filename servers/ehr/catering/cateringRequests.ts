@@ -1,13 +1,12 @@
 import { CATERING_NEEDS, isCateringRequestOpen } from '#areas/catering/services/cateringWords';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import { type Fields, needOwn, type Row } from '#servers/kit/table';
 import { cateringRequests } from '#servers/sample/catering';
 import {
   nameOf,
   needKitchen,
   needLive,
-  needOwn,
   needSupervisor,
   nextNumber,
   now,

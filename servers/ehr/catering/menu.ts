@@ -9,7 +9,7 @@ import type { FoodAllergen } from '#core/clinical/foodAllergens';
 import { accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import { type Fields, needOwn, type Row } from '#servers/kit/table';
 import { menuItems, menuWeeks } from '#servers/sample/catering';
 import { addDaysIso, weekStartIso } from '#servers/shared/catering/days';
 import {
@@ -17,7 +17,6 @@ import {
   clockOf,
   isKitchen,
   nameOf,
-  needOwn,
   needSupervisor,
   now,
   servedWards,

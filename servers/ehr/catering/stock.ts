@@ -1,14 +1,13 @@
 import { sendMessage } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import { type Fields, needOwn, type Row } from '#servers/kit/table';
 import { requisitions, stockItems, stockMovements } from '#servers/sample/catering';
 import {
   clockOf,
   isSupervisor,
   nameOf,
   needKitchen,
-  needOwn,
   needSupervisor,
   nextNumber,
   now,

@@ -1,7 +1,7 @@
 import { fastsAt } from '#areas/catering/services/bedMeal';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Fields } from '#servers/kit/table';
+import { type Fields, needOwn } from '#servers/kit/table';
 import { bedStatements, patientDiets } from '#servers/sample/catering';
 import type { Encounter } from '#servers/sample/encounters';
 import { sumOf, toldOnSigning, wardRowOf } from '#servers/shared/catering/board';
@@ -11,7 +11,6 @@ import {
   nameOf,
   needKitchen,
   needLive,
-  needOwn,
   needSupervisor,
   needWard,
   needWardStaff,

@@ -138,17 +138,6 @@ export function needWard(call: Call, id: string): WardHere {
   return wardsHere(call).find(({ _id }) => _id === id) ?? refuse(404, 'This ward does not exist here');
 }
 
-/** A record of this kitchen; what another hospital has is not there. */
-export function needOwn<Kept extends object>(
-  { facilityId }: Call,
-  table: { need: (id: unknown) => Kept },
-  id: unknown,
-): Kept {
-  const found = table.need(id);
-  const isOwn = (found as Fields).facilityId === facilityId;
-  return isOwn ? found : refuse(404, 'This belongs to another hospital');
-}
-
 export const facilityNameOf = (call: Call): string =>
   String(
     call.table('facilities').get(call.facilityId)?.name ??
