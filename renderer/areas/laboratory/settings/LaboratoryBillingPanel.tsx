@@ -5,6 +5,7 @@ import { lisAuthService } from '#core/lab/labSignIn';
 import { writeKey } from '#core/session/sessionKeys';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { NumberText } from '#ui/inputs/NumberText';
 import { PageCard } from '#ui/page/PageCard';
 import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
 import type { OnBar } from '#ui/settings/useSettingsBar';
@@ -89,12 +90,9 @@ export function LaboratoryBillingPanel({ onBar, onNavigate }: LaboratoryBillingP
         </Text>
         <SimpleGrid cols={{ base: 1, '560px': 2 }} type="container" spacing="md">
           <Select {...choice('currency', 'Currency')} searchable allowDeselect={false} data={CURRENCIES} />
-          <TextInput
+          <NumberText
             {...field('taxRate', 'Default tax rate (%)')}
-            type="number"
-            min={0}
-            max={100}
-            step={0.01}
+            onChange={taxRate => form.change({ taxRate })}
           />
         </SimpleGrid>
         <Group justify="space-between" mt="lg" pt="md" className="lset-more">

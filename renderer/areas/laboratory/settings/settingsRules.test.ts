@@ -10,11 +10,11 @@ import {
 
 test('an emptied field is taken back, one that never was there is left out', () => {
   const { form: saved } = laboratoryOf({ id: 'l1', name: 'Harbour', licenseNumber: 'L-9', phone: '123' });
-  const sent = laboratoryBody({ ...saved, licenseNumber: '', taxRate: '0.005' }, saved);
+  const sent = laboratoryBody({ ...saved, licenseNumber: '', taxRate: '0,5' }, saved);
   expect(sent).toEqual({
     name: 'Harbour',
     currency: 'USD',
-    taxRate: 0.005,
+    taxRate: 0.5,
     licenseNumber: null,
     phone: '123',
   });

@@ -1,13 +1,5 @@
-import {
-  asNumber,
-  asText,
-  expectRecord,
-  type Fields,
-  firstOf,
-  idOf,
-  isRecord,
-  recordOf,
-} from '#core/kit/answers';
+import { asText, expectRecord, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 
 export interface ProfileNames {
   firstName: string;
@@ -122,7 +114,7 @@ export function laboratoryOf(answer: unknown): LaboratoryInfo {
 
 /** Why the form can't be saved, as one sentence. */
 export function laboratoryProblem({ taxRate, name }: LaboratoryForm): string | undefined {
-  const rate = asNumber(taxRate);
+  const rate = typedNumber(taxRate);
   if (rate === undefined || rate < 0 || rate > 100) return 'Tax rate must be a number between 0 and 100.';
   return name.trim() ? undefined : 'Laboratory name is required.';
 }
@@ -133,5 +125,5 @@ export function laboratoryBody(form: LaboratoryForm, saved: LaboratoryForm): Fie
   const given = Object.entries(others).flatMap(([field, value]) =>
     value ? [[field, value]] : saved[field as keyof LaboratoryForm] ? [[field, null]] : [],
   );
-  return { name: name.trim(), currency, taxRate: Number(taxRate), ...Object.fromEntries(given) };
+  return { name: name.trim(), currency, taxRate: typedNumber(taxRate), ...Object.fromEntries(given) };
 }

@@ -73,7 +73,7 @@ test('marks are placed, changed in a new version, refused when stale, and compar
   await button('Add mark: Left thigh (front)').click();
   await page.getByRole('combobox', { name: 'Mark type' }).click();
   await page.getByRole('option', { name: 'Abrasion' }).click();
-  await page.getByLabelText('Length (cm)').fill('2.5');
+  await page.getByLabelText('Length (cm)').fill('2,5');
   expect(await seriousFindings()).toEqual([]);
   await button('Save map').click();
   await expect.element(page.getByText('1 mark · ED visit (current)')).toBeVisible();

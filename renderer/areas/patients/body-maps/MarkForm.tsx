@@ -1,4 +1,5 @@
-import { Button, Group, NumberInput, Select, SimpleGrid, Textarea } from '@mantine/core';
+import { Button, Group, Select, SimpleGrid, Textarea } from '@mantine/core';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { BodyMark } from '../services/bodyMap';
 import { type markTypesForKind, regionLabel } from '../services/bodyRegions';
 import { MarkPhotos } from './MarkPhotos';
@@ -38,13 +39,12 @@ export function MarkForm(props: MarkFormProps) {
       />
       <SimpleGrid cols={2} spacing="sm">
         {(['lengthCm', 'widthCm'] as const).map(field => (
-          <NumberInput
+          <NumberField
             key={field}
             label={field === 'lengthCm' ? 'Length (cm)' : 'Width (cm)'}
             min={0}
             max={200}
-            step={0.1}
-            decimalScale={1}
+            decimals={1}
             value={mark[field] ?? ''}
             onChange={value => onChange({ [field]: value === '' ? null : value })}
           />

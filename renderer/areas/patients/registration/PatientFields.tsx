@@ -17,6 +17,7 @@ import { asNumber } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { AddressMapField } from '#ui/inputs/AddressMapField';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { patientService } from '../services/patientService';
 import { MAX_STATED_AGE } from '../shared/ageRules';
@@ -88,10 +89,8 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
     value: form[field] ?? '',
     min: -most,
     max: most,
-    decimalScale: 6,
-    hideControls: true,
-    rightSection: '°',
-    onChange: (value: string | number) => onForm({ [field]: asNumber(value) }),
+    unit: '°',
+    onChange: (value: number | '') => onForm({ [field]: asNumber(value) }),
   });
 
   return (
@@ -186,8 +185,8 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
           <TextInput {...text('district', 'District')} />
           <TextInput {...text('state', 'Province or state')} />
           <AddressMapField value={form.address} onChange={place => onForm(withPlace(form, place))} />
-          <NumberInput {...coordinate('latitude', 'Latitude', 90)} />
-          <NumberInput {...coordinate('longitude', 'Longitude', 180)} />
+          <NumberField {...coordinate('latitude', 'Latitude', 90)} />
+          <NumberField {...coordinate('longitude', 'Longitude', 180)} />
         </SimpleGrid>
       </Section>
       <Section title="Emergency contact">

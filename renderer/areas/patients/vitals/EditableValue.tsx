@@ -1,6 +1,7 @@
 import { ActionIcon } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
+import { readNumber } from '#core/kit/typedNumber';
 import { type GaugeRange, isWithin, typedValue } from './gaugeRules';
 
 interface EditableValueProps {
@@ -9,20 +10,21 @@ interface EditableValueProps {
   range: GaugeRange;
   value: number | null;
   onChange: (value: number | null) => void;
-  /** Of a typed number, in the field's own step. */
-  step?: number;
   /** Has the focus when the dialog opens. */
   first?: boolean;
 }
 
 /** A value that turns into a number field when it is clicked, or when somebody just types. */
 export function EditableValue(props: EditableValueProps) {
-  const { label, unit, range, value, onChange, step = range.step, first } = props;
+  const { label, unit, range, value, onChange, first } = props;
   const [text, setText] = useState<string>();
   const [isBack, setBack] = useState(false);
 
+  const read = readNumber(text ?? '');
+  const unread = read.state === 'unclear' || read.state === 'refused' ? read.message : undefined;
+
   const take = () => {
-    if (text === undefined) return;
+    if (text === undefined || unread) return;
     const typed = typedValue(text, range);
     setText(undefined);
     if (typed !== null) onChange(typed);
@@ -39,6 +41,7 @@ export function EditableValue(props: EditableValueProps) {
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
+    if (event.key === 'Enter' && unread) return;
     setBack(true);
     if (event.key === 'Enter') take();
     else setText(undefined);
@@ -73,9 +76,12 @@ export function EditableValue(props: EditableValueProps) {
           data-mantine-stop-propagation="true"
           // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just pressed
           autoFocus
-          type="number"
-          step={step}
+          inputMode="decimal"
+          autoComplete="off"
           aria-label={label}
+          aria-invalid={unread !== undefined}
+          // The form around it is not sent with it.
+          data-unread={unread && true}
           value={text}
           onFocus={event => event.target.value.length > 1 && event.target.select()}
           onChange={event => setText(event.target.value)}
@@ -83,6 +89,7 @@ export function EditableValue(props: EditableValueProps) {
           onKeyDown={handleKey}
         />
       )}
+      {unread && <output>{unread}</output>}
       {value !== null && !isWithin(value, range.possible) && (
         <output>
           From {least} to {most}

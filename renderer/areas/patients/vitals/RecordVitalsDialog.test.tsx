@@ -86,13 +86,19 @@ test('a temperature beyond the scale is kept as typed, an impossible one is refu
   await tab('Temperature').click();
   const type = async (keys: string) => {
     await page.getByTitle('Click to edit').click();
-    await page.getByRole('spinbutton', { name: 'Temperature' }).fill('');
+    await page.getByRole('textbox', { name: 'Temperature', exact: true }).fill('');
     await userEvent.keyboard(keys);
   };
   await type('345{Enter}');
   await expect.element(page.getByText('From 20 to 46')).toBeVisible();
   await save.click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('between 20 and 46 °C');
+  // Read in two ways, it waits for a word and is not saved.
+  await type('37,250{Enter}');
+  await expect.element(page.getByText('37250 or 37.25?')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Temperature', exact: true }).fill('');
+  await userEvent.keyboard('34,2{Enter}');
+  await expect.element(tab('Temperature')).toHaveTextContent('34.2°');
   await type('34{Enter}');
   await type('38{Escape}');
   await expect.element(tab('Temperature')).toHaveTextContent('34°');

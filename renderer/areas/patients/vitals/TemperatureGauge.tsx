@@ -50,7 +50,7 @@ export function TemperatureGauge({ value, scale, onChange }: TemperatureGaugePro
         </Menu>
       </header>
       <TickScale {...field} onChange={take} pitch={10} isMajor={tick => tick % 5 === 0} />
-      <EditableValue {...field} first key={scale} onChange={take} step={0.1} />
+      <EditableValue {...field} first key={scale} onChange={take} />
     </div>
   );
 }
