@@ -89,3 +89,15 @@ test('a mother who bled is named, and blood whose time has run out is not availa
   );
   expect(old.filter(({ status }) => status === 'Available')).toEqual([]);
 });
+
+test('the register of chronic illness lists whom the clinic follows for one, not everybody who came', async () => {
+  setAuthToken((await world.signIn('department')).token);
+  const departmentId = ids.OPD!;
+  const board = (await apiClient.get(`/department-workspace/${departmentId}/ncd`)) as {
+    data: { totals: { total: number } };
+  };
+  const days = { startDate: today(), endDate: today(), departmentId };
+  const listed = (await apiClient.get('/government-reports/general-ncd/rows', days)) as { data: Line[] };
+  expect(board.data.totals.total).toBeGreaterThan(0);
+  expect(listed.data).toHaveLength(board.data.totals.total);
+});

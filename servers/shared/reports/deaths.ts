@@ -17,7 +17,8 @@ export interface CountedDeath {
   causes?: string;
 }
 
-export const NO_WARD = 'Ward not recorded';
+/** As the returns call it. */
+export const NO_WARD = 'Unassigned';
 
 function lastWard(call: Call, patientId: string): string {
   const last = call

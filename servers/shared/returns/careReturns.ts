@@ -44,6 +44,7 @@ interface Dose {
   facilityId: string;
   patientId: string;
   vaccineName: string;
+  vaccineCode?: string;
   status: string;
   administeredDate?: string;
 }
@@ -53,11 +54,14 @@ export function dosesMonth(call: Call, { isIn }: ReportDays): Fields {
     .table<Dose>('ehr:immunization')
     .by('facilityId', call.facilityId)
     .filter(({ status, administeredDate }) => status === 'completed' && isIn(administeredDate));
+  // Whoever records a dose may write its vaccine in their own way.
+  const kindOf = ({ vaccineCode, vaccineName }: Dose) => vaccineCode || vaccineName;
+  const names = new Map(doses.toReversed().map(dose => [kindOf(dose), dose.vaccineName]));
   const people = doses.map(({ patientId, administeredDate }) => personAt(call, patientId, administeredDate));
   const sexes = { male: 'Male', female: 'Female', other: 'Other' };
   return {
     totals: { totalDoses: doses.length, uniquePatients: uniquePatients(doses) },
-    byVaccine: ranked(doses, ({ vaccineName }) => vaccineName, 'vaccine', 'doses'),
+    byVaccine: ranked(doses, dose => names.get(kindOf(dose))!, 'vaccine', 'doses'),
     byAgeGroup: byAge(people)
       .filter(({ total }) => total > 0)
       .map(({ ageGroup, total }) => ({ ageGroup, count: total })),
@@ -256,9 +260,10 @@ const KINDS = ['Physical', 'Physical', 'Sexual', 'Emotional', 'Neglect'];
 /** Whoever the Family Support Centre has helped; nothing else is kept of them here. */
 export function supportCases(sample: Sample): SupportCase[] {
   const dice = sample.dice('family support');
+  const first = sample.day(-700);
   const people = sample
     .rows<Patient>('ehr/patients')
-    .filter(({ facilityId, isDeceased }) => facilityId === harbour._id && !isDeceased);
+    .filter(each => each.facilityId === harbour._id && !each.isDeceased && each.dateOfBirth < first);
   if (people.length === 0) return [];
   return Array.from({ length: 130 }, (_, index) => ({
     _id: sampleId('support case', index),

@@ -41,7 +41,10 @@ export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
   }
   return (
     <>
-      <PageHeader title="Reports" detail={`${reports.length} reports of ${name}`} />
+      <PageHeader
+        title="Reports"
+        detail={`${reports.length} report${reports.length === 1 ? '' : 's'} of ${name}`}
+      />
       <DepartmentPatients departmentId={department._id} />
       {reports.length === 0 ? (
         <EmptyState title={`There are no reports for ${name}`} />
@@ -81,7 +84,8 @@ function DepartmentPatients({ departmentId }: { departmentId: string }) {
 
 const RISK_COLOURS = [CHART_THEME.alert, CHART_THEME.warning, CHART_THEME.secondary];
 
-const less = (whole = 0, part = 0) => Math.max(0, whole - part);
+const less = (whole?: number, part?: number) =>
+  whole === undefined || part === undefined ? undefined : Math.max(0, whole - part);
 
 const byStatus = ({ activePatients, patientsInTreatment }: DepartmentSummary) => [
   { name: 'With treatment planned', value: patientsInTreatment, colour: CHART_THEME.primary },

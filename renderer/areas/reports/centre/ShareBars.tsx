@@ -5,6 +5,9 @@ import './report-centre.css';
 const countIn = (value: unknown) => asNumber(value) ?? 0;
 const sumOf = (rows: readonly { value?: number }[]) => rows.reduce((sum, row) => sum + countIn(row.value), 0);
 const shareOf = (value: unknown, whole: number) => `${Math.round((countIn(value) / whole) * 100)}%`;
+/** What a server has left out is not none. */
+const shown = (value: unknown) => asNumber(value)?.toLocaleString('en') ?? '—';
+const isKnown = (value: unknown) => asNumber(value) !== undefined;
 
 interface ShareLegendProps {
   rows: readonly { name: string; value?: number; colour: string }[];
@@ -19,8 +22,8 @@ export function ShareLegend({ rows }: ShareLegendProps) {
         <li key={name}>
           <i style={{ background: colour }} aria-hidden />
           <span title={name}>{name}</span>
-          <b>{countIn(value).toLocaleString('en')}</b>
-          {total > 0 && <small>{shareOf(value, total)}</small>}
+          <b>{shown(value)}</b>
+          {total > 0 && isKnown(value) && <small>{shareOf(value, total)}</small>}
         </li>
       ))}
     </ul>
@@ -57,8 +60,8 @@ export function ProportionBars({ rows, colourOf, total }: ProportionBarsProps) {
             />
           </div>
           <b>
-            {countIn(row.value).toLocaleString('en')}
-            {base > 0 && <small>{` ${shareOf(row.value, base)}`}</small>}
+            {shown(row.value)}
+            {base > 0 && isKnown(row.value) && <small>{` ${shareOf(row.value, base)}`}</small>}
           </b>
         </li>
       ))}

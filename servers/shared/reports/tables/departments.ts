@@ -20,6 +20,7 @@ import {
   clinicRecords,
   clinicRegister,
   daysBetween,
+  hasChronicIllness,
   newest,
   person,
   type ReportTable,
@@ -451,5 +452,5 @@ export const departmentTables: Readonly<Record<string, ReportTable>> = {
   })),
   'hiv-art': clinicRegister('hiv'),
   'sti-report': clinicRegister('sti'),
-  'general-ncd': clinicRegister('general_ncd'),
+  'general-ncd': clinicRegister('general_ncd', hasChronicIllness),
 };

@@ -52,15 +52,34 @@ export function clinicPatientsOf(call: Call, kind: string): Enrolment[] {
   return ids.flatMap(id => enrolmentsOf(call).by('departmentId', id));
 }
 
+/** Whether something that began and perhaps ended was there at some time of these days. */
+const isWithin = ({ from, to, dayOf }: ReportDays, began: unknown, ended?: unknown) =>
+  dayOf(began) <= to && (!ended || dayOf(ended) >= from);
+
+interface LongIllness {
+  status: string;
+  createdAt: string;
+  resolvedAt?: string;
+  voidedAt?: string;
+}
+
+/** Most who come to the clinic for general medicine have no chronic illness. */
+export const hasChronicIllness = (call: Call, { _id }: Enrolment, days: ReportDays): boolean =>
+  call
+    .table<LongIllness & { enrolmentId: string }>('ehr:ncd-conditions')
+    .by('enrolmentId', _id)
+    .some(
+      ({ status, createdAt, resolvedAt, voidedAt }) =>
+        !voidedAt && (status === 'active' || resolvedAt) && isWithin(days, createdAt, resolvedAt),
+    );
+
 /** Everybody who was in a clinic's care at some time of these days. */
 export const clinicRegister =
-  (kind: string): ReportTable =>
-  (call, { from, dayOf, to }) =>
+  (kind: string, isOn: (call: Call, row: Enrolment, days: ReportDays) => boolean = () => true): ReportTable =>
+  (call, days) =>
     newest(
       clinicPatientsOf(call, kind)
-        .filter(
-          ({ enrolledAt, closedAt }) => dayOf(enrolledAt) <= to && (!closedAt || dayOf(closedAt) >= from),
-        )
+        .filter(row => isWithin(days, row.enrolledAt, row.closedAt) && isOn(call, row, days))
         .map(row => {
           const patient = call.table<Patient>('ehr:patients').get(row.patientId);
           return {
