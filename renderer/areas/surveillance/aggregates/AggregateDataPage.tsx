@@ -106,7 +106,7 @@ export function AggregateDataPage() {
               loaded,
               rows.reduce((sum, { countValue = 0 }) => sum + countValue, 0),
             ),
-            detail: `in ${rows.length} rows`,
+            detail: loaded.data && `in ${rows.length} rows`,
           },
           {
             label: 'Refreshed',

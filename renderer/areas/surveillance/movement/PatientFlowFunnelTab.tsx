@@ -1,6 +1,7 @@
 import { Button, Group, UnstyledButton } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
+import { expectAnswer } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -25,7 +26,7 @@ const SERIES = Object.keys(FLOW_SERIES) as FlowSeries[];
 
 /** Where patients are lost on their way into care. */
 export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilters) {
-  const { countryCode } = useGeoScope();
+  const { countryCode, isNationalScope } = useGeoScope();
   const [date, setDate] = useState(today);
   const [days, setDays] = useState(14);
   const [visible, setVisible] = useState<readonly FlowSeries[]>(SERIES);
@@ -33,7 +34,11 @@ export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilte
   const counts = useLoaded({
     choice: [...place, date],
     load: async signal =>
-      flowCounts(await surveillanceApiClient.getPatientFlow({ date, regionCode, facilityType }, { signal })),
+      flowCounts(
+        expectAnswer(
+          await surveillanceApiClient.getPatientFlow({ date, regionCode, facilityType }, { signal }),
+        ),
+      ),
   });
   const points = useLoaded({
     choice: [...place, days],
@@ -47,7 +52,7 @@ export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilte
   return (
     <>
       <PageCard
-        title={`${regionCode || facilityType ? '' : 'National '}Patient Flow — ${formatDay(date)}`}
+        title={`${regionCode || facilityType || !isNationalScope ? '' : 'National '}Patient Flow — ${formatDay(date)}`}
         tools={
           <Group gap={8}>
             <label htmlFor="flow-date">Date</label>

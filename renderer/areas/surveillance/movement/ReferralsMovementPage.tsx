@@ -20,7 +20,7 @@ const TYPES = [{ value: '', label: 'All Facility Types' }, ...FACILITY_TYPE_FILT
 
 /** How patients come into care and between facilities, and what keeps them from it. */
 export function ReferralsMovementPage() {
-  const { ownRegion } = useGeoScope();
+  const { ownRegion, isNationalScope } = useGeoScope();
   const { regions } = useAreas();
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('funnel');
   const [regionCode, setRegionCode] = useState(ownRegion ?? '');
@@ -30,7 +30,7 @@ export function ReferralsMovementPage() {
     <>
       <PageHeader
         title="Referrals & Patient Movement"
-        detail="National patient flow funnel, referral tracking, and access barrier analysis"
+        detail={`${isNationalScope ? 'National patient' : 'Patient'} flow funnel, referral tracking, and access barrier analysis`}
       >
         <Select
           aria-label="Region"

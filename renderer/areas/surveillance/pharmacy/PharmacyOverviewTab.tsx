@@ -11,7 +11,7 @@ import { PagedTable } from '../shared/PagedTable';
 import { useGeoScope } from '../shared/useGeoScope';
 import { usePaged } from '../shared/usePaged';
 import { ExpiryWindowBar, PharmacyHBarChart } from './charts';
-import { expiryAlerts, stockName } from './stockRules';
+import { expiryAlerts, stockByClass, stockName } from './stockRules';
 
 const columns: Column<SurveillanceStockItem>[] = [
   { id: 'drug', title: 'DRUG', value: stockName, whole: true },
@@ -38,13 +38,7 @@ export function PharmacyOverviewTab({ facilityId }: { facilityId: string }) {
         (page, limit) => surveillanceApiClient.getPharmacyInventory({ facilityId, page, limit }, { signal }),
         { limit: 500, maxPages: 20 },
       );
-      const counts = new Map<string, number>();
-      for (const { classification } of rows.map(surveillanceStockItemOf)) {
-        const name = classification || 'No class entered';
-        counts.set(name, (counts.get(name) ?? 0) + 1);
-      }
-      const items = [...counts].map(([label, value]) => ({ label, value }));
-      return { items: items.sort((a, b) => b.value - a.value), read: rows.length, complete, total };
+      return { items: stockByClass(rows.map(surveillanceStockItemOf)), read: rows.length, complete, total };
     },
   });
   const gone = usePaged({

@@ -7,6 +7,7 @@ import {
   drugForm,
   expiryAlerts,
   scheduleText,
+  stockByClass,
   stockName,
 } from './stockRules';
 
@@ -50,4 +51,18 @@ test('an answer that says nothing of expiry is no "nothing expires"', () => {
     daysAhead: 90,
     windows: { expired: 1, in30Days: 0 },
   });
+});
+
+test('what has run out is not in stock', () => {
+  const items = [
+    { classification: 'Antibiotic', status: 'active', currentQuantity: 4 },
+    { classification: 'Antibiotic', status: 'out_of_stock', currentQuantity: 0 },
+    { classification: 'Opioid', status: 'active', currentQuantity: 0 },
+    { status: 'active' },
+  ].map(item);
+  expect(stockByClass(items)).toEqual([
+    { label: 'Antibiotic', value: 1 },
+    { label: 'No class entered', value: 1 },
+    { label: 'Opioid', value: 0 },
+  ]);
 });

@@ -156,3 +156,14 @@ export function controlledSummary(answer: unknown): ControlledSummary {
       })),
   };
 }
+
+/** How many medicines of each class there are, the most first. Those of which nothing is left stand in a list of their own. */
+export function stockByClass(items: readonly SurveillanceStockItem[]): { label: string; value: number }[] {
+  const counts = new Map<string, number>();
+  for (const { classification, status, currentQuantity } of items) {
+    const name = classification || 'No class entered';
+    const isThere = status !== 'out_of_stock' && currentQuantity !== 0;
+    counts.set(name, (counts.get(name) ?? 0) + (isThere ? 1 : 0));
+  }
+  return [...counts].map(([label, value]) => ({ label, value })).sort((a, b) => b.value - a.value);
+}
