@@ -141,6 +141,12 @@ export const formatTime = (value: DateValue, missing = '—'): string =>
     ? value.slice(0, 5)
     : worded(value, missing, timeText);
 
+/** "YYYY-MM-DDTHH:MM" in local time, as the fields of forms hold a moment; empty for none. */
+export function localMoment(value: DateValue): string {
+  const moment = parseMoment(value);
+  return moment ? `${toIsoDay(moment)}T${timeText(moment)}` : '';
+}
+
 /** "5 Mar 2026, 14:05" in local time; a date without a time stays without one. */
 export const formatDateTime = (value: DateValue, style: DayStyle = 'short', missing = '—'): string =>
   worded(value, missing, date =>

@@ -1,8 +1,8 @@
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { CalendarButton } from './CalendarButton';
 import { shownDate } from './dateInputRules';
 import { type TypedFieldProps, TypedInput } from './TypedInput';
-import { localMoment, type MomentLimits, momentRules } from './timeInputRules';
+import { type MomentLimits, momentRules } from './timeInputRules';
 
 interface DateTimeInputProps extends MomentLimits, TypedFieldProps {}
 

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import { addDays, today } from '#core/kit/dates';
+import { addDays, localMoment, today } from '#core/kit/dates';
 import { checkEntry, dateRules, maskDate, quotedDate, shownDate } from './dateInputRules';
 import { roomForButton } from './passwordPadding';
 import { defaultLabel } from './staffComboboxRules';
 import { staffDisplayName } from './staffDirectory';
-import { localMoment, maskTime, momentRules, timeRules } from './timeInputRules';
+import { maskTime, momentRules, timeRules } from './timeInputRules';
 import { leavingMessage } from './typedEntry';
 
 describe('a typed date', () => {

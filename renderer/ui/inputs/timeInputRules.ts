@@ -1,4 +1,4 @@
-import { type DateValue, formatDateTime, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, formatDateTime, formatTime, localMoment, parseMoment } from '#core/kit/dates';
 import { checkEntry, maskDate, shownDate } from './dateInputRules';
 import type { EntryCheck, EntryRules } from './typedEntry';
 
@@ -38,12 +38,6 @@ export interface MomentLimits {
 const datePart = (entry: string) => entry.slice(0, 14);
 const timePart = (entry: string) => entry.slice(14);
 const written = (value: DateValue) => formatDateTime(value, 'short', '');
-
-/** "YYYY-MM-DDTHH:MM" in local time, as forms hold a moment; empty for none. */
-export function localMoment(value: DateValue): string {
-  const moment = parseMoment(value);
-  return moment ? `${toIsoDay(moment)}T${formatTime(moment)}` : '';
-}
 
 function checkMoment(entry: string, { min, max }: MomentLimits): EntryCheck {
   const day = checkEntry(datePart(entry), { max: null });

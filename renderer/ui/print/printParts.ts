@@ -1,3 +1,4 @@
+import { formatClock } from '#core/display/dates';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { PRINT_FONT } from './printFont';
@@ -39,10 +40,7 @@ export const momentOf = (value: unknown): Date | undefined =>
 /** "09:05 AM"; nothing for a date without a time. */
 export function formatPrintTime(value: unknown): string {
   const date = CALENDAR_DAY.test(asText(value)) ? undefined : parseMoment(value as DateValue);
-  if (!date) return '';
-  const hours = date.getHours();
-  const two = (number: number) => String(number).padStart(2, '0');
-  return `${two(hours % 12 || 12)}:${two(date.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
+  return formatClock(date, '');
 }
 
 export const printFieldRow = (label: string, value: unknown): string =>

@@ -1,5 +1,6 @@
+import { paddedDay } from '#core/display/dates';
 import { formatMoney } from '#core/display/money';
-import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import type { DateValue } from '#core/kit/dates';
 import { getFacilityName } from '#core/session/sessionStore';
 import { Toast } from '#ui/feedback/Toast';
 import { printHtml } from '#ui/files/print';
@@ -19,12 +20,7 @@ body{margin:0;padding:24px;background:#fff;color:#111827;font:13px/1.5 Inter,Ari
 @media print{body{padding:0}}`;
 
 /** "05 Mar 2026", as receipts write a day. */
-export function receiptDate(value: DateValue): string {
-  const day = parseMoment(value);
-  if (!day) return '—';
-  const month = MONTHS[day.getMonth()]!.slice(0, 3);
-  return `${String(day.getDate()).padStart(2, '0')} ${month} ${day.getFullYear()}`;
-}
+export const receiptDate = (value: DateValue): string => paddedDay(value, '—');
 
 type ReceiptRow = readonly [label: string, value: unknown];
 

@@ -1,6 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
-import { twoDigits } from '#core/kit/words';
+import { localMoment } from '#core/kit/dates';
 import type { WardBedLine } from '../services/cateringRecords';
 import type { DietBody } from '../services/cateringService';
 import { FASTING_REASONS } from '../services/cateringWords';
@@ -18,12 +17,6 @@ export interface DietForm {
   /** "after_theatre", "time" or "open" */
   until: string;
   untilTime: string;
-}
-
-/** A moment as the fields of this computer hold it. */
-export function localMoment(moment: string): string {
-  const date = parseMoment(moment);
-  return date ? `${toIsoDay(date)}T${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '';
 }
 
 const isoOf = (local: string) => (local ? new Date(local).toISOString() : null);

@@ -9,7 +9,7 @@ import {
 import { patientService } from '#areas/patients/services/patientService';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { type Fields, idOf } from '#core/kit/answers';
-import { formatDateTime, toIsoDay } from '#core/kit/dates';
+import { formatDateTime, localMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -310,9 +310,6 @@ function Doctor({ of: doctor }: { of: DoctorAvailability }) {
     </Row>
   );
 }
-
-const localMoment = (moment: Date | undefined) =>
-  moment ? `${toIsoDay(moment)}T${moment.toTimeString().slice(0, 5)}` : '';
 
 function Reschedule(props: { appointment: Appointment; onDone: () => void; onClose: () => void }) {
   const { appointment, onDone, onClose } = props;

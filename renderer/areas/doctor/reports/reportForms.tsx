@@ -1,6 +1,5 @@
 import { asText, firstOf } from '#core/kit/answers';
-import { dateOnly } from '#core/kit/dates';
-import { localMoment } from '#ui/inputs/timeInputRules';
+import { dateOnly, localMoment } from '#core/kit/dates';
 import { casualtyReport, incidentReport, medicalBill } from '#ui/print/medical/incidentReports';
 import { MedicalDocumentDialog, type MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
 import { allFields, type MedicalDocument } from '#ui/print/medical/medicalDocument';

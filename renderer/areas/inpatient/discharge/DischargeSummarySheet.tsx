@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
 import type { BodyMap } from '#areas/patients/services/bodyMap';
 import { PrintableBodyMaps } from '#areas/patients/shared/body-maps/PrintableBodyMaps';
+import { paddedDay } from '#core/display/dates';
 import type { DateValue } from '#core/kit/dates';
-import { type DischargeSummaryReport, dayText } from './summaryReport';
+import type { DischargeSummaryReport } from './summaryReport';
 import './discharge-summary.css';
 
 const Line = ({ label, children }: { label: string; children: string }) => (
@@ -115,7 +116,7 @@ export function DischargeSummarySheet({
         </p>
         <p>
           Signature: {(!isDraft && report.signature) || '________________'}
-          <span>Date: {report.reportDate || dayText(new Date())}</span>
+          <span>Date: {report.reportDate || paddedDay(new Date())}</span>
         </p>
       </footer>
     </article>

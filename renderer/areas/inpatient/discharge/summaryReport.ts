@@ -6,8 +6,9 @@ import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresSe
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, type Fields } from '#core/kit/answers';
-import { ageOf, type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { ageOf, type DateValue, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import type { Stay } from '../services/stay';
 import { normalizeDischargeOutcome } from '../vocabulary';
@@ -65,20 +66,10 @@ export const EMPTY_REPORT = Object.fromEntries(
 export const reportOf = (fields: Fields): DischargeSummaryReport =>
   Object.fromEntries(SUMMARY_FIELDS.map(name => [name, asText(fields[name])])) as DischargeSummaryReport;
 
-const two = (value: number) => String(value).padStart(2, '0');
-
-/** "05 Mar 2025", or an empty text. */
-export function dayText(value: DateValue): string {
-  const day = parseMoment(value);
-  return day ? `${two(day.getDate())} ${MONTHS[day.getMonth()]!.slice(0, 3)} ${day.getFullYear()}` : '';
-}
-
 /** "05 Mar 2025, 02:30 pm", or an empty text. */
 export function momentText(value: DateValue): string {
   const moment = parseMoment(value);
-  if (!moment) return '';
-  const hours = moment.getHours();
-  return `${dayText(moment)}, ${two(hours % 12 || 12)}:${two(moment.getMinutes())} ${hours < 12 ? 'am' : 'pm'}`;
+  return moment ? `${paddedDay(moment)}, ${formatClock(moment).toLowerCase()}` : '';
 }
 
 const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
@@ -115,7 +106,7 @@ export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
     .filter(({ status }) => ['completed', 'in_progress'].includes(status))
     .map(booking => {
       const { procedureNameSnapshot, scheduledStart, surgeonNameSnapshot } = booking;
-      const day = scheduledStart && dayText(booking.actualStartTime || scheduledStart);
+      const day = scheduledStart && paddedDay(booking.actualStartTime || scheduledStart);
       return [procedureNameSnapshot, day && `(${day})`, surgeonNameSnapshot && `— ${surgeonNameSnapshot}`]
         .filter(Boolean)
         .join(' ');
@@ -229,6 +220,6 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     followUpDoctor: attending,
     treatingPhysician: discharging || attending,
     signature: discharging || attending,
-    reportDate: dayText(admission.dischargeDate || now),
+    reportDate: paddedDay(admission.dischargeDate || now),
   };
 }

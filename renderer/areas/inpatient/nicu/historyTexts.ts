@@ -1,6 +1,6 @@
 import type { NicuHistoryStay } from '#areas/registries/services/nicuCalls';
+import { paddedDay } from '#core/display/dates';
 import { asNumber, asText } from '#core/kit/answers';
-import { MONTHS, parseMoment } from '#core/kit/dates';
 
 /** Why newborns come to the unit. */
 export const NEWBORN_COMPLICATIONS = [
@@ -22,12 +22,7 @@ export const reasonText = (reason: unknown): string => {
   return known?.label ?? (code.replaceAll('_', ' ') || 'Not recorded');
 };
 
-/** "05 Apr 2026" */
-function day(value: unknown): string {
-  const at = parseMoment(asText(value));
-  if (!at) return '--';
-  return `${String(at.getDate()).padStart(2, '0')} ${MONTHS[at.getMonth()]!.slice(0, 3)} ${at.getFullYear()}`;
-}
+const day = (value: unknown) => paddedDay(asText(value), '--');
 
 export function stayDates({ status, admissionDate, dischargeDate, lengthOfStayDays: days }: NicuHistoryStay) {
   const until = status === 'active' ? 'now' : day(dischargeDate);

@@ -1,12 +1,13 @@
 import { minusMoney, toCents } from '#areas/billing/services/cents';
+import { formatDateTime12h } from '#core/display/dates';
 import { formatMoney, getCurrencySymbol } from '#core/display/money';
 import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { LabInvoice } from '../services/labInvoicesService';
 
 const first = (...values: unknown[]): string => asText(firstOf(...values));
-const two = (number: number) => String(number).padStart(2, '0');
 
 /** "MOBILE_MONEY" as "Mobile Money". */
 export const wordsOf = (code: unknown): string =>
@@ -18,17 +19,12 @@ export const wordsOf = (code: unknown): string =>
     .join(' ');
 
 /** "05/03/2025, 09:07 PM" */
-export function formatLabDateTime(value: unknown): string {
-  const at = parseMoment(value as DateValue);
-  if (!at) return '--';
-  const hour = at.getHours();
-  return `${two(at.getDate())}/${two(at.getMonth() + 1)}/${at.getFullYear()}, ${two(hour % 12 || 12)}:${two(at.getMinutes())} ${hour < 12 ? 'AM' : 'PM'}`;
-}
+export const formatLabDateTime = (value: unknown): string => formatDateTime12h(value as DateValue, '--');
 
 /** "Mar 05, 2025" */
 function shortDate(value: unknown): string {
   const at = parseMoment(value as DateValue);
-  return at ? `${MONTHS[at.getMonth()]!.slice(0, 3)} ${two(at.getDate())}, ${at.getFullYear()}` : '—';
+  return at ? `${MONTHS[at.getMonth()]!.slice(0, 3)} ${twoDigits(at.getDate())}, ${at.getFullYear()}` : '—';
 }
 
 const COLORS: Readonly<Record<string, string>> = {
@@ -167,6 +163,6 @@ export function moneyCell(value: unknown, currency?: string): string {
 /** "05/03/2025"; an unreadable date as it came. */
 export function documentDate(value: unknown): string {
   const at = parseMoment(value as DateValue);
-  if (at) return `${two(at.getDate())}/${two(at.getMonth() + 1)}/${at.getFullYear()}`;
+  if (at) return formatDay(at, 'numeric');
   return asText(value) || '--';
 }

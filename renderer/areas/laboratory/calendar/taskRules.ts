@@ -1,5 +1,6 @@
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
 import type { CalendarDaySummary } from '../services/labCalendarService';
 
@@ -101,13 +102,12 @@ const byStart = (a: LabCalendarEvent, b: LabCalendarEvent) => a.start.getTime() 
 export const eventsOf = (items: readonly Fields[]): LabCalendarEvent[] =>
   items.flatMap(item => toLabCalendarEvent(item) ?? []).sort(byStart);
 
-const two = (number: number) => String(number).padStart(2, '0');
 const half = (hour: number) => (hour < 12 ? 'AM' : 'PM');
 /** "9 AM" */
 export const hourText = (hour: number): string => `${hour % 12 || 12} ${half(hour)}`;
 /** "9:10 AM" */
 export const clockText = (at: Date): string =>
-  `${at.getHours() % 12 || 12}:${two(at.getMinutes())} ${half(at.getHours())}`;
+  `${at.getHours() % 12 || 12}:${twoDigits(at.getMinutes())} ${half(at.getHours())}`;
 
 /** One block of an hour, for whatever starts in it. */
 export interface HourBlock extends LabCalendarEvent {

@@ -1,5 +1,6 @@
 import { CloseButton, Group, NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { localMoment } from '#core/kit/dates';
 import { useAction } from '#ui/data/useAction';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import type { BurnRegion } from '../services/bodyMap';
@@ -18,7 +19,7 @@ import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../
 import { AgeBandChooser } from './AgeBandChooser';
 import type { MapEditorProps } from './BodyMarksEditor';
 import { BurnSummaryPanel } from './BurnSummaryPanel';
-import { burnMap, burnProblem, isPossibleWeight, localMinute, mapSaveError } from './bodyMapDraft';
+import { burnMap, burnProblem, isPossibleWeight, mapSaveError } from './bodyMapDraft';
 import { DepthKey, DepthSwatch } from './DepthKey';
 import { EditorFrame } from './EditorFrame';
 
@@ -40,7 +41,7 @@ export function BurnMapEditor({
   );
   const [brush, setBrush] = useState<BurnDepth | typeof CLEAR>('deep_partial');
   const [fraction, setFraction] = useState(1);
-  const [burnTime, setBurnTime] = useState(() => localMinute(baseMap?.burnTime));
+  const [burnTime, setBurnTime] = useState(() => localMoment(baseMap?.burnTime));
   const [weight, setWeight] = useState(String(baseMap?.weightKg ?? ''));
   const [notes, setNotes] = useState(baseMap?.notes ?? '');
   const [chosenBand, setChosenBand] = useState<AgeBand | null>(null);

@@ -1,4 +1,5 @@
 import { isDepartmentRefusal, isOfflineError, statusOf, unheardNote } from '#core/http/ApiError';
+import { localMoment } from '#core/kit/dates';
 import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import type { NewBodyMap } from '../services/bodyMapsService';
 import type { AgeBand } from '../services/bodyRegions';
@@ -101,7 +102,7 @@ export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: stri
 /** The field knows whole minutes; a time that nobody changed keeps its seconds. */
 const burnedAt = (entered: string, before?: string | null) => {
   if (!entered) return undefined;
-  return before && entered === localMinute(before) ? before : new Date(entered).toISOString();
+  return before && entered === localMoment(before) ? before : new Date(entered).toISOString();
 };
 
 export const burnMap = ({ regions, burnTime, weight }: BurnDraft, frame: MapFrame): NewBodyMap =>
@@ -120,14 +121,4 @@ export function mapSaveError(error: unknown, fallback: string): string {
   if (statusOf(error) === 409 && !isDepartmentRefusal(error))
     return 'Someone saved a newer version of this map. Close this and open the latest one.';
   return bodyMapErrorMessage(error) || fallback;
-}
-
-const two = (part: number) => String(part).padStart(2, '0');
-
-/** "2026-03-05T14:05" in local time, as a date-and-time field wants it. */
-export function localMinute(value: string | number | Date | null | undefined): string {
-  const date = value ? new Date(value) : undefined;
-  if (!date || Number.isNaN(date.getTime())) return '';
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
-  return `${day}T${two(date.getHours())}:${two(date.getMinutes())}`;
 }

@@ -3,6 +3,7 @@ import { IconChevronDown, IconChevronRight, IconUserPlus } from '@tabler/icons-r
 import { type CSSProperties, useState } from 'react';
 import { nursesOfBed } from '#areas/nursing/services/bedNurses';
 import { localCache } from '#core/cache/localCache';
+import { paddedDay } from '#core/display/dates';
 import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -13,7 +14,6 @@ import { AvatarImage } from '#ui/documents/viewer/AvatarImage';
 import { PageCard } from '#ui/page/PageCard';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { type CareAssignment, careTeamService } from '../services/careTeamService';
-import { britishDay } from '../shared/britishDates';
 import {
   assignedSinceText,
   careMemberName,
@@ -198,12 +198,12 @@ function History({ members }: { members: readonly CareAssignment[] }) {
       {isOpen && (
         <ul className="ct-history">
           {members.map(member => {
-            const end = britishDay(member.unassignedAt);
+            const end = paddedDay(member.unassignedAt);
             return (
               <li key={member.id}>
                 <b>{careMemberName(member)}</b> <RoleBadge role={member.role} />
                 <small>
-                  {britishDay(member.assignedAt)}
+                  {paddedDay(member.assignedAt)}
                   {end && ` → ${end}`}
                 </small>
                 {member.reason && <small>{member.reason}</small>}

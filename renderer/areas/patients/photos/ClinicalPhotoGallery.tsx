@@ -12,6 +12,7 @@ import {
 import { IconDownload, IconFolderDown, IconPhotoPlus, IconTrash } from '@tabler/icons-react';
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
 import { counted } from '#core/display/counts';
+import { paddedDateTime } from '#core/display/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -24,7 +25,6 @@ import {
   clinicalPhotosService,
   type PhotoFields,
 } from '../services/clinicalPhotosService';
-import { britishDateTime } from '../shared/britishDates';
 import { changePhotoBatch, photoBatch, uploadPhotoBatch, watchPhotoBatches } from './photoBatches';
 import { canSaveToFolder, downloadPhoto, savePhotosToTarget } from './photoFiles';
 import { WaitingPhotos } from './WaitingPhotos';
@@ -256,7 +256,7 @@ function PhotoCard({ photo, address, saving, onOpen, onSave, onRemove }: PhotoCa
       <div>
         {bodyRegion && <Tag color="info">{regionLabel(bodyRegion)}</Tag>}
         {caption && <b>{caption}</b>}
-        <small>{britishDateTime(photo.uploadedAt)}</small>
+        <small>{paddedDateTime(photo.uploadedAt)}</small>
         {uploadedByName && (
           <small>
             {uploadedByName}

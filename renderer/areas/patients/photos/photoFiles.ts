@@ -1,6 +1,7 @@
 import type { HostActionResult } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { type ClinicalPhoto, clinicalPhotosService } from '../services/clinicalPhotosService';
 
 const clean = (text: string | null | undefined): string =>
@@ -10,12 +11,10 @@ const clean = (text: string | null | undefined): string =>
     .replace(/ +/g, '_')
     .slice(0, 40);
 
-const two = (value: number) => String(value).padStart(2, '0');
-
 /** Whose photo, from when and of what, as a file name. */
 export function photoDownloadName(photo: ClinicalPhoto, patientName?: string | null): string {
   const at = parseMoment(photo.uploadedAt);
-  const time = at && `${toIsoDay(at)}_${two(at.getHours())}${two(at.getMinutes())}`;
+  const time = at && `${toIsoDay(at)}_${twoDigits(at.getHours())}${twoDigits(at.getMinutes())}`;
   const ending = /\.([A-Za-z0-9]{2,5})$/.exec(photo.key ?? '')?.[1]?.toLowerCase() ?? '';
   const name = [clean(patientName) || 'patient', time, clean(photo.caption)].filter(Boolean).join('_');
   return `${name}.${['webp', 'gif', 'heic'].includes(ending) ? ending : 'jpg'}`;

@@ -1,8 +1,8 @@
 import { isAdminUser } from '#core/access/accessControl';
+import { paddedDateTime, paddedDay } from '#core/display/dates';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { parseDay, parseMoment } from '#core/kit/dates';
 import type { PreviousUpload, UploadAssignment } from '../services/previousUploadsService';
-import { britishDateTime, britishDay } from '../shared/britishDates';
 import { previousUploadCategory } from '../shared/previousUploadCategories';
 
 /** How a file came into the record; staff uploaded it when nothing is said. */
@@ -75,8 +75,8 @@ export const isImageUpload = ({ kind, mimeType }: PreviousUpload): boolean =>
 
 /** Everything that stands in small letters under a file's name. */
 export function uploadFacts(upload: PreviousUpload): string {
-  const taken = upload.takenAt ? britishDay(upload.takenAt.slice(0, 10)) : '';
-  const added = britishDateTime(upload.uploadedAt);
+  const taken = upload.takenAt ? paddedDay(upload.takenAt.slice(0, 10)) : '';
+  const added = paddedDateTime(upload.uploadedAt);
   const facts = [
     uploadSourceLabel(upload),
     uploaderLabel(upload),

@@ -1,21 +1,14 @@
 import { asText, firstOf } from '#core/kit/answers';
-import { dateOnly, parseMoment } from '#core/kit/dates';
+import { dateOnly, localMoment } from '#core/kit/dates';
 import { medicalReportsService } from '../services/medicalReportsService';
 import { fieldsOf, firstText, type MedicalDocument } from './medicalDocument';
-
-/** A local date and time as the field for moments takes it. */
-function localMoment(value: unknown): string {
-  const moment = parseMoment(asText(value));
-  const two = (number: number) => String(number).padStart(2, '0');
-  return moment ? `${dateOnly(moment)}T${two(moment.getHours())}:${two(moment.getMinutes())}` : '';
-}
 
 /** A clinician's account of a death: what somebody came with, what was done, and what they died of. */
 export const mortalityReport: MedicalDocument = {
   title: 'Mortality Report',
   filePrefix: 'Mortality_Report_',
   start: ({ patient, admission }) => ({
-    dateOfDeath: localMoment(patient.deceasedDate),
+    dateOfDeath: localMoment(asText(patient.deceasedDate)),
     placeOfDeath: asText(firstOf(admission?.ward, patient.placeOfDeath)),
     admissionDate: dateOnly(asText(admission?.admissionDate)),
     admittingDiagnosis: asText(admission?.admittingDiagnosis),

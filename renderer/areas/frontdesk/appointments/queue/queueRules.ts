@@ -1,4 +1,5 @@
 import { formatTime, parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, isLeftByDeath, isRefusedBooking } from '../../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../../vocabulary';
@@ -99,7 +100,5 @@ export const expectedAt = (appointment: Appointment): string => {
   return start && !isForWholeDay(appointment) ? `Exp. ${formatTime(start)}` : '—';
 };
 
-const two = (hour: number) => String(hour).padStart(2, '0');
-
 export const filterLabel = ({ doctorName, hour }: QueueFilter): string =>
-  `${doctorName} · ${two(hour)}:00–${two(hour + 1)}:00`;
+  `${doctorName} · ${twoDigits(hour)}:00–${twoDigits(hour + 1)}:00`;

@@ -1,6 +1,7 @@
 import type { Stay } from '#areas/inpatient/services/stay';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
-import { formatDay, MONTHS } from '#core/kit/dates';
+import { formatClock, paddedDay } from '#core/display/dates';
+import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
 
@@ -22,15 +23,10 @@ export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBookin
     booking => booking.scheduledStart,
   );
 
-const two = (number: number) => String(number).padStart(2, '0');
-
 /** "05 Mar 2026, 02:30 pm" */
 export function startText(value: unknown): string {
   const start = parseFlexibleDate(value);
-  if (!start) return '--';
-  const hours = start.getHours();
-  const day = `${two(start.getDate())} ${MONTHS[start.getMonth()]!.slice(0, 3)} ${start.getFullYear()}`;
-  return `${day}, ${two(hours % 12 || 12)}:${two(start.getMinutes())} ${hours < 12 ? 'am' : 'pm'}`;
+  return start ? `${paddedDay(start)}, ${formatClock(start).toLowerCase()}` : '--';
 }
 
 const line = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ');

@@ -1,10 +1,10 @@
-const two = (value: number) => String(value).padStart(2, '0');
+import { twoDigits } from '#core/kit/words';
 
 function calendarDay(year: number, month: number, day: number): string | undefined {
   const date = new Date(2000, 0, 1);
   date.setFullYear(year, month - 1, day);
   const exists = date.getFullYear() === year && date.getMonth() === month - 1 && date.getDate() === day;
-  return exists ? `${String(year).padStart(4, '0')}-${two(month)}-${two(day)}` : undefined;
+  return exists ? `${String(year).padStart(4, '0')}-${twoDigits(month)}-${twoDigits(day)}` : undefined;
 }
 
 /** A date as people write it on paper, day first, as "YYYY-MM-DD". */
@@ -41,7 +41,7 @@ export function parsePaperTime(text: string): string | undefined {
     if (hour < 1 || hour > 12) return undefined;
     hour = (hour % 12) + (half === 'pm' ? 12 : 0);
   }
-  return hour < 24 && Number(minutes) < 60 ? `${two(hour)}:${two(Number(minutes))}` : undefined;
+  return hour < 24 && Number(minutes) < 60 ? `${twoDigits(hour)}:${twoDigits(Number(minutes))}` : undefined;
 }
 
 const DATE_AND_TIME = /^(.*?)[\s,Tt]+(\d{1,2}[:.]?\d{0,2}\s*(?:am|pm)?)$/i;

@@ -4,8 +4,9 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
+import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, idOf } from '#core/kit/answers';
-import { MONTHS, parseMoment } from '#core/kit/dates';
+import { parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -20,15 +21,10 @@ const COLORS: Record<string, string> = {
   aborted: 'red',
 };
 
-const two = (number: number) => String(number).padStart(2, '0');
-
 /** "05 Mar 2026 · 02:30 PM" */
 function startText(value: unknown): string {
   const start = parseMoment(asText(value));
-  if (!start) return 'N/A';
-  const hours = start.getHours();
-  const day = `${two(start.getDate())} ${MONTHS[start.getMonth()]!.slice(0, 3)} ${start.getFullYear()}`;
-  return `${day} · ${two(hours % 12 || 12)}:${two(start.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
+  return start ? `${paddedDay(start)} · ${formatClock(start)}` : 'N/A';
 }
 
 const names = (people: TheatreBooking['nursingStaff']) =>

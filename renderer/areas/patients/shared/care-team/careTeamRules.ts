@@ -1,7 +1,7 @@
+import { paddedDay } from '#core/display/dates';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { CareAssignment } from '../../services/careTeamService';
-import { britishDay } from '../britishDates';
 
 export const CARE_TEAM_ROLES: Readonly<Record<string, { label: string; color: string }>> = {
   primary: { label: 'Primary', color: '#2563EB' },
@@ -51,7 +51,7 @@ export function assignedSinceText(time: string | undefined, now: number = Date.n
   const days = Math.max(0, Math.floor((now - since.getTime()) / DAY));
   if (days < 2) return days === 0 ? 'Today' : 'Yesterday';
   if (days < 7) return `${days}d ago`;
-  return days < 30 ? `${Math.floor(days / 7)}w ago` : britishDay(since);
+  return days < 30 ? `${Math.floor(days / 7)}w ago` : paddedDay(since);
 }
 
 export interface NamedDoctor {

@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDateTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, formatDateTime, localMoment, parseMoment } from '#core/kit/dates';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { ReferralTransfer } from '../../services/referral';
 import { dotted, joinedWith } from '../../shared/joinedText';
@@ -42,14 +42,6 @@ export type TransferForm = Partial<Record<(typeof TEXTS)[number] | (typeof TIMES
 
 export const EMPTY_TRANSFER: TransferForm = { stabilisation: {}, drugsGiven: [] };
 
-const two = (value: number) => String(value).padStart(2, '0');
-
-/** For a date-time field; a missing time is empty. */
-export function toDateTimeLocal(value: unknown): string {
-  const moment = parseMoment(value as DateValue);
-  return moment ? `${toIsoDay(moment)}T${two(moment.getHours())}:${two(moment.getMinutes())}` : '';
-}
-
 export const isoOf = (local: string): string => new Date(local).toISOString();
 
 /** With `clear` an emptied field is erased on the server; without, it is left as it is. */
@@ -89,14 +81,14 @@ export const changedFields = (before: Fields, after: Fields): Fields =>
 export function transferToForm(transfer: ReferralTransfer | null | undefined): TransferForm {
   if (!transfer) return EMPTY_TRANSFER;
   const texts = TEXTS.map(name => [name, asText(transfer[name])]);
-  const times = TIMES.map(name => [name, toDateTimeLocal(transfer[name])]);
+  const times = TIMES.map(name => [name, localMoment(transfer[name] as DateValue)]);
   return {
     ...Object.fromEntries([...texts, ...times]),
     stabilisation: { ...transfer.stabilisation },
     drugsGiven: (transfer.drugsGiven ?? []).map(each => ({
       ...each,
       name: asText(each.name),
-      at: toDateTimeLocal(each.at),
+      at: localMoment(each.at as DateValue),
     })),
   };
 }
@@ -235,4 +227,4 @@ export const isEmergency = ({ priority, tag }: TransferSides): boolean =>
   priority === 'emergency' || tag === 'emergency_transfer';
 
 export const firstTime = (...values: unknown[]): string =>
-  toDateTimeLocal(firstOf(...(values as string[])) ?? new Date());
+  localMoment((firstOf(...(values as string[])) as DateValue) ?? new Date());
