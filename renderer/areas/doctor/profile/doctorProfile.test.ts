@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { doctorProfileOf } from '../services/doctorsService';
 import { profileFileName, profileOf, profileText } from './doctorProfile';
 
 test('the exported profile says what is missing, and is named after the doctor where there is a number', () => {
-  const ann = profileOf({ fullName: 'Ann Lee', employeeId: 'E7', hireDate: '2019-03-04' });
+  const ann = profileOf(doctorProfileOf({ fullName: 'Ann Lee', employeeId: 'E7', hireDate: '2019-03-04' }));
   expect(profileText(ann, { consultationQuality: 92 }).split('\n')).toEqual([
     'Doctor Profile — Ann Lee',
     'Specialty: --',
@@ -19,7 +20,7 @@ test('the exported profile says what is missing, and is named after the doctor w
     'Treatment Adherence: --%',
     'Follow-up Compliance: --%',
   ]);
-  expect([profileFileName(ann), profileFileName(profileOf({}))]).toEqual([
+  expect([profileFileName(ann), profileFileName(profileOf(doctorProfileOf({})))]).toEqual([
     'doctor-profile-E7.txt',
     'doctor-profile-export.txt',
   ]);

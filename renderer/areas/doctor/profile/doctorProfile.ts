@@ -32,16 +32,16 @@ export interface ProfileView {
 
 /** The doctor's record as the page shows it; what is missing reads "--". */
 export function profileOf(doctor: DoctorProfile): ProfileView {
-  const years = asNumber(doctor.yearsOfExperience);
+  const years = doctor.yearsOfExperience;
   return {
-    fullName: shown(doctor.fullName || doctor.name),
+    fullName: shown(doctor.name),
     profilePicture: shown(doctor.profilePicture),
     specialization: shown(doctor.specializationDisplay || doctor.specialization),
     experience: years ? `${years}+ years experience` : MISSING,
     hospital: shown(doctor.hospitalName),
     room: shown(doctor.room),
-    department: asText(doctor.department),
-    isAvailable: Boolean(doctor.isAvailable),
+    department: doctor.department,
+    isAvailable: doctor.isAvailable,
     bio: shown(doctor.bio),
     doctorId: shown(doctor.employeeId),
     phone: shown(doctor.phone),

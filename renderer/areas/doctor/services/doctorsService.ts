@@ -3,28 +3,25 @@ import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
-/** What a doctor's own page shows. */
-export interface DoctorProfile extends Fields {
-  name?: string;
-  profilePicture?: string;
-  fullName?: string;
-  specializationDisplay?: string;
-  yearsOfExperience?: number;
-  hospitalName?: string;
-  room?: string;
-  department?: string;
-  isAvailable?: boolean;
-  bio?: string;
-  employeeId?: string;
-  phone?: string;
+const ownPage = recordReader('doctor', {
+  specializationDisplay: text('specializationDisplay'),
+  yearsOfExperience: number('yearsOfExperience'),
+  hospitalName: text('hospitalName'),
+  isAvailable: flag('isAvailable'),
+  bio: text('bio'),
   /** "YYYY-MM-DD". */
-  hireDate?: string;
-  emergencyContactNumber?: string;
-  email?: string;
-  address?: string;
-}
+  hireDate: text('hireDate'),
+});
+
+/** What a doctor's own page shows. */
+export interface DoctorProfile extends StaffMember, Omit<RecordBy<typeof ownPage>, '_id'> {}
+export const doctorProfileOf = (doctor: Fields): DoctorProfile => ({
+  ...staffMemberOf(doctor),
+  ...ownPage(doctor),
+});
 
 export interface AvailabilitySlot extends Fields {
   _id?: string;
@@ -65,7 +62,8 @@ export const doctorsService = {
     ),
   getSpecialties: async (signal?: AbortSignal): Promise<unknown[]> =>
     expectList(await apiClient.get('/doctors/specialties', undefined, { signal }), 'specialties'),
-  getById: (id: string, signal?: AbortSignal) => record<DoctorProfile>(path`/doctors/${id}`, signal),
+  getById: async (id: string, signal?: AbortSignal): Promise<DoctorProfile> =>
+    doctorProfileOf(await record(path`/doctors/${id}`, signal)),
   getAvailability: (id: string, signal?: AbortSignal) => record(path`/doctors/${id}/availability`, signal),
   getPerformance: (id: string, signal?: AbortSignal) =>
     record<DoctorPerformance>(path`/doctors/${id}/performance`, signal),

@@ -12,7 +12,6 @@ import { idsOf } from '../chart/chartReads';
 import { serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 import {
-  doctorNameOf,
   isRecordId,
   medicationsFrom,
   namesOf,
@@ -33,10 +32,7 @@ async function appointmentsOf(patientId: string, signal: AbortSignal): Promise<A
 
 async function doctorNames(ids: readonly string[], signal: AbortSignal): Promise<Record<string, string>> {
   const answers = await Promise.allSettled(ids.map(id => doctorsService.getById(id, signal)));
-  const names = answers.map((each, at) => [
-    ids[at]!,
-    each.status === 'fulfilled' && doctorNameOf(each.value),
-  ]);
+  const names = answers.map((each, at) => [ids[at]!, each.status === 'fulfilled' && each.value.name]);
   return Object.fromEntries(names.filter(([, name]) => name));
 }
 

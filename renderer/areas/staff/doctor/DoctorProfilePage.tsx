@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { APPOINTMENT_STATUSES } from '#areas/frontdesk/vocabulary';
-import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -117,13 +117,11 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
   const record = useLoaded({
     choice,
     when,
-    load: async signal => {
-      const found = await doctorsService.getById(doctorId, signal);
-      return { person: staffMemberOf(found), more: found };
-    },
+    load: signal => doctorsService.getById(doctorId, signal),
     changes: ['staff'],
   });
-  const person = record.data?.person ?? listed;
+  const more = record.data;
+  const person = more ?? listed;
   const stats = useLoaded({ choice, when, load: signal => doctorsService.getStats(doctorId, signal) });
   const appointments = useLoaded({
     choice,
@@ -164,8 +162,7 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
   const row = presenceOf(presence.data, person);
   const isOnDuty = row ? isAtWork(row) : isOnDutyNow(undefined, hours);
   const licence = licenceOf(person);
-  const more = record.data?.more;
-  const years = asNumber(more?.yearsOfExperience);
+  const years = more?.yearsOfExperience;
   const name = person.name || 'Doctor';
 
   return (
@@ -181,9 +178,9 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
           <PageHeader
             title={name}
             detail={[
-              specializationLabel(asText(more?.specializationDisplay) || person.specialization),
+              specializationLabel(more?.specializationDisplay || person.specialization),
               years && `${years}+ years experience`,
-              asText(more?.hospitalName),
+              more?.hospitalName,
               person.room && `Room ${person.room}`,
             ]
               .filter(Boolean)
@@ -245,10 +242,10 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
                       ['Phone', person.phone],
                       ['Email', person.email],
                       ['Emergency contact', person.emergencyContactNumber],
-                      ['First joined', more?.hireDate && formatDay(asText(more.hireDate).slice(0, 10))],
+                      ['First joined', more?.hireDate && formatDay(more.hireDate.slice(0, 10))],
                       ['Licence', person.licenseNumber],
                       ['Address', person.address],
-                      ['Bio', asText(more?.bio), true],
+                      ['Bio', more?.bio, true],
                     ]}
                   />
                 </div>

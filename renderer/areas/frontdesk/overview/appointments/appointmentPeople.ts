@@ -1,7 +1,6 @@
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import type { Patient } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
-import { staffMemberOf } from '#areas/staff/services/staffMember';
 import type { Page } from '#core/kit/answers';
 import { getFacilityScope } from '#core/session/requestScope';
 import type { Appointment } from '../../services/appointment';
@@ -82,7 +81,7 @@ export function createPeopleFinder(now = Date.now) {
         }
       }),
       ...[...doctors.keys()].map(async id =>
-        doctors.set(id, staffMemberOf(await doctorsService.getById(id, signal)).name),
+        doctors.set(id, (await doctorsService.getById(id, signal)).name),
       ),
     ]);
     return {
