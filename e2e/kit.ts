@@ -1,3 +1,5 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, expect, inject, onTestFinished } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -16,6 +18,13 @@ export interface Journey extends OpenApplication {
   world: TestWorld;
   /** What the page complained about: errors, refused policies, missing files. */
   problems: string[];
+}
+
+/** Where a journey ended tells more than the step that waited in vain. */
+async function keepPicture(page: Page, name: string): Promise<void> {
+  const path = join(tmpdir(), 'velto-look', `${name.trim().replace(/\W+/g, '-').slice(0, 60)}.png`);
+  const saved = await page.screenshot({ path, timeout: 10_000 }).catch(() => undefined);
+  if (saved) console.error(`What the screen showed last: ${path}`);
 }
 
 /** Opens the application for one test, in a fresh sample hospital unless it is given one. */
@@ -44,7 +53,8 @@ export async function begin({
     },
     ...rest,
   });
-  onTestFinished(async () => {
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') await keepPicture(application.page, `${rest.as ?? ''} ${task.name}`);
     await application.close();
     if (!shared) await world.close();
   });

@@ -55,13 +55,15 @@ export async function check(folders: string[] = [], fix = false): Promise<string
   findings.push(...servers);
   const hidden = findings.length - 60;
   if (hidden > 0) findings.splice(60, hidden, `... and ${hidden} more errors in the types.`);
-  return [...findings, ...(lint.ok ? [] : [lint.output])].join('\n');
+  // Format comes in long pieces: what nobody mends but a person stands last, where people begin to read.
+  return [...(lint.ok ? [] : [lint.output]), ...findings].join('\n');
 }
 
 export async function run(args: string[]): Promise<void> {
   const { flags, words } = readOptions(args, [], ['fix'], USAGE);
   const start = performance.now();
   const problems = await check(words, flags.has('fix'));
-  if (problems) throw new CommandFailure(`${problems}\n\nThere is something to mend above.`);
+  const hint = flags.has('fix') ? '' : ' With --fix, format and the order of imports mend themselves.';
+  if (problems) throw new CommandFailure(`${problems}\n\nThere is something to mend above.${hint}`);
   console.log(`Types, lint and format are fine (${((performance.now() - start) / 1000).toFixed(1)} s).`);
 }

@@ -1,8 +1,9 @@
 import type { ShellNavItem } from '#ui/shell/navItems';
+import type { ViewName } from '#ui/shell/views';
 import { homeEntry } from '../homeEntry';
 
 /** The doctor's sidebar, in the order of a working day. */
-export const doctorNav: ShellNavItem[] = [
+export const doctorNav: ShellNavItem<ViewName>[] = [
   homeEntry,
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
   { id: 'emergency', label: 'Emergency', icon: 'Hospital.svg' },

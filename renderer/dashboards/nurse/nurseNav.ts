@@ -1,8 +1,9 @@
 import type { ShellNavItem } from '#ui/shell/navItems';
+import type { ViewName } from '#ui/shell/views';
 import { homeEntry } from '../homeEntry';
 
 /** The nurse's sidebar, in the order of a shift. */
-export const nurseNav: ShellNavItem[] = [
+export const nurseNav: ShellNavItem<ViewName>[] = [
   homeEntry,
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
   { id: 'emergency', label: 'Emergency', icon: 'Hospital.svg' },

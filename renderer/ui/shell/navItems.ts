@@ -1,7 +1,9 @@
-/** One entry of a dashboard's sidebar. */
-export interface ShellNavItem {
+import type { ViewName } from './views';
+
+/** One entry of a dashboard's sidebar; with `ViewName`, a mistyped identifier does not compile. */
+export interface ShellNavItem<Id extends string = string> {
   /** Page identifier: reported on selection, checked for access, and looked up for its facility feature. */
-  id: string;
+  id: Id;
   label: string;
   icon: string;
   iconActive?: string;
@@ -15,7 +17,7 @@ export interface ShellNavItem {
   badgeTitle?: string;
 }
 
-export const ADMIN_NAV_ITEMS: readonly ShellNavItem[] = [
+export const ADMIN_NAV_ITEMS: readonly ShellNavItem<ViewName>[] = [
   {
     id: 'dashboard',
     label: 'Dashboard',

@@ -63,8 +63,18 @@ export interface AreaViews {
 }
 
 /** One dashboard's own views with those that the areas add by a file of their own. */
-export const joinViews = (own: ViewTable, added: Record<string, AreaViews>): ViewTable =>
-  Object.assign({}, own, ...Object.values(added).map(area => area.views));
+export function joinViews(own: ViewTable, added: Record<string, AreaViews>): ViewTable {
+  const givenBy = new Map<string, string>();
+  for (const [file, { views }] of Object.entries(added)) {
+    for (const name of Object.keys(views)) {
+      const other = givenBy.get(name);
+      if (other)
+        console.error(`The view "${name}" is given by ${other} and ${file}: nobody sees the first one.`);
+      givenBy.set(name, file);
+    }
+  }
+  return Object.assign({}, own, ...Object.values(added).map(area => area.views));
+}
 
 /** Everything that areas put around a role's views, one inside the other. */
 export function joinAround(added: Record<string, AreaViews>): ComponentType<AroundViewsProps> {
