@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Alert, Button } from '@mantine/core';
 import { useState } from 'react';
 import { inWords } from '#core/kit/words';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -14,7 +14,7 @@ import { type AccessPerson, usePersonAccess } from './usePersonAccess';
 /** What one person may do. Nothing is saved before the list at the right has said it in words. */
 export function PersonAccess({ person }: { person: AccessPerson }) {
   const access = usePersonAccess(person);
-  const { rows, catalogue, screens, ofPermissions, ofOperations, save } = access;
+  const { rows, catalogue, screens, ofPermissions, ofOperations, isOwn, isFixed } = access;
   const [isResetting, setResetting] = useState(false);
   const who = person.name || person.email || 'this staff member';
   const failed = [
@@ -41,13 +41,18 @@ export function PersonAccess({ person }: { person: AccessPerson }) {
           <Button
             variant="default"
             size="xs"
-            disabled={save.busy || !ofPermissions.data}
+            disabled={isFixed || !ofPermissions.data}
             onClick={() => setResetting(true)}
           >
             Reset to role defaults
           </Button>
         }
       >
+        {isOwn && (
+          <Alert color="info" m="md">
+            These are your own rights. Another administrator can change them.
+          </Alert>
+        )}
         {failed.map(({ from, what }) => (
           <LoadFailed
             key={what}

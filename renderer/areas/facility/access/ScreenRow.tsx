@@ -62,7 +62,7 @@ function OperationLine({
   screenId,
   operation,
 }: RowProps & { screenId: string; operation: ScreenOperation }) {
-  const { edited, saved, setEdits, save, ofOperations, ofPermissions } = access;
+  const { edited, saved, setEdits, isFixed, ofOperations, ofPermissions } = access;
   const key = operationKey(screenId, operation.opId);
   const decided = edited.operations.decided[key];
   const on = isOperationOn(row, [screenId, operation], edited);
@@ -123,7 +123,7 @@ function OperationLine({
               : enforcement.hint
           }
           checked={on}
-          disabled={isLocked || save.busy}
+          disabled={isLocked || isFixed}
           onChange={flip}
         />
       </div>
@@ -136,7 +136,7 @@ function OperationLine({
           </span>
           {lacking.every(({ id }) => id) && (
             <UnstyledButton
-              disabled={save.busy}
+              disabled={isFixed}
               onClick={() =>
                 setEdits(now => ({
                   ...now,
@@ -159,7 +159,7 @@ function OperationLine({
 }
 
 function TaskLine({ task, access }: { task: EditorTask; access: PersonAccessState }) {
-  const { saved, edited, setEdits, save, ofPermissions } = access;
+  const { saved, edited, setEdits, isFixed, ofPermissions } = access;
   const { perm, missing } = task;
   const hint = `${NOT_PROVISIONED} Missing: ${missing.join(', ')}`;
   return (
@@ -180,7 +180,7 @@ function TaskLine({ task, access }: { task: EditorTask; access: PersonAccessStat
           size="xs"
           aria-label={task.label}
           checked={perm !== undefined && isOn(edited.permissions, perm)}
-          disabled={!perm || !ofPermissions.data || save.busy}
+          disabled={!perm || !ofPermissions.data || isFixed}
           onChange={event => {
             if (!perm) return;
             const { checked } = event.currentTarget;
@@ -199,7 +199,7 @@ const operationsOf = (count: number) => (count === 1 ? '1 operation' : `${count}
 
 /** One right that opens screens, with all that belongs to them. */
 export function ScreenRow({ row, access }: RowProps) {
-  const { rows, edited, saved, setEdits, save, ofPermissions, hasScreens } = access;
+  const { rows, edited, saved, setEdits, isFixed, ofPermissions, hasScreens } = access;
   const [isOpen, setOpen] = useState(false);
   const [showsRights, setShowsRights] = useState(false);
   const [note, setNote] = useState('');
@@ -258,7 +258,7 @@ export function ScreenRow({ row, access }: RowProps) {
           aria-label={`Access to ${label}`}
           title="Give access to this screen (grants all its tasks; turning it off revokes them)"
           checked={on}
-          disabled={!viewPerm || !ofPermissions.data || save.busy}
+          disabled={!viewPerm || !ofPermissions.data || isFixed}
           onChange={event => change(event.currentTarget.checked)}
         />
       </div>

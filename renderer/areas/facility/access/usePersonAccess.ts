@@ -7,6 +7,7 @@ import {
 } from '#core/access/accessService';
 import { expectList } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { getSessionOwner } from '#core/session/sessionUser';
 import { useAction } from '#ui/data/useAction';
 import { useAnswered } from '#ui/data/useAnswered';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -102,6 +103,8 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
     load: async () => operationsOfPerson(await accessControlService.getUserOperations(userId)),
     changes: ['access-control-operations'],
   });
+  // Servers let nobody change their own rights: whoever looks at them learns it before the first switch.
+  const isOwn = userId === getSessionOwner();
   const permissions = useSaved(ofPermissions);
   const operations = useSaved(ofOperations);
   const [edits, setEdits] = useState<{ permissions: Edits; operations: Edits }>({
@@ -216,6 +219,9 @@ export function usePersonAccess({ userId, name, email, roles }: AccessPerson) {
     save,
     reset,
     loading: !isKnown,
+    isOwn,
+    /** No switch can be moved now. */
+    isFixed: save.busy || isOwn,
     catalogue,
     screens,
     /** The switches of a list that was never read stay locked: a save would replace what nobody has seen. */

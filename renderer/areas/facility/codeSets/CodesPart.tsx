@@ -178,7 +178,13 @@ export function CodesPart(props: PartProps) {
       >
         {rows =>
           edited && (
-            <EditCode key={edited._id} entry={edited} reload={rows} onClose={() => setEdited(undefined)} />
+            <EditCode
+              key={edited._id}
+              set={set}
+              entry={edited}
+              reload={rows}
+              onClose={() => setEdited(undefined)}
+            />
           )
         }
       </SetRows>
@@ -199,17 +205,37 @@ export const SearchWordsPart = (props: PartProps) => (
   />
 );
 
-interface EditCodeProps extends Pick<PartProps, 'reload'> {
+interface EditCodeProps extends Pick<PartProps, 'set' | 'reload'> {
   entry: CodeSetEntry;
   onClose: () => void;
 }
 
-function EditCode({ entry, reload, onClose }: EditCodeProps) {
-  const { display, range, notes, reviewStatus } = entry;
+const codeForm = ({ display, range, notes, reviewStatus }: CodeSetEntry) => ({
+  ...{ display, range, notes, reviewStatus },
+});
+
+function EditCode({ set, entry, reload, onClose }: EditCodeProps) {
   const draft = useDraft({
-    first: { display, range, notes, reviewStatus },
+    first: codeForm(entry),
     check: form => (form.display.trim() ? {} : { display: 'A code needs a description.' }),
     save: form => codeSetsService.updateEntry(entry._id, form),
+    meanwhile: {
+      read: async () => {
+        const { rows } = await codeSetsService.listEntries(set._id, { search: entry.code, limit: 200 });
+        const now = rows.find(({ _id }) => _id === entry._id);
+        return now && codeForm(now);
+      },
+      parts: [
+        { label: 'Description', fields: ['display'] },
+        { label: 'Stands for', fields: ['range'] },
+        {
+          label: 'Review',
+          fields: ['reviewStatus'],
+          text: form => CROSSWALK_REVIEW_LABELS.label(form.reviewStatus),
+        },
+        { label: 'Notes', fields: ['notes'] },
+      ],
+    },
     done: `${entry.code} saved`,
     reload,
     onDone: onClose,

@@ -144,6 +144,7 @@ function RulesForm({ of: loaded }: { of: ReferralSettings }) {
         <Setting name="Admin approval">
           <Select
             {...choice}
+            w={330}
             aria-label="Admin approval"
             comboboxProps={{ width: 360, position: 'bottom-end' }}
             data={APPROVAL_MODES.options}
