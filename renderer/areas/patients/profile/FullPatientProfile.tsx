@@ -4,6 +4,7 @@ import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
 import { dischargeOutcome } from '#areas/inpatient/vocabulary';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ageOf, formatDateTime } from '#core/kit/dates';
+import { eachOnce } from '#core/kit/eachOnce';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { tellOutcome } from '#ui/data/tellDone';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -19,7 +20,7 @@ import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { offeredActions, PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
-import { assignmentSteps, confirmAssignStaff } from './assignStaff';
+import { confirmAssignStaff } from './assignStaff';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
 import { HealthIdDialog } from './header/HealthIdDialog';
@@ -84,14 +85,14 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const [endedStay, setEndedStay] = useState<string>();
   const [isEditing, setIsEditing] = useState(false);
   // Of the assignment that the dialog is about: what a first try has done is not done again.
-  const steps = useRef(assignmentSteps());
+  const steps = useRef(eachOnce());
   useUnsaved(isEditing);
   const { onNavigate } = props;
   const body = useBarHeight();
   const close = () => setOpen(undefined);
   const endAction = () => setOpened(undefined);
   const assignStaff = () => {
-    steps.current = assignmentSteps();
+    steps.current = eachOnce();
     setOpen('staff');
   };
   const { view, encounter, patientId, identity, loading } = profile;

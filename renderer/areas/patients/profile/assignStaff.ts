@@ -1,12 +1,10 @@
 import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { eachOnce } from '#core/kit/eachOnce';
 import { getFacilityId } from '#core/session/sessionStore';
 import { careTeamService } from '../services/careTeamService';
 import type { StaffDecision } from '../shared/care-team/AssignStaffModal';
-import { assignmentSteps } from '../shared/care-team/assignmentSteps';
 import { isTransfer, transferPatient } from '../shared/care-team/careAssignments';
 import { type EncounterContext, resolveEncounterId } from './encounterId';
-
-export { assignmentSteps } from '../shared/care-team/assignmentSteps';
 
 const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again.';
 
@@ -14,7 +12,7 @@ const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again
 export async function confirmAssignStaff(
   decision: StaffDecision,
   context: EncounterContext,
-  once = assignmentSteps(),
+  once = eachOnce(),
 ): Promise<void> {
   const { doctor, nurse, departmentId } = decision;
   const { patientId, encounter } = context;

@@ -5,6 +5,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { eachOnce } from '#core/kit/eachOnce';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -13,7 +14,7 @@ import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { treatmentLogService } from '../services/treatmentLogService';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
-import { assignmentSteps, confirmAssignStaff } from './assignStaff';
+import { confirmAssignStaff } from './assignStaff';
 import { allergiesToSave, readAllergies, saveConditions, saveRecord } from './edit/saveEditPatient';
 import type { EncounterContext } from './encounterId';
 import { resolveProfilePatient } from './resolvePatient';
@@ -81,7 +82,7 @@ test('a nurse who could not be assigned at first is assigned alone the second ti
     mode: 'coManage' as const,
     transferFromDepartmentId: null,
   };
-  const steps = assignmentSteps();
+  const steps = eachOnce();
   await world.fail({ mode: 'status', status: 500, path: '/care-team', method: 'POST', times: 1 });
   await expect(confirmAssignStaff({ ...decision, doctor: undefined }, context(), steps)).rejects.toThrow();
   await confirmAssignStaff({ ...decision, nurse: undefined }, context(), steps);

@@ -1,12 +1,12 @@
 import { Button, Select } from '@mantine/core';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { AssignStaffModal, type StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
-import { assignmentSteps } from '#areas/patients/shared/care-team/assignmentSteps';
 import { assignClinician } from '#areas/patients/shared/care-team/careAssignments';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
 import { describePolicyError } from '#core/access/policyServices';
 import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
+import { eachOnce } from '#core/kit/eachOnce';
 import { daysOfPeriod, PERIODS } from '#core/kit/periods';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -203,7 +203,7 @@ interface AssignStaffProps {
 /** Gives the patient a doctor and a nurse in this department. A second try repeats only what failed. */
 function AssignStaff({ enrolment, departmentId, onClose, onDone }: AssignStaffProps) {
   const { patientId } = enrolment;
-  const steps = useRef(assignmentSteps());
+  const steps = useRef(eachOnce());
   const confirm = async ({ doctor, nurse, departmentId: chosen }: StaffDecision) => {
     if (!patientId) throw new Error('Could not determine patient ID.');
     const where = { departmentId: chosen ?? departmentId };
