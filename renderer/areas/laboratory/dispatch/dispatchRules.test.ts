@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { criticalValueOf } from '../services/criticalValue';
 import { labOrderOf } from '../services/labOrder';
 import { isDispatched, notifyLabel, toCriticalEntry, toDispatchRow } from './dispatchRules';
 
+const critical = (sent: object) => toCriticalEntry(criticalValueOf({ ...sent }));
 const row = (sent: object) => toDispatchRow(labOrderOf({ ...sent }));
 
 test('a result that was sent says so, whatever else the server says of it', () => {
@@ -40,17 +42,17 @@ test.each([
     'Notify Daniel Okuk',
   ],
 ])('critical value %#', (entry, reference, value, label) => {
-  const shown = toCriticalEntry(entry);
+  const shown = critical(entry);
   expect([shown.reference, shown.value, notifyLabel(shown)]).toEqual([reference, value, label]);
 });
 
 test('a critical value that was wrong is named beside what took its place', () => {
   const entry = { id: 'a', correctedFrom: 6.8, unit: 'mmol/L' };
-  expect(toCriticalEntry({ ...entry, value: 4.1 })).toMatchObject({
+  expect(critical({ ...entry, value: 4.1 })).toMatchObject({
     value: '4.1 mmol/L',
     correctedFrom: '6.8 mmol/L',
   });
   // Of a sample that could not be used nothing is left.
-  expect(toCriticalEntry(entry)).toMatchObject({ value: '—', correctedFrom: '6.8 mmol/L' });
-  expect(toCriticalEntry({ id: 'a', value: 6.8 }).correctedFrom).toBe('');
+  expect(critical(entry)).toMatchObject({ value: '—', correctedFrom: '6.8 mmol/L' });
+  expect(critical({ id: 'a', value: 6.8 }).correctedFrom).toBe('');
 });

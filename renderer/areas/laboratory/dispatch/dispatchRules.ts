@@ -1,10 +1,9 @@
-import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import type { CriticalValue } from '../services/criticalValue';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, orderedTestNames } from '../services/labOrder';
-import { labPersonOf, nameIn } from '../services/labPerson';
 import { displayRequestPatientId, labPatient } from '../shared/requests/labIdentity';
 
 /** Today's times need no date. */
@@ -54,9 +53,6 @@ export const DISPATCH_STATUSES = vocabulary({
 
 export const isDispatched = ({ status }: DispatchRow): boolean => status === 'dispatched';
 
-const isNotifiable = ({ requestedBy, requestedById, doctorId }: Fields): boolean =>
-  Boolean(firstOf(requestedBy, requestedById, doctorId));
-
 /** A critical value of which somebody has to take note, or be told. */
 export interface CriticalEntry {
   id: string;
@@ -82,46 +78,35 @@ export interface CriticalEntry {
 }
 
 /** A message lies somewhere until it is read; on the telephone somebody has heard it. */
-function toldText({ notifiedAt, notifiedTo, notifiedMethod }: Fields): string {
+function toldText({ notifiedAt, notifiedTo, notifiedMethod }: CriticalValue): string {
   if (!notifiedAt) return '';
   const isHeard = notifiedMethod === 'phone' || notifiedMethod === 'in_person';
-  const whom = asText(notifiedTo) || 'the clinician';
-  return `${isHeard ? `${whom} was told` : `Message sent to ${whom}`}, ${briefTime(asText(notifiedAt))}`;
+  const whom = notifiedTo || 'the clinician';
+  return `${isHeard ? `${whom} was told` : `Message sent to ${whom}`}, ${briefTime(notifiedAt)}`;
 }
 
-export function toCriticalEntry(entry: Fields): CriticalEntry {
-  const { request, patient, value, unit, valueUnit, thresholdValue, thresholdUnit } = entry;
-  const id = asText(firstOf(entry.resultId, entry.id, entry._id));
-  const number = firstOf(
-    entry.requestNumber,
-    inside(request).requestNumber,
-    entry.patientMrn,
-    inside(patient).mrn,
-    inside(request).patientMrn,
-  );
-  const isKnown = entry.patientIdentityResolved !== false;
-  const isClinicianKnown = entry.clinicianIdentityResolved !== false;
-  const withUnit = (amount: unknown, its: unknown) => [amount, its].map(asText).filter(Boolean).join(' ');
-  const known = labPatient({ patient: labPersonOf(entry) });
-  const test = nameIn(entry.testName, inside(entry.test).name, entry.observationCode) || '—';
+const withUnit = (value: string, unit: string, missing = '') =>
+  value ? [value, unit].filter(Boolean).join(' ') : missing;
+
+export function toCriticalEntry(found: CriticalValue): CriticalEntry {
+  const { _id: id, unit, isPatientKnown, person, isNotifiable, criticality } = found;
+  const known = labPatient({ patient: person });
+  const test = found.testName || '—';
   return {
     id,
     key: `${id} ${test}`,
-    whose: isKnown ? [patientNumber(known), patientAge(known)].filter(Boolean).join(' · ') : '',
-    patient: isKnown ? nameIn(entry.patientName, inside(patient).name, patient) : '',
-    reference: asText(number) || `Result ${id.slice(0, 8)}`,
+    whose: isPatientKnown ? [patientNumber(known), patientAge(known)].filter(Boolean).join(' · ') : '',
+    patient: isPatientKnown ? person.name : '',
+    reference: found.number || `Result ${id.slice(0, 8)}`,
     test,
-    value: firstOf(value) === undefined ? '—' : withUnit(value, firstOf(valueUnit, unit)),
-    correctedFrom:
-      firstOf(entry.correctedFrom) === undefined
-        ? ''
-        : withUnit(entry.correctedFrom, firstOf(valueUnit, unit)),
-    time: briefTime(asText(firstOf(entry.createdAt, entry.resultDate))),
-    clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',
-    isNotifiable: isNotifiable(entry),
-    told: toldText(entry),
-    criticality: asText(entry.criticality),
-    threshold: firstOf(thresholdValue) === undefined ? '' : withUnit(thresholdValue, thresholdUnit),
+    value: withUnit(found.value, unit, '—'),
+    correctedFrom: withUnit(found.correctedFrom, unit),
+    time: briefTime(found.foundAt),
+    clinician: found.requester,
+    isNotifiable,
+    told: toldText(found),
+    criticality,
+    threshold: withUnit(found.threshold, found.thresholdUnit),
   };
 }
 

@@ -15,6 +15,7 @@ import { lisClient } from '#core/lab/lisClient';
 import { isServerAvailable } from '#core/offline/availability';
 import { isNetworkError } from '#core/offline/offlineWrites';
 import { getLaboratoryScope } from '#core/session/requestScope';
+import { type CriticalValue, criticalValueOf } from './criticalValue';
 import { readCounts, readDispatchOverview, readStatistics, readWorkload } from './labFigures';
 import { type LabOrder, labOrderOf } from './labOrder';
 import type { CriticalNotice, NewLabRequest, ResultValues, SampleCollection } from './labRecords';
@@ -244,12 +245,13 @@ export const labRequestsService = {
     lisClient.post(requestAt(id, '/generate-pdf'), body, { itemId: id, operation: 'update' }),
 
   // Critical ones
-  getCriticalResults: async (signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await lisClient.get(`${REQUESTS}/critical-results`, undefined, { signal }), 'results'),
-  getCriticalValues: async (query?: LabQuery, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(
+  getCriticalResults: async (signal?: AbortSignal): Promise<CriticalValue[]> =>
+    expectList(await lisClient.get(`${REQUESTS}/critical-results`, undefined, { signal }), 'results').map(
+      criticalValueOf,
+    ),
+  getCriticalValues: async (query?: LabQuery, signal?: AbortSignal): Promise<CriticalValue[]> =>
+    criticalValueOf.list(
       await readOfLaboratory('/laboratory/results/critical-values', query, undefined, onlineOnly(signal)),
-      'values',
     ),
   acknowledgeCritical: (id: string): Promise<unknown> =>
     lisClient.patch(
