@@ -3,6 +3,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
@@ -15,7 +16,13 @@ import { type SamplePatient, samplePatients } from './samplePatients';
 const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 const columns: Column<SamplePatient>[] = [
-  { id: 'patient', title: 'Patient', value: patientName, cell: patient => <PatientCell patient={patient} /> },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: patientName,
+    // What was entered without a connection says that it waits.
+    cell: patient => <PatientCell patient={patient} mark={<SyncPendingBadge item={patient} />} />,
+  },
   { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
   { id: 'ward', title: 'Ward', value: row => row.ward },
   { id: 'note', title: 'Note', value: row => row.note },
@@ -29,7 +36,7 @@ const fits = (row: SamplePatient, { type, ward, condition }: Filters) =>
   (!ward || row.ward.startsWith(ward)) &&
   (!condition || row.condition === condition);
 
-// In a subsystem this is a call of its service, which answers `expectPage(…)`.
+// In a subsystem this is a call of its service, such as `wheelchairsService.page`.
 const listPatients = async ({ page, limit, search = '', ...filters }: RegisterQuery<Filters>) => {
   const all = samplePatients(148).filter(
     row => fits(row, { ...EVERYBODY, ...filters }) && patientName(row).toLowerCase().includes(search),
