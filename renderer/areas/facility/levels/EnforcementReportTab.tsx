@@ -159,7 +159,7 @@ export function EnforcementReportTab({ setError }: ConsoleViewProps) {
                   rows={found.facilities}
                   columns={facilityColumns}
                   rowKey={row => row.facilityId}
-                  openLabel="Show only this facility"
+                  openLabel="Show only this"
                   onOpen={({ facilityId }) => setFilters(before => ({ ...before, facilityId }))}
                   empty="Nothing blocked or would-be-blocked in this period."
                 />

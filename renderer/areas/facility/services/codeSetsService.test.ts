@@ -21,6 +21,6 @@ test('a colleague’s review of a mapping is told in words, and who it was', asy
     codeSetsService.reviewCrosswalk(mapping!._id, status, undefined, { ...mapping!, codeSetId: draft._id });
   await review('rejected');
   await expect(review('approved')).rejects.toThrow(
-    /: review “Rejected” \(before: “Needs review”\)\. Last changed by \S+ \S+/,
+    /: the review of [A-Z0-9.]+ “Rejected” \(before: “Needs review”\)\. Last changed by \S+ \S+/,
   );
 });

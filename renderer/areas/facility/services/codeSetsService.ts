@@ -143,7 +143,7 @@ export const codeSetsService = {
       { reviewStatus, ...(notes && { notes }) },
       shown && {
         read: path`/code-sets/crosswalks/review?codeSetId=${shown.codeSetId}&search=${shown.fromCode}&limit=100`,
-        facts: { review: [shown.reviewStatus, `${mapping}.reviewStatus`] },
+        facts: { [`the review of ${shown.fromCode}`]: [shown.reviewStatus, `${mapping}.reviewStatus`] },
         by: [`${mapping}.reviewedByName`],
       },
     ).catch(error => {

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import { isFeatureVisible } from '#core/access/features';
 import { apiErrorMessage } from '#core/kit/errors';
+import { inWords } from '#core/kit/words';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -150,7 +151,7 @@ export function ClinicalFormsSettingsPanel({ onBar, onNavigate }: ClinicalFormsS
       {formsByCategory(loaded.data.forms).map(([category, forms]) => (
         <section key={category}>
           <Title order={4} fz="sm" mb={4}>
-            {CLINICAL_FORM_CATEGORY_LABELS[category] ?? (category || 'Other')}
+            {CLINICAL_FORM_CATEGORY_LABELS[category] ?? (inWords(category) || 'Other')}
           </Title>
           <ul className="fs-forms">
             {forms.map(({ formCode, formName, fields }) => {
