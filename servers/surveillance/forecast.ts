@@ -259,9 +259,10 @@ export default surveillance(serve => {
     const score = worst?.riskScorePercent ?? 0;
     const roles = staffingOf(call);
     const missing = sum(ROLES, role => Math.max(0, roles[role].projected - roles[role].current));
-    const strange = withResidual(visits.slice(-7), usualOf(visits.slice(0, -7))).filter(
-      each => each.isAnomaly,
-    );
+    const strange = ['OPD', 'DENGUE', 'COMMUNICABLE', 'TB'].flatMap(programCode => {
+      const days = programCode === 'OPD' ? visits : countsOf(narrowed(call, { programCode }), 60);
+      return withResidual(days.slice(-7), usualOf(days.slice(0, -7))).filter(each => each.isAnomaly);
+    });
     return {
       kpis: [
         {

@@ -86,7 +86,7 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
           ))}
           {Boolean(risk!.level) && (
             <span>
-              Outbreak risk by {props.subject}: <b>{String(risk!.level)}</b> (signal:{' '}
+              Outbreak risk by this indicator: <b>{String(risk!.level)}</b> (signal:{' '}
               {String(risk!.signal ?? '')}, score {String(risk!.score ?? '')}).
             </span>
           )}

@@ -261,6 +261,7 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
     );
     return boxOf(...(own.length > 0 ? own : areas.features));
   }, [areas, isDistrictScoped, geoCodes, ownRegion]);
+  const ownDistrict = (isDistrictScoped && geoCodes.find(code => code.length > 2)) || '';
   const points = useMemo(() => placed(markers), [markers]);
   const overlay = useMemo(
     () =>
@@ -275,7 +276,7 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
         showHeatmap,
         choroplethMetric,
         data: choroplethData,
-        selected: selectedDistrict ?? '',
+        selected: selectedDistrict || ownDistrict,
       }),
     [
       mapStyle,
@@ -289,6 +290,7 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
       choroplethMetric,
       choroplethData,
       selectedDistrict,
+      ownDistrict,
     ],
   );
   const pins = useMemo(
