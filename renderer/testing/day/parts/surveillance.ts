@@ -1,14 +1,19 @@
 import { ruleChanges } from '#areas/surveillance/alerts/rules/ruleChanges';
 import { formOfRule } from '#areas/surveillance/alerts/rules/ruleRules';
+import { captureBody } from '#areas/surveillance/capture/captureRules';
 import {
+  createMappingBody,
+  EMPTY_MAPPING,
   editedMapping,
   editMappingBody,
   formOfMapping,
+  newMapping,
 } from '#areas/surveillance/classification/mappingRules';
 import { drugChanges, drugForm } from '#areas/surveillance/pharmacy/stockRules';
 import {
   editIndicatorBody,
   indicatorForm,
+  newIndicatorBody,
   programmeForm,
 } from '#areas/surveillance/programmes/programmeRules';
 import { changesOf } from '#areas/surveillance/services/changesOf';
@@ -16,21 +21,22 @@ import { decidePair } from '#areas/surveillance/services/decidePair';
 import { patientIdentityPairOf } from '#areas/surveillance/services/patientIdentityPair';
 import { surveillanceStockItemOf } from '#areas/surveillance/services/pharmacyStock';
 import { aggregateRowOf } from '#areas/surveillance/services/surveillanceAggregate';
+import { surveillanceAlertOf } from '#areas/surveillance/services/surveillanceAlert';
 import { surveillanceAlertRuleOf } from '#areas/surveillance/services/surveillanceAlertRule';
 import { surveillanceApiClient as client } from '#areas/surveillance/services/surveillanceApiClient';
+import { isoDateFromToday } from '#areas/surveillance/services/surveillanceDays';
 import {
   surveillanceIndicatorOf,
   surveillanceProgrammeOf,
 } from '#areas/surveillance/services/surveillanceProgramme';
 import { normalizeSyndromeMapping } from '#areas/surveillance/services/syndromeMapping';
-import type { Fields } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { inside } from '#core/kit/answers';
 import { differencesSince, withPartsOf } from '#ui/dialogs/meanwhileRules';
 import type { Act, DayPart, Person } from '../dayPart';
 
 /** Three records of each patient, and so three pairs, which the index names in any order. */
 const PATIENTS = 5;
-const eventId = (at: number) => `event-${at}`;
+const EVENTS = Array.from({ length: PATIENTS * 3 }, (_, at) => `event-${at}`);
 const PLACE = { countryCode: 'PG', regionCode: 'MOMASE', districtCode: 'MPL' };
 const HOSPITAL = '7c2f1a52-0000-4000-8000-000000000001';
 
@@ -127,9 +133,67 @@ async function decide({ pick, press, think, dice }: Person) {
   });
 }
 
+const HOW_MANY = 3;
+/** What people enter anew, with the table and the field that keep the mark. */
+const ENTRIES: Record<string, [table: string, field: string, add: (mark: string) => Promise<unknown>]> = {
+  tally: [
+    'gp-captures',
+    'notes',
+    note => {
+      const counts = { 'Suspected Dengue': String(HOW_MANY) };
+      const form = {
+        eventDate: isoDateFromToday(),
+        time: '',
+        facility: HOSPITAL,
+        clinician: '',
+        counts,
+        note,
+      };
+      return client.createGpQuickCapture(captureBody(form, []));
+    },
+  ],
+  programme: ['programmes', 'code', code => client.createProgramme({ ...programmeForm(), name: code, code })],
+  indicator: [
+    'indicators',
+    'code',
+    code => {
+      const form = { ...indicatorForm(), name: code, code, unit: 'Cases', numeratorDefinition: 'All' };
+      return client.createIndicator(newIndicatorBody('programme', form));
+    },
+  ],
+  mapping: [
+    'syndrome-mappings',
+    'syndromeCategory',
+    syndromeTag => {
+      const counts = { programCode: 'DENGUE', indicatorCode: 'DENGUE' };
+      const form = { ...EMPTY_MAPPING, ...counts, code: syndromeTag, syndromeTag };
+      return client.createSyndromeMapping(createMappingBody(newMapping(form)));
+    },
+  ],
+};
+
+async function handleAlert({ pick, press, think, dice }: Person) {
+  const alert = pick(surveillanceAlertOf.list(await client.getAlerts({ limit: 25 })));
+  if (!alert) return;
+  const step = dice.pick(['acknowledgeAlert', 'investigateAlert', 'resolveAlert'] as const);
+  await think();
+  await press('handle an alert', () => client[step](alert._id), { step });
+}
+
+const countAnew = () =>
+  client.reprocessLateSync({ startDate: isoDateFromToday(), endDate: isoDateFromToday() });
+
 const actsOf = (by: string): Record<string, Act> => ({
   [`${by} decides about two records`]: { by, often: 5, act: decide },
+  [`${by} handles an alert`]: { by, act: handleAlert },
+  [`${by} has the day counted anew`]: { by, act: countAnew },
   ...Object.fromEntries(Object.entries(EDITS).map(([what, act]) => [`${by} edits a ${what}`, { by, act }])),
+  ...Object.fromEntries(
+    Object.entries(ENTRIES).map(([what, [, , add]]) => [
+      `${by} adds a ${what}`,
+      { by, act: ({ press }: Person) => press(`add ${what}`, add) },
+    ]),
+  ),
 });
 
 export default {
@@ -137,18 +201,18 @@ export default {
     'surveillance:facilities': [
       { _id: HOSPITAL, name: 'Lae', facilityType: 'hospital', ...PLACE, reportedUntil: 0, beds: 20 },
     ],
-    'surveillance:events': Array.from({ length: PATIENTS * 3 }, (_, at) => ({
-      ...{ _id: eventId(at), ...PLACE, facilityId: HOSPITAL, eventDate: today(), countValue: 1 },
+    'surveillance:events': EVENTS.map(_id => ({
+      ...{ _id, ...PLACE, facilityId: HOSPITAL, eventDate: isoDateFromToday(), countValue: 1 },
       ...{ programCode: 'DENGUE', indicatorCode: 'DENGUE', status: 'processed', payload: {} },
     })),
-    'surveillance:pmi-reviews': Array.from({ length: PATIENTS * 3 }, (_, at) => {
+    'surveillance:pmi-reviews': EVENTS.map((_, at) => {
       const next = at - (at % 3) + ((at + 1) % 3);
       const side = (record: number) => ({ name: `Record ${record}`, source: 'ehr' });
       return {
         ...{ _id: `pair-${at}`, ...PLACE, status: 'pending', patientA: side(at), patientB: side(next) },
         ...{
-          sourceEventId: eventId(at),
-          candidateEventId: eventId(next),
+          sourceEventId: EVENTS[at],
+          candidateEventId: EVENTS[next],
           flaggedAt: new Date().toISOString(),
         },
       };
@@ -179,6 +243,10 @@ export default {
         strength: '500 mg',
       },
     ],
+    'surveillance:alerts': Array.from({ length: 4 }, (_, at) => ({
+      ...{ _id: `alert-${at}`, ...PLACE, geographyCode: 'MPL', title: 'Dengue', description: '' },
+      ...{ status: 'new', severity: 'alert', programCode: 'DENGUE', createdAt: new Date().toISOString() },
+    })),
     'surveillance:alert-rules': [
       {
         _id: 'rule',
@@ -196,15 +264,30 @@ export default {
   acts: { ...actsOf('surveillance'), ...actsOf('epidemiologist') },
 
   promises: {
+    'what is entered about programmes and cases is there once': {
+      async broken({ records, deeds, once }) {
+        const problems = await Promise.all(
+          Object.entries(ENTRIES).map(async ([what, [table, field]]) => {
+            const rows = await records(table, 'surveillance');
+            return once(
+              deeds(`add ${what}`),
+              rows.map(row => row[field]),
+            );
+          }),
+        );
+        return problems.flat();
+      },
+    },
     'what two people change of a surveillance record both stays': {
       async broken({ records, deeds }) {
         const problems = await Promise.all(
           Object.entries(TABLES).map(async ([what, table]) => {
-            const [record] = await records(table, 'surveillance');
-            const suppression = (record?.suppression ?? {}) as Fields;
+            const rows = await records(table, 'surveillance');
             const done = deeds(`edit ${what}`).filter(({ told }) => told === 'done');
             return done
-              .filter(({ facts: { field, was } }) => {
+              .filter(({ facts: { id, field, was } }) => {
+                const record = rows.find(({ _id }) => _id === id);
+                const suppression = inside(record?.suppression);
                 const now = field === 'suppressionReason' ? suppression.reason : record?.[String(field)];
                 return now === was;
               })
@@ -221,7 +304,8 @@ export default {
       on: 'surveillance',
       async broken({ records, deeds }) {
         const pairs = await records<Pair>('pmi-reviews', 'surveillance');
-        const events = await records<{ _id: string; duplicateOf?: string }>('events', 'surveillance');
+        const all = await records<{ _id: string; duplicateOf?: string }>('events', 'surveillance');
+        const events = all.filter(({ _id }) => EVENTS.includes(_id));
         const patientOf = new Map(events.map(({ _id }) => [_id, _id]));
         for (const { status, sourceEventId, candidateEventId } of pairs) {
           const [one, other] = [patientOf.get(sourceEventId), patientOf.get(candidateEventId)];
@@ -231,7 +315,9 @@ export default {
         const patients = [...new Set(patientOf.values())];
         const counted = events.filter(({ duplicateOf }) => !duplicateOf).map(({ _id }) => patientOf.get(_id));
         const sums = aggregateRowOf.list(await client.getAggregates({ periodType: 'monthly', limit: 100 }));
-        const sum = sums.reduce((all, { countValue = 0 }) => all + countValue, 0);
+        const tallies = await records('gp-captures', 'surveillance');
+        const cases = patients.length + HOW_MANY * tallies.length;
+        const sum = sums.reduce((before, { countValue = 0 }) => before + countValue, 0);
         const accepted = deeds('decide pair').filter(
           ({ told, facts }) => told === 'done' && facts.action === 'accept',
         );
@@ -245,7 +331,7 @@ export default {
                 status === 'rejected' && patientOf.get(sourceEventId) === patientOf.get(candidateEventId),
             )
             .map(({ _id }) => `${_id} was told apart, and is one patient`),
-          ...(sum === patients.length ? [] : [`${patients.length} patients, and ${sum} in the figures`]),
+          ...(sum === cases ? [] : [`${cases} cases, and ${sum} in the figures`]),
           ...accepted
             .filter(({ facts, mark }) => pairs.find(({ _id }) => _id === facts.id)?.notes !== mark)
             .map(({ mark, facts }) => `${facts.id} was accepted as ${mark}, and decided otherwise since`),
