@@ -1,6 +1,7 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
+import type { BirthEntry } from '#servers/sample/births';
 import {
   type CervicalScreen,
   type ChildMeasurement,
@@ -124,9 +125,11 @@ function obstetrics(call: Call) {
       inLabour: count(active, row => row.inLabour),
       postnatal: postnatal.length,
       pph: count(postnatal, hadPph),
-      stillbirths12m: all
-        .filter(({ pregnancy }) => (pregnancy.delivery?.deliveredAt ?? '') >= aYearAgo)
-        .reduce((sum, { pregnancy }) => sum + (pregnancy.stillbirths ?? 0), 0),
+      // The register knows also those of mothers whom this clinic has not followed.
+      stillbirths12m: count(
+        call.table<BirthEntry>('births').by('facilityId', call.facilityId),
+        each => each.recordType === 'stillbirth' && (each.dateOfDelivery ?? '') >= aYearAgo,
+      ),
     },
     // Of those whom the risk leaves: a chip never leads to an empty list.
     bands: BANDS.map(each => ({ band: each, total: count(ofRisk, row => row.band === each) })),

@@ -73,6 +73,7 @@ export function stockFigures(call: Call) {
   const medicines = [...totals.values()];
   return {
     totalStock: rows.length,
+    itemsInStock: rows.filter(batch => batch.quantity > 0).length,
     medicines: medicines.length,
     lowStock: medicines.filter(each => each.quantity > 0 && each.quantity <= each.reorderLevel).length,
     outOfStock: medicines.filter(each => each.quantity === 0).length,

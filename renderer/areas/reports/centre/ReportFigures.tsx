@@ -12,7 +12,7 @@ import { departmentHeading, type ReportDefinition, type ReportRange } from '../s
 import { followsPeriod, REPORT_LOADERS, reportTime, unloadedParts } from '../services/reportLoaders';
 import { ReportContentCard } from '../shared/ReportDataTable';
 import { REPORT_PARTS } from '../vocabulary';
-import { departmentOfReport } from './centreRules';
+import { departmentsOfReport } from './centreRules';
 import { FiguresView } from './FiguresView';
 import { departmentFigures } from './figures/departmentFigures';
 import { facilityFigures } from './figures/facilityFigures';
@@ -54,18 +54,25 @@ export function DepartmentReportView(props: DepartmentReportViewProps) {
   const { report, period } = props;
   const departments = useLoaded({
     choice: [report.dept, props.departmentId],
-    load: async signal =>
-      props.departmentId ??
-      departmentOfReport(await departmentsService.getAll({}, signal), report.dept) ??
-      '',
+    load: async signal => {
+      if (props.departmentId) return [{ id: props.departmentId, name: '' }];
+      const own = departmentsOfReport(await departmentsService.getAll({}, signal), report.dept);
+      return own.length > 0 ? own : [{ id: '', name: '' }];
+    },
   });
-  const departmentId = departments.data;
+  const departmentId = departments.data?.[0]?.id;
   const figures = useReportData(report, departmentId, rangeOf(props));
   const { label } = departmentHeading(report.dept);
   return (
     <Loaded from={departments} failed="Failed to load report data">
-      {id => (
+      {([{ id, name } = { id: '', name: '' }, ...others]) => (
         <>
+          {others.length > 0 && (
+            <Text size="sm" c="gray.7" mb="xs">
+              The figures are of {name}. The records below are also of{' '}
+              {others.map(each => each.name).join(', ')}.
+            </Text>
+          )}
           {id && <DepartmentSummaryTiles departmentId={id} />}
           <ReportBody
             from={figures}

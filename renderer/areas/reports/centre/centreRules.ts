@@ -18,11 +18,11 @@ export const kindOfDepartment = ({ templateCode, code, name }: Fields): string |
     .map(normalizeReportDepartment)
     .find(key => Object.hasOwn(REPORT_DEPARTMENTS, key));
 
-/** The facility's own department of a report. */
-export const departmentOfReport = (departments: readonly Fields[], kind?: string): string | undefined => {
-  const found = kind && departments.find(each => kindOfDepartment(each) === kind);
-  return found ? String(found._id ?? found.id) : undefined;
-};
+/** The facility's own departments of a report; its figures are those of the first one. */
+export const departmentsOfReport = (departments: readonly Fields[], kind?: string) =>
+  departments
+    .filter(each => kind && kindOfDepartment(each) === kind)
+    .map(({ _id, id, name }) => ({ id: String(_id ?? id), name: String(name ?? '') }));
 
 /** Which departments work inside of another one, without being one of their own. */
 const COMPANIONS: Readonly<Record<string, readonly string[]>> = {

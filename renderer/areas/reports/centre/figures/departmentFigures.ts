@@ -420,14 +420,21 @@ const antenatal: Figures = data => {
 
 const controlledDrugs: Figures = data => {
   const logs = anyListAt(data, 'logs.items › logs.data › logs.logs › logs');
+  /** Counted here among the entries that came, where the register has not counted them all. */
+  const among = (field: string) =>
+    firstAt(data, `dashboard.${field}`) === undefined ? `latest ${logs.length}` : undefined;
   return set(
     [
       tile(data, 'Total Entries', 'dashboard.totalEntries › dashboard.total', {
         or: firstAt(data, 'logs.total') ?? (inside(data).logs ? logs.length : '—'),
         tone: 'blue',
       }),
-      tile(data, 'Receipts', 'dashboard.receipts', { or: moves(logs, 'receipt'), tone: 'green' }),
-      tile(data, 'Dispensed', 'dashboard.dispensed', { or: moves(logs, 'supply', 'dispense') }),
+      tile(data, 'Receipts', 'dashboard.receipts', {
+        ...{ or: moves(logs, 'receipt'), tone: 'green', time: among('receipts') },
+      }),
+      tile(data, 'Dispensed', 'dashboard.dispensed', {
+        ...{ or: moves(logs, 'supply', 'dispense'), time: among('dispensed') },
+      }),
       tile(data, 'Discrepancies', 'dashboard.discrepancies › dashboard.balanceDiscrepancies', {
         tone: 'red',
       }),
