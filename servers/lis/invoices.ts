@@ -1,4 +1,5 @@
 import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { roundMoney } from '#core/kit/cents';
 import { answer, listed, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
@@ -27,7 +28,6 @@ interface Invoice {
 }
 
 const DAYS_OPEN = 21;
-const cents = (amount: number) => Math.round(amount * 100) / 100;
 const isClosed = ({ status }: Invoice) => ['DELETED', 'CANCELLED'].includes(status);
 const invoicesOf = (call: Call) => call.table<Invoice>('invoices');
 
@@ -97,15 +97,15 @@ function create(call: Call) {
       return { name: testName, testName, testCode, quantity: 1, unitPrice, amount: unitPrice };
     }),
   );
-  const subtotal = cents(items.reduce((sum, { amount }) => sum + amount, 0));
-  const totalDiscount = cents((subtotal * percent(body.discountPercentage, 'discountPercentage')) / 100);
+  const subtotal = roundMoney(items.reduce((sum, { amount }) => sum + amount, 0));
+  const totalDiscount = roundMoney((subtotal * percent(body.discountPercentage, 'discountPercentage')) / 100);
   const laboratoryId = laboratoryOf(call);
   const laboratory = call
     .table<{ name: string; currency?: string; taxRate?: number }>('laboratories')
     .get(laboratoryId);
   const taxRate = percent(body.taxPercentage ?? laboratory?.taxRate, 'taxPercentage');
-  const tax = cents(((subtotal - totalDiscount) * taxRate) / 100);
-  const totalAmount = cents(subtotal - totalDiscount + tax);
+  const tax = roundMoney(((subtotal - totalDiscount) * taxRate) / 100);
+  const totalAmount = roundMoney(subtotal - totalDiscount + tax);
   const { _id, firstName, lastName, fullName, mrn, phoneNumber, dateOfBirth } = patient;
   const invoice = invoicesOf(call).add({
     invoiceNumber: String(body.invoiceNumber || `LAB-${20_401 + invoicesOf(call).size}`),
@@ -136,10 +136,10 @@ function pay(call: Call<'id'>) {
   if (isClosed(invoice)) refuse(409, 'This invoice was deleted or cancelled');
   const amount = Number(call.body.amount);
   if (!(amount > 0)) refuse(400, 'amount must be more than 0');
-  if (cents(amount) > invoice.balanceAmount)
+  if (roundMoney(amount) > invoice.balanceAmount)
     refuse(422, `Only ${invoice.balanceAmount.toFixed(2)} is still owed`, { code: 'AMOUNT_EXCEEDS_BALANCE' });
-  const paidAmount = cents(invoice.paidAmount + amount);
-  const balanceAmount = cents(invoice.totalAmount - paidAmount);
+  const paidAmount = roundMoney(invoice.paidAmount + amount);
+  const balanceAmount = roundMoney(invoice.totalAmount - paidAmount);
   const receiptNumber = `R-${String(call.table('payments').size + 5_001)}`;
   call.table('payments').add({ ...call.body, invoiceId: invoice._id, receiptNumber });
   const changed = invoicesOf(call).update(invoice._id, {

@@ -1,3 +1,4 @@
+import { roundMoney } from '#core/kit/cents';
 import { type Sample, sampleId } from '../kit/sample';
 import { reckon } from '../shared/billing/money';
 import { harbour, pharmacy } from './facilities';
@@ -78,18 +79,16 @@ export const payerSchemes = (): Scheme[] =>
     };
   });
 
-const cents = (amount: number) => Math.round(amount * 100) / 100;
-
 /** What one scheme takes over of an amount. */
 export const payerOf = (scheme: Scheme, amount: number, key: string): SalePayer => {
-  const coveredAmount = cents((amount * scheme.defaultCoveragePercentage) / 100);
+  const coveredAmount = roundMoney((amount * scheme.defaultCoveragePercentage) / 100);
   return {
     id: sampleId('invoice payer', key),
     schemeId: scheme._id,
     schemeName: scheme.name,
     payerName: scheme.payerName,
     coveredAmount,
-    patientShare: cents(amount - coveredAmount),
+    patientShare: roundMoney(amount - coveredAmount),
     copayPercent: 100 - scheme.defaultCoveragePercentage,
   };
 };
@@ -124,7 +123,7 @@ export function sales(sample: Sample): Sale[] {
         id: sampleId('sale line', `${at} ${line}`),
         medicineId: batch.medicineId,
         description: `${batch.medicineName} ${batch.strength}`,
-        ...{ quantity, unitPrice: batch.sellingPrice, netAmount: cents(quantity * batch.sellingPrice) },
+        ...{ quantity, unitPrice: batch.sellingPrice, netAmount: roundMoney(quantity * batch.sellingPrice) },
       };
     });
     const sums = reckon(lineItems as never, 0, 10);
@@ -133,12 +132,12 @@ export function sales(sample: Sample): Sale[] {
     const payer = isCovered ? payerOf(schemes[scheme]!, sums.totalAmount, String(at)) : undefined;
     // What is older than a week has been claimed.
     if (payer && ago > 7) payer.claimBatchId = claimBatchId(1 + scheme);
-    const owed = cents(sums.totalAmount - (payer?.coveredAmount ?? 0));
+    const owed = roundMoney(sums.totalAmount - (payer?.coveredAmount ?? 0));
     const status = owed > 0 ? STATES[at % STATES.length]! : 'paid';
     const paidAmount = ['paid', 'refunded'].includes(status)
       ? owed
       : status === 'partial'
-        ? cents(owed / 2)
+        ? roundMoney(owed / 2)
         : 0;
     const paymentMethod = dice.pick(['cash', 'cash', 'debit_card', 'mobile_money']);
     return {
@@ -152,7 +151,7 @@ export function sales(sample: Sample): Sale[] {
       ...{ patientId: patient._id, patientName: patient.fullName, mrn: patient.mrn, gender: patient.gender },
       age: Math.floor(yearsOf(patient)),
       ...{ billingStatus: status, lineItems, ...sums, paidAmount, paymentMethod },
-      balanceAmount: status === 'refunded' ? 0 : cents(owed - paidAmount),
+      balanceAmount: status === 'refunded' ? 0 : roundMoney(owed - paidAmount),
       payments:
         paidAmount > 0
           ? [{ id: sampleId('sale payment', at), paidAt: createdAt, paymentMethod, amount: paidAmount }]
@@ -186,7 +185,7 @@ export const claimBatches = (sample: Sample): object[] =>
     return {
       ...{ _id, id: _id, batchNumber: `CB-${700 + at}`, schemeId: scheme._id, schemeName: scheme.name },
       ...{ payerName: scheme.payerName, status, claims, claimCount: claims.length },
-      totalAmount: cents(claims.reduce((sum, each) => sum + each.amount, 0)),
+      totalAmount: roundMoney(claims.reduce((sum, each) => sum + each.amount, 0)),
       ...{ createdAt: sample.time(-8 - at * 6, 16), facilityId: pharmacy._id },
     };
   });

@@ -1,4 +1,5 @@
 import { asNumber } from '#core/kit/answers';
+import { sumMoney, timesMoney } from '#core/kit/cents';
 
 /** A thing that is asked for, bought or used, as somebody enters it. */
 export interface LineItem {
@@ -27,4 +28,4 @@ export const cleanLineItems = (lines: readonly LineItem[]) =>
 
 /** What they cost together; a missing price counts nothing. */
 export const totalOfLines = (lines: readonly { qty: unknown; unitPrice?: unknown }[]): number =>
-  lines.reduce((sum, { qty, unitPrice }) => sum + (asNumber(qty) ?? 0) * (asNumber(unitPrice) ?? 0), 0);
+  sumMoney(lines.map(({ qty, unitPrice }) => timesMoney(unitPrice, qty)));

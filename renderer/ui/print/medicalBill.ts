@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { minusMoney, roundMoney, sumMoney } from '#core/kit/cents';
 import {
   BLANK,
   escapePrintText,
@@ -18,7 +19,6 @@ const HEADINGS = ['#', 'Description', 'Qty', 'Unit Price', 'Amount'];
 
 /** The first that is not absent: zero is an amount. */
 const present = (...values: unknown[]) => values.find(value => value !== null && value !== undefined);
-const cents = (value: unknown): number => Number((asNumber(value) ?? 0).toFixed(2));
 
 function amountOf(line: Fields): unknown {
   const product = (asNumber(line.unitPrice) ?? 0) * (asNumber(line.quantity) || 1);
@@ -28,11 +28,10 @@ function amountOf(line: Fields): unknown {
 export function medicalBillHtml(record: Fields, _content: Fields, options: PrintableDocumentOptions): string {
   const lines = ([record.items, record.lineItems].find(Array.isArray) ?? []).filter(isRecord);
   const currency = asText(firstOf(record.currency, options.currency) ?? 'PGK');
-  const money = (value: unknown) => escapePrintText(`${currency} ${cents(value).toFixed(2)}`);
-  const total =
-    present(record.totalAmount, record.total) ?? lines.reduce((sum, line) => sum + cents(amountOf(line)), 0);
+  const money = (value: unknown) => escapePrintText(`${currency} ${roundMoney(value).toFixed(2)}`);
+  const total = present(record.totalAmount, record.total) ?? sumMoney(lines.map(amountOf));
   const paid = present(record.paidAmount, record.amountPaid) ?? 0;
-  const balance = present(record.balance) ?? cents(total) - cents(paid);
+  const balance = present(record.balance) ?? minusMoney(total, paid);
   const named = facilityOf(record);
   const facility = escapePrintText(named === BLANK ? (firstOf(options.facilityName) ?? BLANK) : named);
   const patient = partOf(record, 'patient');

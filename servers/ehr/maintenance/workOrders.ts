@@ -1,4 +1,5 @@
 import { isFinished, PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { roundMoney, timesMoney } from '#core/kit/cents';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -154,7 +155,7 @@ function partsUsed(call: Call, order: Order): { name: string; qty: number; from:
       return { name: String(name), qty: quantity, from: String(from ?? 'Other'), cost: Number(cost ?? 0) };
     const part = need(call, partsTable(call), partId);
     book(call, part, { type: 'issued', quantity, reference: order.number }, true);
-    const price = Math.round(quantity * (part.unitCost ?? 0) * 100) / 100;
+    const price = timesMoney(part.unitCost, quantity);
     return { name: part.name, qty: quantity, from: 'Parts Store', cost: price };
   });
 }
@@ -188,7 +189,7 @@ function complete(call: At): Fields {
     recordedAt: now(),
     ...{
       startedAt: order.startedAt && order.startedAt < completedAt ? order.startedAt : completedAt,
-      totalCost: Math.round(totalCost * 100) / 100,
+      totalCost: roundMoney(totalCost),
     },
     attachments: [...((order.attachments as Fields[]) ?? []), ...((attachments as Fields[]) ?? [])],
   });

@@ -1,5 +1,6 @@
 import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { roundMoney } from '#core/kit/cents';
 import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
@@ -58,7 +59,7 @@ function shown(call: Call, order: Order & Row) {
   return {
     ...order,
     medicineName: first && `${first.medicineName}${more}`,
-    totalCost: Math.round(costOf(call, order) * 100) / 100,
+    totalCost: roundMoney(costOf(call, order)),
   };
 }
 

@@ -1,5 +1,6 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { timesMoney } from '#core/kit/cents';
 import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
@@ -57,7 +58,7 @@ function keep(call: Call, patientId: unknown, items: readonly SaleLine[]) {
 const counted = (line: SaleLine, quantity: number): SaleLine => ({
   ...line,
   quantity,
-  netAmount: Math.round(quantity * line.unitPrice * 100) / 100,
+  netAmount: timesMoney(line.unitPrice, quantity),
 });
 
 function checkStock(call: Call, medicineId: string, quantity: number) {

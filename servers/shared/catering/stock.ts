@@ -1,3 +1,4 @@
+import { roundMoney, timesMoney } from '#core/kit/cents';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { settingsOf } from './kitchen';
@@ -77,7 +78,7 @@ export function consumptionOf(call: Call, date: string) {
     if (used === 0) return [];
     const closing = ofDay.at(-1)?.balanceAfter ?? 0;
     const [received, adjusted] = [sum('received'), sum('adjusted')];
-    const cost = unitCost === null ? null : Math.round(used * unitCost * 100) / 100;
+    const cost = unitCost === null ? null : timesMoney(unitCost, used);
     return {
       name,
       unit,
@@ -90,5 +91,5 @@ export function consumptionOf(call: Call, date: string) {
     };
   });
   const total = rows.reduce((sum, { cost }) => sum + (cost ?? 0), 0);
-  return { rows, total: Math.round(total * 100) / 100, currency: settingsOf(call).currency };
+  return { rows, total: roundMoney(total), currency: settingsOf(call).currency };
 }

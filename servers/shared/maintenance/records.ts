@@ -1,4 +1,5 @@
 import { isFinished, isPurchaseOver, type STATUS_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { sumMoney, timesMoney } from '#core/kit/cents';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row, Table } from '#servers/kit/table';
@@ -323,7 +324,7 @@ export const shownInspection = (call: Call, inspection: StoredInspection & Row):
 });
 
 export const totalOf = (lines: readonly Line[]): number =>
-  Math.round(lines.reduce((sum, { qty, unitPrice }) => sum + qty * (unitPrice ?? 0), 0) * 100) / 100;
+  sumMoney(lines.map(({ qty, unitPrice }) => timesMoney(unitPrice, qty)));
 
 export function shownPurchase(call: Call, purchase: StoredPurchase & Row): Fields {
   const inspection = purchase.inspectionId ? inspectionsOf(call).get(purchase.inspectionId) : undefined;

@@ -1,9 +1,9 @@
 import { Group, Select, Text, Textarea } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { minusMoney, toCents } from '#core/kit/cents';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { minusMoney, toCents } from '../services/cents';
 import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
 import { SETTLED_STATES } from '../services/invoiceStates';
 import { writeOffsService } from '../services/writeOffsService';

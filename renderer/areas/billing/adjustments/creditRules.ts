@@ -1,6 +1,6 @@
 import { formatMoney } from '#core/display/money';
+import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from '#core/kit/cents';
 import { createUuid } from '#core/offline/uuid';
-import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from '../services/cents';
 import type { CreditNoteLine } from '../services/creditNotesService';
 import type { InvoiceRecord } from '../services/invoiceRecord';
 

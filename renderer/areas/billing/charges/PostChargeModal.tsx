@@ -1,5 +1,6 @@
 import { Alert, Button, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { timesMoney } from '#core/kit/cents';
 import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -7,7 +8,6 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
-import { timesMoney } from '../services/cents';
 import { chargesService } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { FeeSchedulePicker } from '../shared/FeeSchedulePicker';

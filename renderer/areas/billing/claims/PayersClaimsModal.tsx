@@ -2,6 +2,7 @@ import { Alert, Button, SegmentedControl, Select, SimpleGrid, Text, TextInput } 
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { roundMoney, sumMoney } from '#core/kit/cents';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -12,7 +13,6 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { InlineForm } from '#ui/record/InlineForm';
-import { roundMoney, sumMoney } from '../services/cents';
 import { type InvoicePayer, invoicePayersService } from '../services/invoicePayersService';
 import { makeSure } from '../shared/makeSure';
 import { PatientLine } from '../shared/PatientLine';

@@ -1,5 +1,5 @@
 import { asNumber } from '#core/kit/answers';
-import { minusMoney, percentOfMoney, roundMoney, sumMoney } from '../services/cents';
+import { minusMoney, percentOfMoney, roundMoney, sumMoney } from '#core/kit/cents';
 import type { InvoicePayer } from '../services/invoicePayersService';
 import { PAYER_CLAIM_STATUSES } from '../vocabulary';
 

@@ -1,6 +1,6 @@
 import { formatMoney } from '#core/display/money';
+import { toCents } from '#core/kit/cents';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
-import { toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { ShiftHint } from '../shared/ShiftHint';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';

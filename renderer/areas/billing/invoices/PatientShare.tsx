@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { minusMoney, sumMoney } from '#core/kit/cents';
 import { bearsClaim, splitOf } from '../claims/claimRules';
-import { minusMoney, sumMoney } from '../services/cents';
 import type { InvoicePayer } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
 

@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { isChangedMeanwhile } from '#core/http/decisions';
+import { minusMoney } from '#core/kit/cents';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -11,7 +12,6 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { bearsClaim } from '../claims/claimRules';
-import { minusMoney } from '../services/cents';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { invoicePayersService } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';

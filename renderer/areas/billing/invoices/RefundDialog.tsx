@@ -1,10 +1,10 @@
 import { Button, Text, Textarea } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { roundMoney } from '#core/kit/cents';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { roundMoney } from '../services/cents';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { isInactive, isRefundDue, mayRefund } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';

@@ -1,10 +1,10 @@
 import { formatMoney } from '#core/display/money';
 import type { Fields } from '#core/kit/answers';
+import { minusMoney, percentOfMoney } from '#core/kit/cents';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
-import { minusMoney, percentOfMoney } from '../services/cents';
 import type { BillingPatient } from '../services/facilityPatients';
 import type { InvoiceRecord } from '../services/invoiceRecord';
 import {

@@ -1,6 +1,6 @@
 import { formatMoney } from '#core/display/money';
+import { minusMoney, sumMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
-import { minusMoney, sumMoney } from '../services/cents';
 import type { PaymentPlan, PlanInstallment, PlanPreview } from '../services/paymentPlansService';
 import { receiptDate } from '../shared/printReceipt';
 

@@ -1,7 +1,7 @@
+import { roundMoney, sumMoney } from '#core/kit/cents';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { withoutFormula } from '#ui/files/csv';
 import type { Adjustment } from '../services/adjustments';
-import { roundMoney, sumMoney } from '../services/cents';
 import type { AdvanceDeposit } from '../services/depositsService';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import type { PaymentPlan } from '../services/paymentPlansService';

@@ -9,11 +9,11 @@ import {
   idOf,
   recordOrNone,
 } from '#core/kit/answers';
+import { sumMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
 import { readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
-import { sumMoney, timesMoney } from './cents';
 import {
   type BillingPatient,
   type ChargeEncounterType,

@@ -1,8 +1,8 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { minusMoney, roundMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
 import { newestFirst } from '#core/kit/words';
 import { type BilledPatient, billedPatientOf } from './billedPatient';
-import { minusMoney, roundMoney, timesMoney } from './cents';
 import type { PaidPart } from './waysBack';
 
 export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from './cents';
+import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from '#core/kit/cents';
 import { billingPatientOf } from './facilityPatients';
 import { balanceOf, invoiceOf } from './invoiceRecord';
 import {

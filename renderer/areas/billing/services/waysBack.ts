@@ -1,4 +1,4 @@
-import { fromCents, toCents } from './cents';
+import { fromCents, toCents } from '#core/kit/cents';
 
 /** Money that came in, or below zero went out, by the code of its method. */
 export interface PaidPart {

@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { minusMoney } from '#core/kit/cents';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type AmountOwed, amountOwed } from '../services/amountOwed';
-import { minusMoney } from '../services/cents';
 
 /** The parts of what is owed, in the words of a counter; `here` is asked for already. */
 export const owedParts = ({ hospital, pharmacy, laboratory, notBilled }: AmountOwed, here = 0): string[] =>

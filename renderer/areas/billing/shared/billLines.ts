@@ -1,7 +1,7 @@
 import { asNumber, type Fields, firstOf } from '#core/kit/answers';
+import { percentOfMoney, sumMoney, timesMoney } from '#core/kit/cents';
 import { createUuid } from '#core/offline/uuid';
 import { type BillingDoctorEntry, consultationText } from '../services/billingDoctors';
-import { percentOfMoney, sumMoney, timesMoney } from '../services/cents';
 import type { InvoiceLineItem } from '../services/invoiceRecord';
 import type { FeeScheduleOption } from './FeeSchedulePicker';
 

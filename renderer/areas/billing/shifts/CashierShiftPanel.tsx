@@ -1,6 +1,7 @@
 import { Alert, Button, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { toCents } from '#core/kit/cents';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -15,7 +16,6 @@ import {
   type CashierShiftStatus,
   cashierShiftsService,
 } from '../services/cashierShiftsService';
-import { toCents } from '../services/cents';
 import { Figures } from '../shared/Figures';
 import { useBillingRights } from '../shared/useBillingRights';
 import { useUnclearPayment } from '../shared/useUnclearPayment';

@@ -1,6 +1,6 @@
 import { asNumber } from '#core/kit/answers';
+import { minusMoney } from '#core/kit/cents';
 import { formatTime, MONTHS, parseMoment } from '#core/kit/dates';
-import { minusMoney } from '../services/cents';
 
 /** What was counted less what should be there, in whole cents: 150.01 is one cent more than 150. */
 export const varianceOf = (counted: number | '', expected: number): number | undefined =>

@@ -1,9 +1,9 @@
 import { Radio } from '@mantine/core';
-import { minusMoney } from '#areas/billing/services/cents';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
+import { minusMoney } from '#core/kit/cents';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';

@@ -1,8 +1,8 @@
-import { minusMoney, toCents } from '#areas/billing/services/cents';
 import { formatDateTime12h } from '#core/display/dates';
 import { formatMoney, getCurrencySymbol } from '#core/display/money';
 import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
+import { minusMoney, toCents } from '#core/kit/cents';
 import { type DateValue, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { LabInvoice } from '../services/labInvoicesService';

@@ -1,6 +1,6 @@
-import { minusMoney, percentOfMoney, sumMoney } from '#areas/billing/services/cents';
 import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
+import { minusMoney, percentOfMoney, sumMoney } from '#core/kit/cents';
 import { getTaxRate } from '#core/session/sessionStore';
 import type { NewLabInvoice, PriceOverride } from '../services/labInvoicesService';
 import { labRequestTestName, wordsOf } from './labInvoiceRules';

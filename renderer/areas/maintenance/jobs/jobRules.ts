@@ -1,5 +1,6 @@
 import { addDaysIso, formatOpsDateShort } from '#core/display/facilityTime';
 import { asNumber } from '#core/kit/answers';
+import { sumMoney, timesMoney } from '#core/kit/cents';
 import type {
   MaintenanceWorkOrder,
   ProcurementRequest,
@@ -106,8 +107,6 @@ export interface UsedPart {
   from?: string;
 }
 
-const cents = (value: number) => Math.round(value * 100) / 100;
-
 /** What was bought for the job counts as used, as far as it has come. */
 export const boughtParts = (purchases: readonly ProcurementRequest[]): UsedPart[] =>
   purchases.flatMap(({ _id, number, lines }) =>
@@ -116,20 +115,20 @@ export const boughtParts = (purchases: readonly ProcurementRequest[]): UsedPart[
       .map(({ id, name, received, unitPrice }) => ({
         ...{ id: `bought ${_id} ${id || name}`, source: 'bought', partId: '', name, from: number },
         qty: received,
-        cost: unitPrice === undefined ? '' : cents(received * unitPrice),
+        cost: unitPrice === undefined ? '' : timesMoney(unitPrice, received),
       })),
   );
 
 export function costOf({ source, partId, qty, cost }: UsedPart, parts: readonly StorePart[]): number {
   if (source === 'bought') return asNumber(cost) ?? 0;
-  return cents((parts.find(({ _id }) => _id === partId)?.unitCost ?? 0) * (asNumber(qty) ?? 0));
+  return timesMoney(parts.find(({ _id }) => _id === partId)?.unitCost, qty);
 }
 
 export const totalCost = (
   used: readonly UsedPart[],
   parts: readonly StorePart[],
   otherCost: number | '',
-): number => cents(used.reduce((sum, each) => sum + costOf(each, parts), 0) + (asNumber(otherCost) ?? 0));
+): number => sumMoney([...used.map(each => costOf(each, parts)), otherCost]);
 
 /** A line that would be left out although it costs something; whoever filled it in meant it. */
 export function unfinishedPart(used: readonly UsedPart[]): string {

@@ -1,10 +1,10 @@
 import { TextInput } from '@mantine/core';
-import { minusMoney } from '#areas/billing/services/cents';
 import { PaymentMethods } from '#areas/billing/shared/PaymentMethods';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
+import { minusMoney } from '#core/kit/cents';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';

@@ -1,8 +1,8 @@
 import { Box, Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { sumMoney } from '#areas/billing/services/cents';
 import { formatMoney } from '#core/display/money';
+import { sumMoney } from '#core/kit/cents';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';

@@ -1,10 +1,10 @@
 import { ActionIcon, Button } from '@mantine/core';
 import { IconArrowLeft, IconDownload, IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
-import { minusMoney, sumMoney } from '#areas/billing/services/cents';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { formatMoney } from '#core/display/money';
+import { minusMoney, sumMoney } from '#core/kit/cents';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';

@@ -1,5 +1,5 @@
-import { minusMoney, sumMoney, timesMoney } from '#areas/billing/services/cents';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { minusMoney, sumMoney, timesMoney } from '#core/kit/cents';
 import { billingStatusOf, type PharmacyBillingRow, type PharmacyBillingStatus } from './billingRows';
 
 interface SheetLine {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { minusMoney, sumMoney } from '#areas/billing/services/cents';
 import { formatMoney } from '#core/display/money';
+import { minusMoney, sumMoney } from '#core/kit/cents';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { inWords } from '../services/pharmacyErrors';

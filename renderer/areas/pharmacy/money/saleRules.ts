@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { timesMoney } from '#core/kit/cents';
 import type { Cart } from '../services/pharmacyMoneyCalls';
 
 /** A medicine in a cart. */
@@ -34,7 +35,7 @@ export function toInvoiceLine(item: Fields): SaleLine {
     description: asText(firstIn(item, NAMES) ?? firstIn(medicine, NAMES)) || '—',
     qty,
     unit,
-    amount: amount ?? Math.round(unit * qty * 100) / 100,
+    amount: amount ?? timesMoney(unit, qty),
   };
 }
 

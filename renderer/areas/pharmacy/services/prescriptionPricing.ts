@@ -1,14 +1,13 @@
 import { asNumber, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { sumMoney, timesMoney } from '#core/kit/cents';
 import { plainStrength, splitDrugStrength } from './medicineNames';
 import { type PricedMedicine, pharmacyService } from './pharmacyService';
-
-const toCents = (amount: number) => Math.round(amount * 100) / 100;
 
 /** What a line costs; null where the price or the quantity is not known. */
 export function computeLinePrice(unitPrice: unknown, quantity: unknown): number | null {
   const price = asNumber(unitPrice);
   const count = asNumber(quantity);
-  return price === undefined || count === undefined || count <= 0 ? null : toCents(price * count);
+  return price === undefined || count === undefined || count <= 0 ? null : timesMoney(price, count);
 }
 
 export interface PrescriptionPricing {
@@ -29,7 +28,7 @@ export function summarisePrescriptionPricing(lines: readonly object[]): Prescrip
     .map(({ unitPrice, quantityToDispense }) => computeLinePrice(unitPrice, quantityToDispense));
   const known = prices.filter(price => price !== null);
   return {
-    total: toCents(known.reduce((sum, price) => sum + price, 0)),
+    total: sumMoney(known),
     priced: known.length,
     unpriced: prices.length - known.length,
   };

@@ -1,5 +1,6 @@
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { sumMoney, timesMoney } from '#core/kit/cents';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import type { MedicalReportPayload } from '../services/medicalReportsService';
 
@@ -89,15 +90,13 @@ export const isBillLine = (value: unknown): value is BillLine => isRecord(value)
 export function billLineAmount({ quantity, unitPrice }: BillLine): number | undefined {
   const price = asNumber(unitPrice);
   const count = quantity.trim() === '' ? 1 : asNumber(quantity);
-  return price === undefined || count === undefined ? undefined : Math.round(price * count * 100) / 100;
+  return price === undefined || count === undefined ? undefined : timesMoney(price, count);
 }
 
 /** All lines together, with two decimals; empty for a bill without lines. */
 export function billTotal(lines: FormValue | undefined): string {
   const amounts = Array.isArray(lines) ? lines.filter(isBillLine).map(billLineAmount) : [];
-  return amounts.length === 0
-    ? ''
-    : amounts.reduce<number>((sum, amount) => sum + (amount ?? 0), 0).toFixed(2);
+  return amounts.length === 0 ? '' : sumMoney(amounts).toFixed(2);
 }
 
 const billLineText = (line: BillLine) =>
