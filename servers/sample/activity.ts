@@ -118,7 +118,7 @@ const UNUSUAL: Kind[] = [
   },
   {
     ...{ by: 'admin', action: 'export', module: 'system', resource: 'AuditLog', flagged: true },
-    flagReason: 'Large export at night',
+    flagReason: 'Unusually large export',
   },
 ];
 
