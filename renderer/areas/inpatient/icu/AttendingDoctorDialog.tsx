@@ -6,7 +6,6 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { PersonCell } from '#ui/people/PersonCell';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
-import { icuPatientName } from './stayFacts';
 
 interface AttendingDoctorDialogProps {
   stay: IcuAdmission;
@@ -37,11 +36,11 @@ export function AttendingDoctorDialog({ stay, onSaved, onClose }: AttendingDocto
       onClose();
     },
   });
-  const present = asText(stay.attendingDoctorName);
+  const present = stay.attendingDoctorName;
   return (
     <FormDialog
       title="Change attending doctor"
-      sub={icuPatientName(stay) || 'Patient'}
+      sub={stay.patient.name || 'Patient'}
       draft={draft}
       submit="Change"
       onClose={onClose}

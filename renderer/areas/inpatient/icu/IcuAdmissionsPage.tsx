@@ -1,7 +1,7 @@
 import { Alert, Button, Text } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
 import { formatUsShortDateTime } from '#core/display/dates';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { Tag } from '#ui/badges/Tag';
@@ -26,16 +26,7 @@ import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
 import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
 import type { IcuScope } from './loadStays';
 import { shiftText } from './nextShift';
-import {
-  admittedAt,
-  agoText,
-  bedOfStay,
-  icuPatientName,
-  icuPerson,
-  isCritical,
-  latestOf,
-  wardOfStay,
-} from './stayFacts';
+import { agoText, bedOfStay, icuPerson, isCritical, wardOfStay } from './stayFacts';
 import { useIcuAdmissions } from './useIcuAdmissions';
 
 const SCOPES: { value: IcuScope; label: string; hint: string }[] = [
@@ -59,7 +50,7 @@ const columns: Column<IcuAdmission>[] = [
   {
     id: 'patient',
     title: 'Patient',
-    value: icuPatientName,
+    value: stay => stay.patient.name,
     cell: stay => <PatientCell patient={icuPerson(stay)} />,
   },
   {
@@ -70,7 +61,7 @@ const columns: Column<IcuAdmission>[] = [
       isCritical(stay) ? (
         <TwoLines
           first={<Tag color="critical">Critical</Tag>}
-          second={asText(latestOf(stay)?.criticalReason)}
+          second={asText(stay.latestVitals?.criticalReason)}
           most={150}
         />
       ) : (
@@ -86,28 +77,28 @@ const columns: Column<IcuAdmission>[] = [
   {
     id: 'admitted',
     title: 'Admitted',
-    value: admittedAt,
+    value: stay => stay.admittedAt,
     cell: stay => {
-      const [day = '', time = ''] = formatUsShortDateTime(admittedAt(stay)).split(', ');
+      const [day = '', time = ''] = formatUsShortDateTime(stay.admittedAt).split(', ');
       return <TwoLines first={day} second={time} />;
     },
   },
   {
     id: 'diagnosis',
     title: 'Diagnosis',
-    value: stay => asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—',
+    value: stay => stay.diagnosis || '—',
     cell: stay => (
       <Text size="sm" lineClamp={2} w={190} style={{ whiteSpace: 'normal' }}>
-        {asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—'}
+        {stay.diagnosis || '—'}
       </Text>
     ),
   },
   {
     id: 'vitals',
     title: 'Last vitals',
-    value: stay => asText(latestOf(stay)?.recordedAt),
+    value: stay => asText(stay.latestVitals?.recordedAt),
     cell: stay => {
-      const { recordedAt: at, _isLocal: waits } = latestOf(stay) ?? {};
+      const { recordedAt: at, _isLocal: waits } = stay.latestVitals ?? {};
       if (!at) return 'None recorded';
       return (
         <TwoLines

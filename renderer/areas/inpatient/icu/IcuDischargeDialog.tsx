@@ -14,7 +14,7 @@ import { bedManagementService } from '../services/bedManagementService';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { useLeavingHospital } from '../shared/leavingHospital';
-import { bedOfStay, icuPatientName, icuPerson } from './stayFacts';
+import { bedOfStay, icuPerson } from './stayFacts';
 
 /** Where somebody goes from intensive care: mostly to another ward of this hospital. */
 export const ICU_DISCHARGE_DISPOSITIONS = [
@@ -95,7 +95,7 @@ export function IcuDischargeDialog({ isOpen = true, ...props }: IcuDischargeDial
 
 function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
   const person = icuPerson(admission);
-  const name = icuPatientName(admission) || 'this patient';
+  const name = admission.patient.name || 'this patient';
   const wards = useWards();
   const leaving = useLeavingHospital(person._id, name);
   const isAsked = useRef(false);

@@ -33,17 +33,7 @@ import { formatVitalNumber, ICU_VITAL_FIELDS, judgeIcuVital } from './icuVitals'
 import type { IcuScope } from './loadStays';
 import { SofaForm } from './SofaForm';
 import { shortLabel } from './sofaWords';
-import {
-  admittedAt,
-  ageDaysOfStay,
-  bedOfStay,
-  icuPatientName,
-  icuPerson,
-  icuStayStatus,
-  isCritical,
-  latestOf,
-  stayStatusOf,
-} from './stayFacts';
+import { ageDaysOfStay, bedOfStay, icuPerson, icuStayStatus, isCritical } from './stayFacts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 import { readAt } from './vitalsDay';
 import { withWaitingVitals } from './waitingVitals';
@@ -57,7 +47,7 @@ const SCOPES: { value: IcuScope; label: string }[] = [
 /** Critical ones, then who is still there, then who has left. */
 const worstFirst = (stays: readonly IcuAdmission[]): IcuAdmission[] => {
   const rank = (stay: IcuAdmission) =>
-    isCritical(stay) ? 0 : ['discharged', 'transferred'].includes(stayStatusOf(stay)) ? 2 : 1;
+    isCritical(stay) ? 0 : ['discharged', 'transferred'].includes(stay.status) ? 2 : 1;
   return stays.toSorted((a, b) => rank(a) - rank(b));
 };
 
@@ -183,7 +173,7 @@ interface StayCardProps {
 }
 
 function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
-  const status = stayStatusOf(stay);
+  const status = stay.status;
   const id = idOf(stay);
   const summary = useAction(
     async () => {
@@ -208,9 +198,9 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
         onClick={onChoose}
       >
         <Group justify="space-between" gap="xs">
-          <b>{icuPatientName(stay) || '—'}</b>
+          <b>{stay.patient.name || '—'}</b>
           {isCritical(stay) ? (
-            <Tag color="critical" title={asText(latestOf(stay)?.criticalReason)}>
+            <Tag color="critical" title={asText(stay.latestVitals?.criticalReason)}>
               Critical
             </Tag>
           ) : (
@@ -219,7 +209,7 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
         </Group>
         <small>{namesakeFacts({ ...stay })}</small>
         <small>
-          Bed {bedOfStay(stay)} · Admitted {formatUsShortDateTime(admittedAt(stay))}
+          Bed {bedOfStay(stay)} · Admitted {formatUsShortDateTime(stay.admittedAt)}
         </small>
       </UnstyledButton>
       {status === 'discharged' && (
@@ -257,10 +247,7 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
     <div style={{ display: 'grid', gap: 16, minWidth: 0 }}>
       <PageCard
         title={
-          <PatientLine
-            patient={{ ...person, name: icuPatientName(stay) || 'Patient' }}
-            allergies={allergies}
-          />
+          <PatientLine patient={{ ...person, name: stay.patient.name || 'Patient' }} allergies={allergies} />
         }
         tools={<Button onClick={() => setScoring(true)}>Record Severity Score</Button>}
       >
@@ -268,7 +255,7 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
           touchpoint="icu.daily"
           title="ICU forms"
           patientId={person._id}
-          patient={{ ...person, name: icuPatientName(stay) }}
+          patient={{ ...person, name: stay.patient.name }}
           encounterId={id}
           encounterType="ICU"
         />

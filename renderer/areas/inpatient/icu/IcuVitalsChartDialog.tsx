@@ -21,7 +21,7 @@ import {
 } from '../services/icuAdmissionsService';
 import { type Correction, changedFields, checkCorrection, correctionOf } from './correctionRules';
 import { formatVitalNumber, icuVitalFields } from './icuVitals';
-import { ageDaysOfStay, bedOfStay, icuPatientName, icuPerson } from './stayFacts';
+import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
 import { VitalsDay } from './VitalsDay';
 import { amendmentsOf, isCorrectable, labelOf, newestOf, valuesInWords } from './vitalsDay';
 
@@ -145,7 +145,7 @@ const Title = ({ title, admission }: { title: string; admission: IcuAdmission })
   return (
     <PatientTitle
       title={title}
-      patient={{ ...person, name: icuPatientName(admission) || 'Patient' }}
+      patient={{ ...person, name: admission.patient.name || 'Patient' }}
       allergies={usePatientAllergies(person).allergies}
     />
   );

@@ -4,7 +4,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { limitsNote } from '#core/clinical/vitalLimits';
 import { idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
-import { type Measures, useMeasures } from '#ui/clinical/useMeasures';
+import { useMeasures } from '#ui/clinical/useMeasures';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -14,7 +14,7 @@ import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { checkEntry, entryWrites, failedText, MACHINE_FIELDS, savedText } from './entryRules';
 import { icuVitalFields } from './icuVitals';
-import { ageDaysOfStay, bedOfStay, icuPatientName, icuPerson } from './stayFacts';
+import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
 import { VitalsDay } from './VitalsDay';
 
 interface IcuVitalsEntryDialogProps {
@@ -36,7 +36,7 @@ function Entry({ admissions, onClose, onSuccess }: IcuVitalsEntryDialogProps) {
   const people = admissions.map(stay => ({ ...stay, id: idOf(stay) }));
   const [only] = people;
   const isOne = people.length === 1 && only !== undefined;
-  const who = isOne ? icuPatientName(only) || 'the patient' : `${people.length} patients`;
+  const who = isOne ? only.patient.name || 'the patient' : `${people.length} patients`;
   const measures = useMeasures<Person>({
     people,
     fields: person => [...icuVitalFields(ageDaysOfStay(person)), ...MACHINE_FIELDS],
@@ -100,7 +100,7 @@ const OneTitle = ({ stay }: { stay: IcuAdmission }) => {
 
 interface OfOneProps {
   stay: Person;
-  measures: Measures;
+  measures: ReturnType<typeof useMeasures<Person>>;
 }
 
 /** Each new value stands beside the last one and the line of the day. */
@@ -136,7 +136,7 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
 }
 
 function OfOne({ stay, measures }: OfOneProps) {
-  const name = icuPatientName(stay) || 'Unknown';
+  const name = stay.patient.name || 'Unknown';
   const person = icuPerson(stay);
   const own = measures.of(stay);
   return (
@@ -168,9 +168,7 @@ function VentilatorPart({ stay, measures }: OfOneProps) {
       >
         {isOpen ? 'Hide Ventilator Settings' : 'Add Ventilator Settings'}
       </Button>
-      {isOpen && (
-        <MeasureFields {...measures.of(stay)} fields={MACHINE_FIELDS} person={icuPatientName(stay)} />
-      )}
+      {isOpen && <MeasureFields {...measures.of(stay)} fields={MACHINE_FIELDS} person={stay.patient.name} />}
     </div>
   );
 }

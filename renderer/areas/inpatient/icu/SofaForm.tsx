@@ -12,7 +12,6 @@ import {
   type SofaScores,
 } from '../services/icuAdmissionsService';
 import { SOFA_BANDS, SOFA_QUESTIONS } from './sofaWords';
-import { icuPatientName } from './stayFacts';
 
 interface SofaFormProps {
   stay: IcuAdmission;
@@ -46,7 +45,7 @@ export function SofaForm({ stay, onSaved, onClose }: SofaFormProps) {
   return (
     <FormDialog
       title="Record Severity Score"
-      sub={`${icuPatientName(stay) || 'Patient'} · SOFA`}
+      sub={`${stay.patient.name || 'Patient'} · SOFA`}
       size={1000}
       draft={draft}
       submit="Save Score"

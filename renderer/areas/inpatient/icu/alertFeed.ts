@@ -3,7 +3,6 @@ import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
 import { forgetAll, sayAlert } from './alertToasts';
-import { icuPatientName, latestOf } from './stayFacts';
 
 /** A value that calls for somebody at once. */
 export interface CriticalVitalsAlert extends Fields {
@@ -80,7 +79,7 @@ export const alertFeed = {
   /** What the list of stays says; nothing is said of what is older than `since`, a moment in milliseconds. */
   look: (stays: readonly IcuAdmission[], since = 0): void => {
     for (const stay of stays) {
-      const reading = latestOf(stay);
+      const reading = stay.latestVitals;
       if (!reading) continue;
       const admissionId = idOf(stay);
       const keys = [idOf(reading), `${admissionId}-${asText(reading.recordedAt)}`].filter(Boolean);
@@ -94,8 +93,8 @@ export const alertFeed = {
       add({
         admissionId,
         admissionNumber: stay.admissionNumber,
-        patientName: icuPatientName(stay) || undefined,
-        bedNumber: asText(firstOf(stay.bedNumber, stay.bed?.bedNumber)),
+        patientName: stay.patient.name || undefined,
+        bedNumber: stay.bedNumber,
         message: 'Critical vitals detected',
         reason: asText(firstOf(reading.criticalReason, reading.alertReason)),
         createdAt,

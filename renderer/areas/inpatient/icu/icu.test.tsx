@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { icuAdmissionOf, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { icuLiveUpdates } from '../services/icuNews';
 import { alertFeed } from './alertFeed';
 import { offerStay } from './alertToasts';
@@ -20,7 +20,7 @@ test('values of several patients: what fails stays typed, and is sent again alon
       </VeltoProvider>,
     );
     const stays = (await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' })).slice(0, 3);
-    const names = stays.map(stay => String(stay.patientName));
+    const names = stays.map(stay => stay.patient.name);
     for (const name of names)
       await page.getByRole('checkbox', { name: `Select ${name}`, exact: true }).click();
     await page.getByRole('button', { name: 'Record Vitals', exact: true }).click();
@@ -74,11 +74,11 @@ test('whoever covers a unit is told, on any view, while neither channel nor serv
 test('a critical value is said once, whichever way it came, and stays until somebody clicks it', () => {
   alertFeed.forget();
   const recordedAt = '2026-03-01T08:00:00.000Z';
-  const stay = {
+  const stay = icuAdmissionOf({
     _id: 's1',
     patientName: 'Mary Kila',
     latestVitals: { _id: 'r1', recordedAt, isCriticalAlert: true },
-  };
+  });
   alertFeed.hear({ id: 'a1', admissionId: 's1', patientName: 'Mary Kila', createdAt: recordedAt });
   alertFeed.look([stay]);
   alertFeed.hear({ id: 'a1', admissionId: 's1', createdAt: recordedAt });

@@ -1,10 +1,9 @@
-import { patientOf } from '#areas/patients/services/patient';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import type { IcuAdmission, IcuVitalsReading } from '../services/icuAdmissionsService';
+import type { IcuAdmission } from '../services/icuAdmissionsService';
 
 export const icuStayStatus = vocabulary({
   active: ['Active'],
@@ -13,38 +12,19 @@ export const icuStayStatus = vocabulary({
   discharged: ['Discharged'],
 });
 
-export const stayStatusOf = ({ status }: IcuAdmission): string => asText(status).toLowerCase() || 'active';
+/** The patient of a stay, in the shape that bars, cells and other screens read. */
+export const icuPerson = ({ patient }: IcuAdmission) => ({ ...patient, id: patient._id });
 
-export function icuPatientName({ patientName, patient }: IcuAdmission): string {
-  return patientName || patientOf(patient ?? {}).name;
-}
-
-/** The patient of a stay, in the shape that bars and cells read. */
-export const icuPerson = (stay: IcuAdmission) => ({
-  ...stay.patient,
-  _id: asText(firstOf(stay.patientId, idOf(stay.patient))),
-  id: asText(firstOf(stay.patientId, idOf(stay.patient))),
-  name: icuPatientName(stay),
-});
-
-export const bedOfStay = ({ bedNumber, bed }: IcuAdmission): string =>
-  asText(firstOf(bedNumber, bed?.bedNumber)) || '—';
-
-export const wardOfStay = (stay: IcuAdmission): string =>
-  asText(firstOf(stay.wardName, (stay.ward as { name?: string } | undefined)?.name)) || '—';
-
-export const latestOf = ({ latestVitals, lastVitals }: IcuAdmission): IcuVitalsReading | undefined =>
-  latestVitals ?? lastVitals;
+export const bedOfStay = ({ bedNumber }: IcuAdmission): string => bedNumber || '—';
+export const wardOfStay = ({ wardName }: IcuAdmission): string => wardName || '—';
 
 const LEFT = ['discharged', 'transferred'];
+export const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(status);
 /** Of who is still here: something that was measured last is critical. */
 export const isCritical = (stay: IcuAdmission): boolean =>
-  latestOf(stay)?.isCriticalAlert === true && !LEFT.includes(stayStatusOf(stay));
+  stay.latestVitals?.isCriticalAlert === true && !hasLeft(stay);
 
-export const admittedAt = (stay: IcuAdmission): string => asText(firstOf(stay.admittedAt, stay.createdAt));
-
-export const ageDaysOfStay = (stay: IcuAdmission): number | undefined =>
-  ageDaysOf({ ...stay, ...stay.patient } as { dateOfBirth?: unknown; age?: unknown });
+export const ageDaysOfStay = ({ patient }: IcuAdmission): number | undefined => ageDaysOf(patient);
 
 /** "just now", "12 min ago", "5 h ago", then the date and time. */
 export function agoText(at: unknown, now = Date.now()): string {

@@ -5,7 +5,7 @@ import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { storeSession } from '#core/session/sessionStore';
 import { openWorld } from '#servers/kit/testWorld';
-import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { icuAdmissionOf, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { withWaitingVitals } from './waitingVitals';
 
 test('readings that wait on this device are the latest ones, and alarm by the age', async () => {
@@ -20,12 +20,13 @@ test('readings that wait on this device are the latest ones, and alarm by the ag
   for (const id of ['man', 'baby', 'alarmed', 'newer'])
     await icuAdmissionsService.recordVitals(id, { recordedAt: at(11), heartRate: 138 });
   const born = new Date(Date.now() - 40 * 86_400_000).toISOString();
-  const stays = await withWaitingVitals([
+  const sent = [
     { _id: 'man', patient: { dateOfBirth: '1980-01-01' }, latestVitals: { recordedAt: at(10) } },
     { _id: 'baby', patient: { dateOfBirth: born } },
     { _id: 'alarmed', patient: { dateOfBirth: born }, latestVitals: { isCriticalAlert: true } },
     { _id: 'newer', latestVitals: { recordedAt: at(12), heartRate: 80 } },
-  ]);
+  ];
+  const stays = await withWaitingVitals(sent.map(icuAdmissionOf));
   const latest = stays.map(stay => [stay.latestVitals?.heartRate, stay.latestVitals?.isCriticalAlert]);
   expect(latest).toEqual([
     [138, true],

@@ -2,7 +2,7 @@ import { waitingWrites } from '#core/http/waitingWrites';
 import { asText, idOf } from '#core/kit/answers';
 import type { IcuAdmission, IcuVitalsReading } from '../services/icuAdmissionsService';
 import { icuVitalFields, judgeIcuVital } from './icuVitals';
-import { ageDaysOfStay, latestOf } from './stayFacts';
+import { ageDaysOfStay } from './stayFacts';
 import { readAt } from './vitalsDay';
 
 /** What no server has judged yet is judged here, by the limits of the age. */
@@ -14,7 +14,7 @@ function criticalIn(reading: IcuVitalsReading, ageDays: number | undefined): str
 }
 
 function withReading(stay: IcuAdmission, reading: IcuVitalsReading): IcuAdmission {
-  const former = latestOf(stay);
+  const former = stay.latestVitals;
   if (former && (readAt(former) ?? 0) >= (readAt(reading) ?? 0)) return stay;
   const criticalReason = criticalIn(reading, ageDaysOfStay(stay)) || asText(former?.criticalReason);
   // An alarm ends only once the server has said so.

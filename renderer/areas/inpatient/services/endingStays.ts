@@ -1,8 +1,8 @@
 import { waitingWrites } from '#core/http/waitingWrites';
-import { type Fields, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 
 /** Leaves out stays whose discharge waits on this device: nobody should end them a second time. */
-export async function withoutEnding<Stay extends Fields>(
+export async function withoutEnding<Stay extends object>(
   collection: string,
   stays: readonly Stay[],
 ): Promise<Stay[]> {

@@ -1,6 +1,8 @@
+import { type Patient, patientOf } from '#areas/patients/services/patient';
 import { apiClient } from '#core/http/apiClient';
-import { asText, expectList, expectRecord, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asText, expectList, expectRecord, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { code, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { moving } from './placeChanges';
 
 type Query = Readonly<Record<string, unknown>>;
@@ -27,32 +29,34 @@ export interface IcuVitalsReading extends Fields {
   alertReason?: string;
 }
 
-/** A stay in intensive or high-dependency care. No field is certain. */
-export interface IcuAdmission extends Fields {
-  _id?: string;
-  id?: string;
-  admissionNumber?: string;
-  patientId?: string;
-  patient?: {
-    _id?: string;
-    id?: string;
-    name?: string;
-    firstName?: string;
-    lastName?: string;
-    mrn?: string;
-    gender?: string;
-    dateOfBirth?: string;
-  };
-  patientName?: string;
+const patientId = reference('patientId', 'patient');
+const patientName = text('patientName');
+const status = code('status');
+
+/** A stay in intensive or high-dependency care. */
+export const icuAdmissionOf = recordReader('admission', {
+  admissionNumber: text('admissionNumber'),
+  patientId,
+  /** Who it is, as bars and cells read it. */
+  patient: (stay): Patient => {
+    const patient = patientOf({
+      dateOfBirth: stay.dateOfBirth,
+      ...inside(stay.patient),
+      _id: patientId(stay),
+    });
+    return { ...patient, name: patientName(stay) || patient.name };
+  },
   /** "active" or "admitted" while in the unit; "discharged", "transferred". */
-  status?: string;
-  bedNumber?: string;
-  bed?: { bedNumber?: string };
-  admittedAt?: string;
-  createdAt?: string;
-  latestVitals?: IcuVitalsReading;
-  lastVitals?: IcuVitalsReading;
-}
+  status: stay => status(stay) || 'active',
+  bedNumber: text('bedNumber', 'bed.bedNumber'),
+  wardName: text('wardName', 'ward.name'),
+  admittedAt: text('admittedAt', 'createdAt'),
+  diagnosis: text('admissionDiagnosis', 'diagnosis'),
+  attendingDoctorName: text('attendingDoctorName'),
+  latestVitals: ({ latestVitals, lastVitals }): IcuVitalsReading | undefined =>
+    [latestVitals, lastVitals].find(isRecord),
+});
+export type IcuAdmission = RecordBy<typeof icuAdmissionOf>;
 
 /** Which units the signed-in person looks after; "none" comes with its reason. */
 export interface IcuCoverage {
@@ -109,30 +113,30 @@ async function listOf<T extends object>(
 export const icuAdmissionsService = {
   /** The active ones unless asked otherwise; `wardId` or `scope` ("mine", "unit") narrow them. */
   getActiveAdmissions: async (query: Query = {}, signal?: AbortSignal): Promise<IcuAdmission[]> =>
-    expectList<IcuAdmission>(
+    icuAdmissionOf.list(
       await apiClient.get('/icu/admissions', { status: 'active', ...query }, { _noMerge: true, signal }),
-      'admissions',
     ),
   getMyCoverage: async (signal?: AbortSignal): Promise<IcuCoverage> =>
     expectRecord<IcuCoverage>(
       await apiClient.get('/icu/admissions/my-coverage', undefined, { _noMerge: true, signal }),
     ),
   getAdmissionById: async (id: string, signal?: AbortSignal): Promise<IcuAdmission> =>
-    expectRecord<IcuAdmission>(await apiClient.get(under(id), undefined, { signal }), 'admission'),
+    icuAdmissionOf.one(await apiClient.get(under(id), undefined, { signal })),
   admitPatient: (body: Fields): Promise<unknown> =>
     moving(apiClient.post('/icu/admissions', body, { collection: 'icuAdmissions' }), 'create'),
   setAttendingDoctor: (id: string, attendingDoctorId: string): Promise<unknown> =>
     apiClient.patch(`${under(id)}/attending`, { attendingDoctorId }, stay(id)),
   /** Whoever was moved out of the unit since stays where they are. */
-  dischargePatient: (admission: IcuAdmission, body: Fields): Promise<unknown> =>
+  dischargePatient: (
+    admission: Pick<IcuAdmission, '_id'> & Partial<Pick<IcuAdmission, 'bedNumber'>>,
+    body: Fields,
+  ): Promise<unknown> =>
     moving(
       apiClient.patch(`${under(idOf(admission))}/discharge`, body, {
         ...stay(idOf(admission)),
         decidedOn: {
           read: under(idOf(admission)),
-          facts: {
-            bed: [firstOf(admission.bedNumber, admission.bed?.bedNumber), 'bedNumber', 'bed.bedNumber'],
-          },
+          facts: { bed: [admission.bedNumber || undefined, 'bedNumber', 'bed.bedNumber'] },
           done: { summary: [asText(body.dischargeSummary), 'dischargeSummary'] },
         },
         localOnlyFields: { status: 'discharged' },
