@@ -125,6 +125,10 @@ async function sendWaiting(): Promise<void> {
   stop();
 }
 
+/** No refusal of the application: a filter on the way may have taken its answer away, and put a page in its place. */
+const isWordless = (failure: unknown) =>
+  isRefusal(failure) && Object.keys((failure as ApiError).data ?? {}).length === 0;
+
 /** The server is still at work on the same write, which was sent before. */
 const isUnderWay = (failure: unknown) => statusOf(failure) === 409 && !hasReason(failure as ApiError);
 
@@ -270,7 +274,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       if (!isUnheard(failure) && !isLeftBehind) {
         // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
         // Where nothing has left, only the look at the record has failed.
-        if (status >= 500 && hasLeft) await leaveOpen();
+        if ((status >= 500 || isWordless(failure)) && hasLeft) await leaveOpen();
         else {
           if (isRefusal(failure)) {
             forgetAttempt(key);
