@@ -101,7 +101,6 @@ function CodeEntry({ text, send, onDone, onCancel }: CodeEntryProps) {
           w={120}
           aria-label={`ICD-10 code of ${text}`}
           placeholder="ICD code..."
-          // biome-ignore lint/a11y/noAutofocus: the person has just asked for this field
           autoFocus
           disabled={resolve.busy}
           value={typed}

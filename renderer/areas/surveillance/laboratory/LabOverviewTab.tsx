@@ -21,7 +21,9 @@ export function LabOverviewTab(query: LabQuery) {
     choice,
     load: async signal =>
       labActivityRows(await surveillanceApiClient.getLabActivity(query, { signal }))
-        .map(({ facilityName, totalTests = 0 }) => ({ label: facilityName || '—', value: totalTests }))
+        .flatMap(({ facilityName, totalTests }) =>
+          totalTests === undefined ? [] : { label: facilityName || '—', value: totalTests },
+        )
         .sort((a, b) => b.value - a.value),
   });
   return (
@@ -33,14 +35,16 @@ export function LabOverviewTab(query: LabQuery) {
           isEmpty={({ totalRequests }) => totalRequests === undefined}
           empty="No tests are reported for this day"
         >
-          {({ totalRequests = 0, completed = 0, urgent }) => (
+          {({ totalRequests = 0, completed, urgent }) => (
             <>
-              <LabStatusBar
-                segments={[
-                  { label: 'Completed', value: completed, color: '#10B981' },
-                  { label: 'Open', value: Math.max(0, totalRequests - completed), color: '#F59E0B' },
-                ]}
-              />
+              {completed !== undefined && (
+                <LabStatusBar
+                  segments={[
+                    { label: 'Completed', value: completed, color: '#10B981' },
+                    { label: 'Open', value: Math.max(0, totalRequests - completed), color: '#F59E0B' },
+                  ]}
+                />
+              )}
               <Text size="sm" c="gray.7" mt="sm">
                 {totalRequests.toLocaleString()} tests were asked for
                 {urgent !== undefined && `, ${urgent.toLocaleString()} of them urgently`}.

@@ -9,7 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { type GpCapture, gpCaptureOf } from '../../services/gpCapture';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { surveillanceEventOf } from '../../services/surveillanceEvent';
-import { shortId } from '../../shared/counts';
+import { countText, shortId } from '../../shared/counts';
 import { DayRange, lastThirtyDays } from '../../shared/DayRange';
 import { SurveillancePagination } from '../../shared/SurveillancePagination';
 import { useGeoScope } from '../../shared/useGeoScope';
@@ -93,7 +93,7 @@ export function GpCaptureBreakdown() {
         {({ rows }) =>
           rows.map(capture => {
             const { _id } = capture;
-            const signals = capture.signals ?? counts.get(_id) ?? 0;
+            const signals = capture.signals ?? counts.get(_id);
             return (
               <div key={_id} className="scl-capture">
                 <UnstyledButton aria-expanded={open === _id} onClick={() => press(_id)}>
@@ -103,7 +103,7 @@ export function GpCaptureBreakdown() {
                   </b>
                   {capture.author && <span>· {capture.author}</span>}
                   <Tag>{capture.programCode || '—'}</Tag>
-                  <span>{signals} signals</span>
+                  <span>{countText(signals)} signals</span>
                 </UnstyledButton>
                 {seen.has(_id) && (
                   <div hidden={open !== _id}>

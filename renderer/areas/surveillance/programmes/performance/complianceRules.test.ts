@@ -36,6 +36,7 @@ test('the counts of facilities come under several names and places', () => {
     total: 8,
     fresh: 5,
   });
+  expect(freshnessSummary({ items: [], total: 8 })).toEqual({ total: 8 });
   for (const nothing of [{ _notCached: true }, { success: true }])
     expect(() => coverageSummary(nothing)).toThrow();
 });

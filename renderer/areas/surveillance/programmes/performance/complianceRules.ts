@@ -2,7 +2,7 @@ import { asNumber, expectAnswer, type Fields, inside, isRecord } from '#core/kit
 import type { ProgrammePerformanceRecord } from '../../services/surveillanceProgramme';
 import type { Freshness } from '../../vocabulary';
 
-export type FacilityCoverageSummary = Record<Freshness | 'total', number>;
+export type FacilityCoverageSummary = Partial<Record<Freshness | 'total', number>>;
 
 type Names = Record<keyof FacilityCoverageSummary, readonly string[]>;
 const OF_COVERAGE: Names = {
@@ -18,14 +18,17 @@ const OF_FRESHNESS: Names = {
   offline: ['offline', 'offlineFacilities'],
 };
 
-function countsIn(summary: Fields, names: Names, total = 0): FacilityCoverageSummary {
+/** What a server leaves out beside other counts is none; where it tells none of them nobody knows. */
+function countsIn(summary: Fields, names: Names, total?: number): FacilityCoverageSummary {
   const count = (name: keyof FacilityCoverageSummary) =>
     names[name].map(each => asNumber(summary[each])).find(value => value !== undefined);
+  const [fresh, stale, offline] = [count('fresh'), count('stale'), count('offline')];
+  const none = (fresh ?? stale ?? offline) === undefined ? undefined : 0;
   return {
     total: count('total') ?? total,
-    fresh: count('fresh') ?? 0,
-    stale: count('stale') ?? 0,
-    offline: count('offline') ?? 0,
+    fresh: fresh ?? none,
+    stale: stale ?? none,
+    offline: offline ?? none,
   };
 }
 
