@@ -154,22 +154,7 @@ export const ON_CALL_TIERS = [
 export const onCallTier = (tier: number): string =>
   ON_CALL_TIERS.find(({ value }) => value === tier)?.label ?? `Tier ${tier}`;
 
-export const ON_CALL_STATES = vocabulary({
-  scheduled: ['On call', 'good'],
-  called_out: ['Called in', 'urgent'],
-  stood_down: ['Stood down', 'neutral'],
-});
-
 export const ON_CALL_ROLE_SUGGESTIONS = ['Surgeon', 'Anaesthetist', 'Physician', 'Scrub', 'Circulating'];
-
-/** What somebody does in the theatre with one patient. */
-export const CASE_ROLES = vocabulary({
-  scrub: ['Scrub'],
-  circulating: ['Circulating'],
-  anaesthetic: ['Anaesthetic'],
-  recovery: ['Recovery'],
-  coordinator: ['Coordinator'],
-});
 
 /** What the automatic fill weighs when it can't have everything. */
 export const OPTIMISER_WEIGHTS = [

@@ -12,7 +12,6 @@ import {
   recordOrNone,
   totalOf,
 } from './answers';
-import { sumOfBulk } from './bulk';
 import { apiErrorMessage } from './errors';
 import { path, queryOf } from './paths';
 import { normalizeRoleName } from './roles';
@@ -125,16 +124,6 @@ test.each([
   [null, 'Fallback'],
 ])('words the error %j', (error, text) => {
   expect(apiErrorMessage(error, 'Fallback')).toBe(text);
-});
-
-test('a bulk call that the server refused in part is no success', () => {
-  const errors = [{ error: 'Closed' }, { error: 'Closed' }];
-  const partly = { requested: 5, done: 3, failed: 2, reasons: ['Closed'] };
-  expect(sumOfBulk({ data: { requested: 5, failed: 2, errors } })).toEqual(partly);
-  const results = [{ success: true }, { success: false, message: 'Closed' }];
-  expect(sumOfBulk({ results })).toEqual({ requested: 2, done: 1, failed: 1, reasons: ['Closed'] });
-  expect(sumOfBulk({ failed: [{ id: 'a', reason: 'Closed' }] }, 4)).toMatchObject({ done: 3, failed: 1 });
-  expect(sumOfBulk({ _offlineQueued: true })).toMatchObject({ requested: undefined, failed: 0 });
 });
 
 test('roles are compared in one form', () => {

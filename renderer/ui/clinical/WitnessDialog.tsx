@@ -153,8 +153,6 @@ interface CoSignFieldsProps {
 
 export const NO_CO_SIGNER: CoSigner = { id: '', pin: '' };
 
-export const isCoSigned = ({ id, pin }: CoSigner): boolean => id !== '' && pin.trim() !== '';
-
 /** Inside a form: a colleague who stands beside the first one signs with their PIN. */
 export const CoSignFields = ({ label, people, value, onChange, disabled }: CoSignFieldsProps) => (
   <SimpleGrid cols={2} spacing="sm">

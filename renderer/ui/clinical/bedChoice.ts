@@ -40,8 +40,6 @@ export function bedOptionOf(bed: Fields): BedOption {
   };
 }
 
-export const isFreeBed = ({ status }: Fields): boolean => asText(status).trim().toLowerCase() === 'available';
-
 /** "MW-04 · Medical Ward" */
 export const bedLabel = ({ number, ward }: BedOption): string => [number, ward].filter(Boolean).join(' · ');
 

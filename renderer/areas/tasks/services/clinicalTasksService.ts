@@ -8,7 +8,6 @@ import {
   expectPage,
   expectRecord,
   type Fields,
-  isRecord,
   type Page,
   recordOf,
 } from '#core/kit/answers';
@@ -277,10 +276,3 @@ export const clinicalTasksService = {
     ),
   ),
 };
-
-/** Whether an answer only tells how a task will look, since the write waits on this device. */
-export function isKeptHere(answer: unknown): boolean {
-  if (!isRecord(answer)) return false;
-  const data = isRecord(answer.data) ? answer.data : {};
-  return Boolean(answer._isLocal || answer._offlineQueued || data._isLocal);
-}

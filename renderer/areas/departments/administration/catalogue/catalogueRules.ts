@@ -1,4 +1,4 @@
-import { asNumber, asText, expectRecord, type Fields, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { asNumber, asText, expectRecord, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { vocabulary } from '#ui/badges/vocabulary';
 
@@ -48,8 +48,6 @@ export interface DepartmentCatalogue {
   pendingLimitRequestId: string;
   customDepartments: (CatalogueDepartment & { canSwitch: boolean })[];
 }
-
-export const isCatalogue = (answer: unknown): boolean => Array.isArray(recordOf(answer)?.entries);
 
 export function catalogueOf(answer: unknown): DepartmentCatalogue {
   const catalogue = expectRecord<Fields>(answer);

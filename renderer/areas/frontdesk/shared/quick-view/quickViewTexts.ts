@@ -3,12 +3,6 @@ import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 
 const NAMING = ['name', 'allergen', 'condition', 'medicationName', 'substance', 'label', 'description'];
 
-const isGiven = (value: unknown) =>
-  Boolean(value) && !(Array.isArray(value) && value.length === 0) && !(value === 'N/A');
-
-/** The first value that says something: an empty list or "N/A" gives way to the next source. */
-export const firstGiven = (...values: unknown[]): unknown => values.find(isGiven);
-
 const namedBy = (record: Fields, keys: readonly string[]) =>
   firstOf(...keys.map(key => record[key]), record.text, record.value);
 

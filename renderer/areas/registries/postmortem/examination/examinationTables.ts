@@ -1,5 +1,3 @@
-import type { PhotoSection } from '../../services/postmortem';
-
 /** A part of the examination that is saved whole; "root" is the conclusion beside them. */
 export type PartKey =
   'examinerInfo' | 'externalExamination' | 'internalExamination' | 'ancillaryStudies' | 'findings' | 'root';
@@ -405,8 +403,6 @@ export const EXAMINATION_STEPS = [
 export const fieldsOf = (section: ExamSectionTable): ExamField[] =>
   section.groups.flatMap(({ fields }) => fields);
 export const partOf = (section: ExamSectionTable, field: ExamField): PartKey => field.part ?? section.part;
-export const isPhotoSection = (part: PartKey): part is PhotoSection =>
-  part === 'externalExamination' || part === 'internalExamination' || part === 'ancillaryStudies';
 
 const PLACES = EXAMINATION_STEPS.flatMap(step =>
   step.sections.flatMap(section =>
