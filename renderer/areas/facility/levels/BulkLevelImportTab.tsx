@@ -19,7 +19,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { IMPORT_ROW_STATUSES, moduleWords } from '../vocabulary';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
-import { importQuestion, importTemplate, importText, needsALook } from './importRules';
+import { importQuestion, importTemplate, importText, leftReadOnly, needsALook } from './importRules';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { levelName, plural } from './levelRules';
 import { whenEntered } from './whenEntered';
@@ -259,11 +259,23 @@ function ImportPreview(props: ImportPreviewProps) {
   const ask = async () => {
     if (reason.trim().length < 3)
       return setError('A reason is required — it is recorded on every level change.');
+    const readOnly = leftReadOnly(preview);
     const agreed = await prompt.confirm({
       title: `Apply ${file.name}?`,
+      danger: readOnly.length > 0,
       message: (
         <>
           <p>{importQuestion(preview, day && formatDay(day))}</p>
+          {readOnly.length > 0 && (
+            <div className="la-wrong">
+              Staff there can read, and record nothing more, about:
+              <ul>
+                {readOnly.map(line => (
+                  <li key={line}>{line}</li>
+                ))}
+              </ul>
+            </div>
+          )}
           <p>All rows are applied together or not at all. Facility Super Admins are notified.</p>
         </>
       ),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { levelImportPreviewOf, levelScheme } from '#core/access/policyRecords';
-import { importQuestion, importTemplate, importText, needsALook } from './importRules';
+import { importQuestion, importTemplate, importText, leftReadOnly, needsALook } from './importRules';
 
 test('comments and foreign line ends stay behind', () => {
   expect(importText('a,b\r\n  # note\r\n1,2\r\n')).toBe('a,b\n1,2\n');
@@ -40,4 +40,24 @@ test('who loses something, or is left out, is looked at; the question counts the
   expect(importQuestion(preview, '1 Feb 2027')).toBe(
     '1 facility changes level on 1 Feb 2027, 0 provisional level(s) confirmed now, 2 row(s) with errors skipped.',
   );
+});
+
+test('a hospital that could record nothing more about its patients is named before the import', () => {
+  const kept = (featureKey: string, count: number, label: string) => ({ featureKey, count, label });
+  const { rows } = levelImportPreviewOf({
+    summary: { change: 2 },
+    checksum: 'x',
+    rows: [
+      { facilityName: 'Boera Aid Post', lost: ['Research'] },
+      {
+        facilityName: 'Harbour Hospital',
+        keptReadOnly: [
+          kept('ipd', 157, 'admitted patients'),
+          kept('beds', 157, 'admitted patients'),
+          kept('ot', 9, 'booked operations'),
+        ],
+      },
+    ],
+  });
+  expect(leftReadOnly({ rows })).toEqual(['Harbour Hospital: 157 admitted patients, 9 booked operations']);
 });

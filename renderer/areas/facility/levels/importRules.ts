@@ -43,3 +43,15 @@ export function importQuestion({ change, confirm, error }: LevelImportPreview, d
     .filter(Boolean)
     .join('');
 }
+
+const NAMED = 5;
+
+/** Where nothing more can be recorded about patients who are there now: "Harbour Hospital: 157 admitted patients". */
+export function leftReadOnly({ rows }: Pick<LevelImportPreview, 'rows'>): string[] {
+  const hit = rows.filter(({ keptReadOnly }) => keptReadOnly.length > 0);
+  const lines = hit.slice(0, NAMED).map(({ facilityName, ref, keptReadOnly }) => {
+    const records = keptReadOnly.map(({ count, label }) => `${count ?? '?'} ${label}`);
+    return `${facilityName || ref}: ${[...new Set(records)].join(', ')}`;
+  });
+  return hit.length > NAMED ? [...lines, `and ${hit.length - NAMED} more`] : lines;
+}
