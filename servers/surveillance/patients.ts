@@ -205,8 +205,11 @@ export default surveillance((serve, server) => {
     };
   });
   serve('getPatientFlow', call => {
-    const { opd, ipd, ed, discharged } = totalsOf(call, periodOf(call, 1));
+    const period = periodOf(call, 1);
+    const { opd, ipd, ed, discharged } = totalsOf(call, period);
     const came = opd + ed;
+    // Of a day without any report nobody knows how many came.
+    const isTold = dailySums(call, period).some(({ sums }) => sums);
     return {
       stages: [
         { code: 'presenting', label: 'Presenting', count: came, opd, ed },
@@ -215,15 +218,15 @@ export default surveillance((serve, server) => {
         { code: 'diagnosed', label: 'Diagnosed', count: Math.round(came * 0.78) },
         { code: 'admitted', label: 'Admitted', count: ipd, ipd },
         { code: 'discharged', label: 'Discharged', count: discharged },
-      ],
+      ].map(stage => (isTold ? stage : { code: stage.code, label: stage.label, count: null })),
     };
   });
   serve('getPatientFlowSeries', call => ({
     points: dailySums(call, periodOf(call, 30)).map(({ date, sums }) => ({
       date,
       presenting: sums && sums.opd + sums.ed,
-      admitted: sums && sums.ipd,
-      discharged: sums && sums.discharged,
+      admitted: sums?.ipd ?? null,
+      discharged: sums?.discharged ?? null,
     })),
   }));
   serve('getDiseaseIncidence', call => {

@@ -55,8 +55,10 @@ test('who reports for a hospital hears the alerts of its district, by the code o
   expect(facilities).toMatchObject([{ id: hospital }]);
 });
 
-test('of a day without reports nobody knows how many beds are taken', async () => {
+test('of a day without reports nobody knows how many came, or how many beds are taken', async () => {
   const asked = { date: '2099-01-01', from: '2099-01-01', to: '2099-01-01' };
   const census = (await ask('getDailyCensus', asked, 'epidemiologist')).data;
   expect(census).toMatchObject({ ipd: { admitted: null }, beds: { utilizationPercent: null } });
+  const { stages } = (await ask('getPatientFlow', asked, 'epidemiologist')).data as { stages: object[] };
+  expect(stages[0]).toMatchObject({ code: 'presenting', count: null });
 });

@@ -148,12 +148,13 @@ export function patientFlow(answer: unknown): PanelStat[] {
   const rows = rowsIn(body, inside(body).stages);
   const found: Fields = rows.length > 0 ? {} : inside(body);
   for (const row of rows)
-    found[asText(firstOf(row.stage, row.label, row.code)).toLowerCase()] = numberOf(
-      row.count,
-      row.value,
-      row.total,
-    );
-  return STAGES.map(label => ({ label, value: numberOf(found[label.toLowerCase()]).toLocaleString('en') }));
+    found[asText(firstOf(row.stage, row.label, row.code)).toLowerCase()] =
+      asNumber(firstOf(row.count, row.value, row.total)) ?? '—';
+  return STAGES.map(label => {
+    const count = found[label.toLowerCase()];
+    // A stage without a count: nobody reported, which is not nobody.
+    return { label, value: count === '—' ? count : numberOf(count).toLocaleString('en') };
+  });
 }
 
 export interface DiseaseMixEntry {

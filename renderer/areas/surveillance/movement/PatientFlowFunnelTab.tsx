@@ -2,12 +2,13 @@ import { Button, Group, UnstyledButton } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { expectAnswer } from '#core/kit/answers';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { isoDateFromToday } from '../services/surveillanceDays';
 import { countText } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
 import { FlowTrendChart } from './FlowTrendChart';
@@ -27,7 +28,7 @@ const SERIES = Object.keys(FLOW_SERIES) as FlowSeries[];
 /** Where patients are lost on their way into care. */
 export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilters) {
   const { countryCode, isNationalScope } = useGeoScope();
-  const [date, setDate] = useState(today);
+  const [date, setDate] = useState(() => isoDateFromToday());
   const [days, setDays] = useState(14);
   const [visible, setVisible] = useState<readonly FlowSeries[]>(SERIES);
   const place = [countryCode, regionCode, facilityType];
@@ -43,7 +44,7 @@ export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilte
   const points = useLoaded({
     choice: [...place, days],
     load: async signal => {
-      const query = { date: today(), days, regionCode, facilityType };
+      const query = { date: isoDateFromToday(), days, regionCode, facilityType };
       return flowPoints(await surveillanceApiClient.getPatientFlowSeries(query, { signal }));
     },
   });

@@ -150,7 +150,7 @@ export const NO_FLOW: readonly FlowStageCard[] = flowStages({
   triaged: 0,
   diagnosed: 0,
   admitted: 0,
-});
+}).map(stage => ({ ...stage, value: '—' }));
 
 export interface FlowPoint {
   date: string;
