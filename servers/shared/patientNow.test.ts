@@ -69,7 +69,10 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
       `/dashboard/doctors/${doctorId}/critical-patients`,
       { limit: 100 },
     );
-    return data.some(each => each.patientId === patientId);
+    const row = data.find(each => each.patientId === patientId);
+    // In their list, too, nobody reads the earlier word alone.
+    if (row) expect(row.criticalFindings).toContain('SpO₂ 70 %');
+    return row !== undefined;
   };
   const { facilityId, startedAt } = stay!;
   const other = { _id: 'other', patientId: 'other', type: 'IPD', status: 'active', startedAt, facilityId };

@@ -10,7 +10,7 @@ import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { died, discharged, presentStays } from '#servers/shared/census';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
-import { flagsOf } from '#servers/shared/dischargeReady';
+import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { allergiesOf, latestOf, readingsOf } from '#servers/shared/patientNow';
 
 type Stay = Encounter & Row;
@@ -107,7 +107,7 @@ function census(call: Call): Fields {
   };
 }
 
-export function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
+export function worklistRow(call: Call, stay: Stay, patient: Patient & Row): Fields {
   const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, condition } = patient;
   const { phoneNumber, phoneCountryCode, profilePhoto, village, isUnknownPatient, isDeceased } = patient;
   const isOpen = isActive(stay);
@@ -126,6 +126,7 @@ export function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
     },
     ...{ phoneNumber, phoneCountryCode, profilePhoto, location: village, isUnknownPatient, isDeceased },
     condition,
+    criticalFindings: isOpen ? dangersOf(call, patient) : [],
     type: stay.type,
     encounterId: stay._id,
     status: stay.status,

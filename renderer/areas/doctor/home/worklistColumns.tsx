@@ -1,3 +1,4 @@
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText } from '#core/kit/answers';
@@ -21,7 +22,10 @@ const COLORS = {
   notAssessed: 'neutral',
 } as const;
 export const conditionColor = (condition: unknown) => COLORS[conditionClass(condition)];
-export const isCriticalRow = (row: DoctorPatient) => conditionClass(row.condition) === 'critical';
+const hasFindings = ({ criticalFindings = [] }: DoctorPatient) => criticalFindings.length > 0;
+/** What nobody has answered goes before the word that somebody chose earlier. */
+export const isCriticalRow = (row: DoctorPatient) =>
+  hasFindings(row) || conditionClass(row.condition) === 'critical';
 
 /** "MW-03, Medical Ward" */
 export function placeOf({ ward, bed, department }: DoctorPatient): string {
@@ -90,10 +94,13 @@ export const worklistColumns: Column<DoctorPatient>[] = [
     id: 'status',
     title: 'Status',
     value: statusText,
-    cell: row => (
-      <Tag color={conditionColor(row.condition)} dot>
-        {statusText(row)}
-      </Tag>
-    ),
+    cell: row =>
+      hasFindings(row) ? (
+        <ConditionTag of={row} />
+      ) : (
+        <Tag color={conditionColor(row.condition)} dot>
+          {statusText(row)}
+        </Tag>
+      ),
   },
 ];

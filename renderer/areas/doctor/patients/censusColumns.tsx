@@ -58,7 +58,7 @@ const columns: Column<DoctorPatient>[] = [
     id: 'condition',
     title: 'Condition',
     value: row => row.condition,
-    cell: row => <ConditionTag of={{ condition: row.condition, isDeceased: isDead(row) }} />,
+    cell: row => <ConditionTag of={{ ...row, isDeceased: isDead(row) }} />,
   },
   { id: 'state', title: 'Status', value: row => row.state, cell: row => <State of={row} /> },
 ];

@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { type EncounterRow, normalizeDashboardPatient } from './encounterRow';
 
 /** A patient in a doctor's lists, with what tells two of one name apart and what was measured last. */
@@ -12,6 +12,8 @@ export interface DoctorPatient extends EncounterRow {
   startedAt?: string;
   /** The latest readings, as lists judge them. */
   latestVitals?: unknown;
+  /** Critical results and readings that nobody has answered: "SpO₂ 70 %". */
+  criticalFindings?: readonly string[];
 }
 
 const given = (...values: unknown[]) => asText(firstOf(...values)) || undefined;
@@ -56,5 +58,6 @@ export function doctorPatientOf(source: Fields): DoctorPatient {
     department: given(source.department, source.departmentName),
     startedAt: given(source.startedAt, source.admissionDate, source.date),
     latestVitals,
+    criticalFindings: listOf<unknown>(source.criticalFindings).map(asText).filter(Boolean),
   };
 }
