@@ -6,9 +6,9 @@ import type { ReportThresholds } from '../shared/reportThresholds';
 
 const UNREADABLE = 'Could not load this section.';
 
-/** The answer of a section that is a record; anything else was not understood, which is no empty section. */
+/** The answer of a section that is a record; anything else was not understood, and one without a field says nothing. */
 export function expectFields(data: unknown): Fields {
-  if (!isRecord(data) || Array.isArray(data)) throw new Error(UNREADABLE);
+  if (!isRecord(data) || Array.isArray(data) || Object.keys(data).length === 0) throw new Error(UNREADABLE);
   return data;
 }
 

@@ -75,6 +75,14 @@ test('a part that fails leaves the others standing, and is named', async () => {
   await world.heal();
 });
 
+test('an answer without any figures is none of zeros', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 200, body: { success: true, data: {} } });
+  const data = await REPORT_LOADERS['discharge-register']!();
+  expect(unloadedParts(data)).toEqual(['admissionsDischarges', 'queue']);
+  await expect(REPORT_LOADERS['ed-wait-analysis']!()).rejects.toThrow('without any figures');
+  await world.heal();
+});
+
 test('without a connection and a copy nothing is taken for none', async () => {
   await world.fail({ server: 'ehr', mode: 'cut' });
   const data = await REPORT_LOADERS['discharge-register']!();

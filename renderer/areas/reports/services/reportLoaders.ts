@@ -32,18 +32,26 @@ export function unwrapAnswer(answer: unknown): unknown {
   return isRecord(known) && known.data !== undefined ? known.data : known;
 }
 
+/** A record without a field says nothing of a hospital: its figures would all read 0. */
+function told(answer: unknown): unknown {
+  const data = unwrapAnswer(answer);
+  if (isRecord(data) && !Array.isArray(data) && Object.keys(data).length === 0)
+    throw new Error('The server sent an answer without any figures.');
+  return data;
+}
+
 /** A board that is a bare list is handed on as the `items` of a record. */
 export async function loadAsItems(
   getter: (departmentId: string) => Promise<unknown>,
   departmentId: string,
 ): Promise<unknown> {
-  const data = unwrapAnswer(await getter(departmentId));
+  const data = told(await getter(departmentId));
   return Array.isArray(data) ? { items: data } : data;
 }
 
 const one = (time: string, ask: ReportLoader): LoaderLine => ({
   time,
-  load: async (departmentId, range) => unwrapAnswer(await ask(departmentId, range)),
+  load: async (departmentId, range) => told(await ask(departmentId, range)),
 });
 
 /** Without a department of its kind the hospital has no such board, and there is nobody to ask. */
@@ -69,7 +77,7 @@ function combined(parts: Readonly<Record<string, Part>>): LoaderLine {
     time: Object.fromEntries(names.map(name => [name, parts[name]![0]])),
     load: async (departmentId, range) => {
       const settled = await Promise.allSettled(
-        names.map(async name => unwrapAnswer(await parts[name]![1](departmentId, range))),
+        names.map(async name => told(await parts[name]![1](departmentId, range))),
       );
       const values = settled.map(each => (each.status === 'fulfilled' ? (each.value ?? null) : null));
       const data = Object.fromEntries(names.map((name, at) => [name, values[at]]));

@@ -47,14 +47,14 @@ const UNANSWERED: Column<Fields>[] = [
   { id: 'doctor', title: 'Doctor', value: row => asText(row.doctorName) || '—' },
 ];
 
-/** Who is in danger while nobody has taken note, the longest first: somebody has to call. */
+/** Who is in danger while nobody has taken note, the longest first: somebody has to call. Not to know it is said here, too. */
 function Unanswered({ section, onNavigate }: { section: AnalyticsSection<Fields>; onNavigate?: Navigate }) {
   const rows = listOf<Fields>(section.data?.unanswered);
-  if (rows.length === 0) return null;
+  if (rows.length === 0 && (section.data || !section.error)) return null;
   return (
     <div className="ra-whole">
       <AnalyticsCard
-        title={`Critical results that nobody has answered: ${rows.length}`}
+        title={`Critical results that nobody has answered${rows.length > 0 ? `: ${rows.length}` : ''}`}
         time="now"
         section={section}
         flush

@@ -229,7 +229,7 @@ const THEATRES: Column<Fields>[] = [
 
 const staysText = (data: Fields | undefined) => {
   const los = numberOf(data, 'avgLos', 'averageLengthOfStay');
-  const count = (name: string) => (numberOf(data, name) ?? 0).toLocaleString('en');
+  const count = (name: string) => numberOf(data, name)?.toLocaleString('en') ?? '—';
   return data
     ? `${count('admissions')} admissions, ${count('discharges')} discharges${los === null ? '' : `, ${los} days on average`}`
     : undefined;
