@@ -84,6 +84,16 @@ test('a report is filled in and signed, and survives a server that refuses it', 
   });
 });
 
+test('a report is not saved without the day that somebody was still typing', async () => {
+  const { onClose } = await open();
+  const arrived = page.getByRole('textbox', { name: 'Time of arrival' });
+  await arrived.fill('12');
+  await button('Save report').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/Enter/);
+  expect(await world.records('ehr', 'medical-reports')).toEqual([]);
+  expect(onClose).not.toHaveBeenCalled();
+});
+
 test('saving it as a PDF from the form keeps what its preview shows', async () => {
   await open();
   await button('Save as PDF').click();

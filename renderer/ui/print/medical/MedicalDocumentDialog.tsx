@@ -1,7 +1,9 @@
 import { Button, SegmentedControl, Textarea, Title } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import { useRef } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { SignaturePad } from '#ui/inputs/SignaturePad';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { ActionError } from '../../data/ActionError';
 import { Dialog } from '../../dialogs/Dialog';
 import { patientName } from '../../people/patientFacts';
@@ -40,6 +42,11 @@ export function MedicalDocumentDialog({
   });
   const { output, save } = form;
   const busy = output.busy || save.busy;
+  const fields = useRef<HTMLDivElement>(null);
+  /** What was typed and refused has to be seen, before a paper without it is saved, printed or looked at. */
+  const whole = (go: () => unknown) => {
+    if (!fields.current || !holdsRefusedEntry(fields.current)) go();
+  };
   return (
     <Dialog
       title={document.title}
@@ -57,7 +64,7 @@ export function MedicalDocumentDialog({
             variant="default"
             leftSection={<IconPrinter size={16} />}
             disabled={busy}
-            onClick={() => output.run('print')}
+            onClick={() => whole(() => output.run('print'))}
           >
             Print
           </Button>
@@ -65,12 +72,12 @@ export function MedicalDocumentDialog({
             variant={document.save ? 'default' : 'filled'}
             leftSection={<IconDownload size={16} />}
             disabled={busy}
-            onClick={() => output.run('pdf')}
+            onClick={() => whole(() => output.run('pdf'))}
           >
             Save as PDF
           </Button>
           {document.save && (
-            <Button disabled={busy || !form.canSave} onClick={() => save.run()}>
+            <Button disabled={busy || !form.canSave} onClick={() => whole(() => save.run())}>
               {save.busy ? 'Saving…' : 'Save report'}
             </Button>
           )}
@@ -85,7 +92,7 @@ export function MedicalDocumentDialog({
           { value: 'preview', label: 'Preview' },
         ]}
         value={form.mode}
-        onChange={value => form.setMode(value === 'preview' ? 'preview' : 'edit')}
+        onChange={value => whole(() => form.setMode(value === 'preview' ? 'preview' : 'edit'))}
       />
       {form.mode === 'preview' ? (
         <div className="md-desk">
@@ -100,7 +107,7 @@ export function MedicalDocumentDialog({
           />
         </div>
       ) : (
-        <>
+        <div ref={fields}>
           <DocumentFields sections={document.sections} values={form.values} onChange={form.change} />
           <section className="md-section">
             <Title order={3}>Notes and signature</Title>
@@ -114,7 +121,7 @@ export function MedicalDocumentDialog({
             />
             <SignaturePad label="Signature" value={form.signature} onChange={form.setSignature} />
           </section>
-        </>
+        </div>
       )}
     </Dialog>
   );
