@@ -32,8 +32,13 @@ async function openScreen(page: Page, path: string): Promise<void> {
     await entry
       .first()
       .click({ timeout: 8_000 })
-      .catch(() => {
-        throw new CommandFailure(`The page has nothing called "${name}" to click on.`);
+      .catch(async () => {
+        const texts = await page.locator('.sh-sidebar nav button').allInnerTexts();
+        const entries = texts.map(text => text.split('\n')[0]);
+        throw new CommandFailure(
+          `The page has nothing called "${name}" to click on. In its sidebar stand: ${entries.join(', ') || 'none'}.
+Who gets which entry is decided in renderer/core/access.`,
+        );
       });
   }
 }

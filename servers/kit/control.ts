@@ -22,6 +22,14 @@ interface Announced {
   data?: Fields;
 }
 
+const rolesOn = (world: World, server: ServerName): string[] => [
+  ...new Set(
+    accountsOf(world)
+      .by('server', server)
+      .flatMap(({ roles }) => roles.map(roleName)),
+  ),
+];
+
 /** The routes through which tests open worlds, look into them and make them fail. */
 export function addControl(app: FastifyInstance, control: Control, sockets: Sockets): void {
   const worldOf = (request: FastifyRequest): World =>
@@ -80,7 +88,7 @@ export function addControl(app: FastifyInstance, control: Control, sockets: Sock
       accountsOf(world)
         .by('server', server)
         .find(each => each.roles.some(role => roleName(role) === roleName(as))) ??
-      refuse(404, `Nobody signs in as ${as} on ${server}`);
+      refuse(404, `Nobody signs in as ${as} on ${server}; there are ${rolesOn(world, server).join(', ')}`);
     const user = personOf(world, account);
     return { ...openSession(world, account), user, facilityId: user.facilityId ?? '' };
   });
