@@ -14,6 +14,7 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
+import { patientSex } from '#ui/people/patientIdentity';
 import { madeUnheard, type UnheardWrite } from '../services/clinicAnswers';
 import { calledOff, clinicMedicines, missingArt, standingOrders } from '../services/clinicMedicines';
 import type { HivVisit, HivVisitForm as VisitForm } from '../services/hivRecords';
@@ -73,7 +74,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
   const isLocked = !canEdit || Boolean(visit?.signedAt) || visit?.voided === true;
   const change = (part: Partial<VisitForm>) => entry.change(withAnswer(form, part));
   const isClinical = form.visitType !== 'refill';
-  const isFemale = patient.sex === 'female' || patient.sex === 'F';
+  const isFemale = patientSex(patient) === 'Female';
   const isPositive = isScreenPositive(form);
   const isSent = (visit?.prescriptionIds.length ?? 0) > 0;
   const asksCounselling =
