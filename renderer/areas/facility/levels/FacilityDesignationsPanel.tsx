@@ -7,6 +7,7 @@ import { useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { ChangePreview } from '#ui/dialogs/ChangePreview';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import { LevelChangeDiff } from '../shared/LevelChangeDiff';
 import type { ConsoleBanners } from './levelRules';
@@ -61,7 +62,8 @@ export function FacilityDesignationsPanel(props: FacilityDesignationsPanelProps)
                       ]}
                       value={level}
                       allowDeselect={false}
-                      onChange={chosen => {
+                      onChange={async chosen => {
+                        if (open && !isOpen && !(await mayLeave())) return;
                         setValidTo('');
                         setOpen({ type: designationType, level: chosen ?? '' });
                       }}

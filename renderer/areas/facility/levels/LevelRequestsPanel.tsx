@@ -86,7 +86,7 @@ function LevelReview({ request, onDone, setError, setNotice }: LevelReviewProps)
   const [decision, setDecision] = useState<'approve' | 'reject'>();
   const [note, setNote] = useState('');
   const [day, setDay] = useState('');
-  const guard = useUnsaved(note !== '');
+  const guard = useUnsaved(note !== '' || day !== '');
   const preview = useBannerLoad(setError, {
     choice: [_id],
     // A colleague may give the facility another level while somebody thinks about its wish.

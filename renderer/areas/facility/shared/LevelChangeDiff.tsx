@@ -29,7 +29,9 @@ export function LevelChangeDiff({ preview: { gained, lost, keptReadOnly } }: Lev
             {nameOf(featureKey)}: {count ?? '?'} {label}
           </p>
         ))}
-        {keptReadOnly.length > 0 && <small>No records are deleted; these stay viewable.</small>}
+        {keptReadOnly.length > 0 && (
+          <small>No records are deleted; these stay viewable. Nothing new can be recorded there.</small>
+        )}
       </div>
     </div>
   );
