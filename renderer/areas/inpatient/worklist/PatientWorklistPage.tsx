@@ -1,5 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { namedVisitOf } from '#areas/patients/services/patient';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergyState } from '#core/clinical/allergyState';
@@ -33,7 +34,7 @@ import {
 const snapshotOf = (row: ActivePatientRow) => vitalsSnapshotOf(firstOf(row.vitalsSnapshot, row.latestVitals));
 const ownerOf = (row: ActivePatientRow) => ({
   ...row,
-  stayBegan: asText(firstOf(row.admissionDate, row.startedAt)),
+  stayBegan: namedVisitOf(row).began,
 });
 
 /** "None" is only what somebody asked about; an empty list does not say that. */

@@ -22,7 +22,6 @@ import { shiftLine } from '../shift/shiftTexts';
 import { identifiersOf } from '../tasks/nurseTasks';
 import {
   type AutoSummary,
-  conditionOf,
   gapBeforeNext,
   nextShift,
   patientsToHandOver,
@@ -382,8 +381,7 @@ function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote 
           {(aiNarrative || text) && <em>{aiNarrative || text}</em>}
           <p>
             <b>Diagnosis:</b> {diagnosis || 'N/A'} · <b>Condition:</b>{' '}
-            {condition || conditionOf(bed) || 'Not recorded'} · <b>Recommendations:</b>{' '}
-            {recommendations || '--'}
+            {condition || bed.condition || 'Not recorded'} · <b>Recommendations:</b> {recommendations || '--'}
           </p>
         </>
       )}

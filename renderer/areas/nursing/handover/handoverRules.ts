@@ -39,9 +39,6 @@ export interface HandoverValidation {
   nextShiftLabel: string | null;
 }
 
-export const conditionOf = (bed: ShiftBed): string =>
-  asText(firstOf(bed.patientCondition, bed.patient?.condition));
-
 export function validateHandover(
   shift: ActiveShift,
   tasks: readonly ClinicalTask[] = [],
@@ -56,7 +53,7 @@ export function validateHandover(
     missedTasks: open.filter(task => taskStatusOf(task) === 'missed'),
     medicationDue: open.filter(task => normalizeTaskType(task.type) === 'medication'),
     dosesDue: held.reduce((sum, bed) => sum + bed.dosesDue, 0),
-    criticalBeds: held.filter(bed => /crit|stat\b/i.test(`${conditionOf(bed)} ${bed.status}`)),
+    criticalBeds: held.filter(bed => /crit|stat\b/i.test(`${bed.condition} ${bed.status}`)),
     unrosteredBeds: coverage ? held.filter(bed => !covered.has(bed.bedId)) : [],
     coverageCheckFailed: coverage === null,
     nextShiftLabel: next ? `${next.shiftType} shift` : null,
@@ -100,7 +97,7 @@ const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolea
 const nameOf = (bed: ShiftBed) => bed.patientName || 'Patient';
 
 const conditionIn = (draft: HandoverDraft, bed: ShiftBed) =>
-  asText(summaryOf(draft, bed).condition) || conditionOf(bed) || 'Not recorded';
+  asText(summaryOf(draft, bed).condition) || bed.condition || 'Not recorded';
 const wardIn = ({ shift }: HandoverDraft, bed: ShiftBed) => bed.wardName || shift.wardName || 'Not recorded';
 
 /** What is outstanding, in words. */

@@ -14,6 +14,8 @@ export interface ShiftBed extends Fields {
   /** Empty for a free bed. */
   patientId: string;
   patientName: string;
+  /** As somebody has judged it; empty where nobody has. */
+  condition: string;
   /** What the board says of the patient: number, birth date, condition, allergies. */
   patient?: Fields;
   admissionId?: string;
@@ -60,6 +62,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     wardName: asText(bed.wardName),
     patientId: patient ? patientOf(patient)._id : asText(bed.patientId),
     patientName: (patient && patientOf(patient).name) || asText(bed.patientName),
+    condition: asText(bed.patientCondition) || patientOf(patient ?? {}).condition,
     patient,
     admissionId: asText(bed.admissionId) || undefined,
     openTasks: asNumber(bed.openTaskCount) ?? 0,

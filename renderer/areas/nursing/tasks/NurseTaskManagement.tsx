@@ -24,7 +24,6 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { HandoverDialog } from '../handover/HandoverDialog';
 import { HandoverHistory } from '../handover/HandoverHistory';
 import { HandoverInbox } from '../handover/HandoverInbox';
-import { conditionOf } from '../handover/handoverRules';
 import { useHandover } from '../handover/useHandover';
 import type { ShiftBed } from '../services/activeShift';
 import { useMyPatients } from '../shared/useMyPatients';
@@ -177,7 +176,7 @@ function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask): Fact[] {
   const measured = asText(bed?.vitals?.recordedAt);
   return bed
     ? [
-        ['Condition', conditionOf(bed)],
+        ['Condition', bed.condition],
         ['NEWS2 Score', bed.news2],
         ['Latest Vitals', measured ? formatDateTime(measured) : 'None'],
       ]

@@ -1,4 +1,3 @@
-import { conditionOf } from '../handover/handoverRules';
 import type { ShiftBed } from '../services/activeShift';
 
 export type ShiftBedState = 'isolation' | 'cleaning' | 'critical' | 'occupied' | 'available';
@@ -17,7 +16,7 @@ export function bedStateOf(bed: ShiftBed): ShiftBedState {
   if (state.includes('isolat')) return 'isolation';
   if (/clean|maintenance|departed/.test(state)) return 'cleaning';
   if (!/occup|pending_discharge/.test(state) && !bed.patientName && !bed.patientId) return 'available';
-  return /crit|deceased/i.test(conditionOf(bed)) ? 'critical' : 'occupied';
+  return /crit|deceased/i.test(bed.condition) ? 'critical' : 'occupied';
 }
 
 export function shiftBedStats(beds: readonly ShiftBed[]) {

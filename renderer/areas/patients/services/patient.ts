@@ -65,7 +65,7 @@ export const namedVisitOf = recordReader('visit', {
   outpatientVisitId: text('outpatientVisitId', 'visitId'),
   type: named('type'),
   status: text('encounterStatus', 'status', 'activeEncounter.status'),
-  began: named('admissionDate'),
+  began: named('admissionDate', 'startedAt'),
   ward: named('wardName', 'ward.name', 'ward'),
   bed: named('bedNumber', 'bed.bedNumber', 'bed.name', 'bed'),
   department: named('department.name', 'department', 'doctor.department'),

@@ -1,6 +1,6 @@
 import type { StayToEnd } from '#areas/inpatient/shared/dischargeTypes';
-import { hasDied } from '#areas/patients/services/patient';
-import { asText, firstOf } from '#core/kit/answers';
+import { hasDied, recordIdOf } from '#areas/patients/services/patient';
+import { asText } from '#core/kit/answers';
 import { encounterOf } from '../../services/encounter';
 import { typeOf, type WorklistRow } from './activePatients';
 
@@ -14,7 +14,7 @@ export const canBeDischarged = (row: WorklistRow): boolean =>
 /** What a row knows of the stay; the discharge looks up the rest. */
 export const stayOfRow = (row: WorklistRow): StayToEnd => ({
   patient: row,
-  patientId: asText(firstOf(row.id, row._id)),
+  patientId: recordIdOf(row),
   type: typeOf(row),
   admissionId: asText(row.admissionId),
   emergencyVisitId: asText(row.edVisitId),

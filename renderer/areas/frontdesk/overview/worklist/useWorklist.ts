@@ -1,14 +1,16 @@
 import { useState } from 'react';
+import { namedVisitOf, recordIdOf } from '#areas/patients/services/patient';
 import type { AnalyticsPeriod } from '#areas/reports/services/dashboardAnalyticsService';
-import { asText } from '#core/kit/answers';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import { useLoaded } from '#ui/data/useLoaded';
 import { loadWorklist, type WorklistRow, type WorklistScope, type WorklistTab } from './activePatients';
 import { canBeDischarged } from './discharge';
 
 /** Over a month or a year the same person stands there once for each visit. */
-export const stayOf = (row: WorklistRow): string =>
-  asText(row.encounterId ?? row.admissionId ?? row.edVisitId ?? row._id);
+export function stayOf(row: WorklistRow): string {
+  const { _id, admissionId, emergencyVisitId } = namedVisitOf(row);
+  return _id || admissionId || emergencyVisitId || recordIdOf(row);
+}
 
 /** The worklist of a period; a new tab starts empty, so that nobody stands under another tab's name. */
 export function useWorklist(period: AnalyticsPeriod, every: number) {
