@@ -41,17 +41,20 @@ test.each([401, 429])('a %s in between does not make a second payment of the thi
   expect(await notes()).toHaveLength(2);
 });
 
-test('a filter that puts its page in place of the answer does not make a second payment', async () => {
-  const pay = () => apiClient.post(`/patients/${ID}/notes`, { note: 'paid 50' }, now);
-  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
-    await real(...call);
-    return new Response('<p>Blocked</p>', { status: 403, headers: { 'content-type': 'text/html' } });
-  });
-  await expect(pay()).rejects.toThrow();
-  vi.stubGlobal('fetch', real);
-  await pay();
-  expect(await notes()).toEqual(['paid 50']);
-});
+test.each([403, 429])(
+  'a filter’s own page (%s) in place of the answer makes no second payment',
+  async status => {
+    const pay = () => apiClient.post(`/patients/${ID}/notes`, { note: 'paid 50' }, now);
+    vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+      await real(...call);
+      return new Response('<p>Blocked</p>', { status, headers: { 'content-type': 'text/html' } });
+    });
+    await expect(pay()).rejects.toThrow();
+    vi.stubGlobal('fetch', real);
+    await pay();
+    expect(await notes()).toEqual(['paid 50']);
+  },
+);
 
 test('the part that is paid by card does not make a second payment of the one in cash', async () => {
   const options = { ...now, operation: 'update', itemId: ID } as const;

@@ -127,7 +127,8 @@ async function sendWaiting(): Promise<void> {
 
 /** No refusal of the application: a filter on the way may have taken its answer away, and put a page in its place. */
 const isWordless = (failure: unknown) =>
-  isRefusal(failure) && Object.keys((failure as ApiError).data ?? {}).length === 0;
+  (isRefusal(failure) || statusOf(failure) === 429) &&
+  Object.keys((failure as ApiError).data ?? {}).length === 0;
 
 /** The server is still at work on the same write, which was sent before. */
 const isUnderWay = (failure: unknown) => statusOf(failure) === 409 && !hasReason(failure as ApiError);
