@@ -5,7 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { flagsOf } from '#servers/shared/dischargeReady';
+import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { NEXT, todayOf, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
@@ -67,7 +67,9 @@ function worklist(call: Call<'doctorId'>) {
     .filter(stay => type === 'ALL' || stay.type === type)
     .flatMap(stay => {
       const patient = patientOf(call, stay);
-      return patient ? [{ stay, patient, urgency: urgencyOf(call, patient) }] : [];
+      if (!patient) return [];
+      const isInDanger = dangersOf(call, patient).length > 0;
+      return { stay, patient, urgency: isInDanger ? 0 : urgencyOf(call, patient) };
     })
     .sort((a, b) => a.urgency - b.urgency || b.stay.startedAt.localeCompare(a.stay.startedAt));
   return paged(rows, call.query, {
