@@ -108,8 +108,14 @@ function isFinal({ status = 0, isOffline }: ApiError): boolean {
   return !isOffline && status >= 400 && status < 500 && ![401, 403, 408, 429].includes(status);
 }
 
-/** Uploads a kept photo and gives its stored key; it stays kept until the server took it or refused it for good. */
-export async function retryPendingPatientPhoto(patientId: string): Promise<string | null> {
+/**
+ * Uploads a kept photo and gives its stored key. It stays kept until the server took it, and `use` has put the key where it
+ * is looked for, or until it is refused for good.
+ */
+export async function retryPendingPatientPhoto(
+  patientId: string,
+  use: (key: string) => Promise<unknown> = async () => {},
+): Promise<string | null> {
   const kept = getPendingPatientPhoto(patientId);
   const isOwn = !kept?.userId || kept.userId === getSyncUser('ehr');
   // A patient who was refused may have been taken at a later try.
@@ -129,10 +135,11 @@ export async function retryPendingPatientPhoto(patientId: string): Promise<strin
   const known = name?.serverId;
   if (!known) return null;
   try {
-    const answer = await uploads.uploadPatientPhoto(fileOf(kept), known);
+    const key = extractUploadKey(await uploads.uploadPatientPhoto(fileOf(kept), known));
+    if (key) await use(key);
     // Somebody may have taken a newer photo while this one was on its way.
     if (getPendingPatientPhoto(patientId)?.queuedAt === kept.queuedAt) clearPendingPatientPhoto(patientId);
-    return extractUploadKey(answer) || null;
+    return key || null;
   } catch (error) {
     const failure = error as ApiError;
     if (failure.isOffline) return null;

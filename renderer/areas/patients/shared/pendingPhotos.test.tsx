@@ -32,6 +32,10 @@ test('a photo kept without the server goes up later and is named in the record',
   expect(storageService.patientsWithPendingPhotos()).toEqual([patientId]);
 
   await world.heal();
+  // Uploaded, but the record does not take its name yet.
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, method: 'PATCH', times: 1 });
+  await sendPendingPhotos();
+  expect(storageService.patientsWithPendingPhotos()).toEqual([patientId]);
   await sendPendingPhotos();
   expect(storageService.patientsWithPendingPhotos()).toEqual([]);
   expect((await world.records('ehr', 'patients'))[0]?.profilePhoto).toBeTruthy();

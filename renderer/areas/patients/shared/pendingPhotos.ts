@@ -29,8 +29,9 @@ export async function storePatientPhoto(patientId: string, photo: File): Promise
 export async function sendPendingPhotos(): Promise<void> {
   for (const patientId of storageService.patientsWithPendingPhotos()) {
     try {
-      const key = await storageService.retryPendingPatientPhoto(patientId);
-      if (key) await patientService.update(await knownIdOf(patientId), { profilePhoto: key });
+      await storageService.retryPendingPatientPhoto(patientId, async key =>
+        patientService.update(await knownIdOf(patientId), { profilePhoto: key }),
+      );
     } catch {
       // It stays on this device until the next try, unless the server refused it for good.
     }
