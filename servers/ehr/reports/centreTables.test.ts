@@ -101,3 +101,21 @@ test('the register of chronic illness lists whom the clinic follows for one, not
   expect(board.data.totals.total).toBeGreaterThan(0);
   expect(listed.data).toHaveLength(board.data.totals.total);
 });
+
+test('the national return on sexually transmitted infections counts what the clinic’s own one counts', async () => {
+  setAuthToken((await world.signIn('department')).token);
+  const [year, month] = addDays(`${today().slice(0, 8)}01`, -1).split('-') as [string, string];
+  const days = { startDate: `${year}-${month}-01`, endDate: addDays(`${today().slice(0, 8)}01`, -1) };
+  const own = (await apiClient.get(`/department-workspace/${ids.STI}/returns/sti`, {
+    ...{ year: Number(year), month: Number(month) },
+  })) as { data: { report: { syndromes: { rows: Record<string, { F: number; M: number }> } } } };
+  const national = (await apiClient.get('/government-reports/surv3-gov', days, { confidential: true })) as {
+    data: { bySyndrome: { syndrome: string; male: number; female: number }[] };
+  };
+  const sums = (all: readonly (readonly [number, number])[]) =>
+    all.reduce(([men, women], [M, F]) => [men + M, women + F], [0, 0]);
+  const counted = sums(Object.values(own.data.report.syndromes.rows).map(({ M, F }) => [M, F]));
+  expect(counted[1]).toBeGreaterThan(0);
+  const treated = national.data.bySyndrome.filter(({ syndrome }) => syndrome !== 'Asymptomatic');
+  expect(sums(treated.map(({ male, female }) => [male, female]))).toEqual(counted);
+});

@@ -190,7 +190,8 @@ export function syndromesMonth(call: Call, days: ReportDays): Fields {
   const cases = call
     .table<StiVisitRow>('ehr:sti-visits')
     .all()
-    .filter(({ signedAt, voided, visitDate }) => signedAt && !voided && days.isIn(visitDate))
+    // As the clinic's own return counts them, which names those that nobody has signed yet.
+    .filter(({ voided, visitDate }) => !voided && days.isIn(visitDate))
     .flatMap(visit => {
       const person = clientAt(call, visit.enrolmentId, visit.visitDate);
       if (!person) return [];
