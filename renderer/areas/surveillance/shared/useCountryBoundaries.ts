@@ -48,16 +48,18 @@ async function load(countryCode: string): Promise<Loaded> {
   }
 }
 
-/** On their way: several maps and lists of a page ask for the same ones. */
-const asked = new Map<string, Promise<Loaded>>();
+const AGAIN_AFTER_MS = 60_000;
+/** Several maps and lists of a page ask for the same ones, and a map waits for them. */
+const asked = new Map<string, { answer: Promise<Loaded>; at: number }>();
 
 /** Begins before the map itself is there, whose code takes longer. */
 export function askBoundaries(countryCode: string): Promise<Loaded> {
   const begun = asked.get(countryCode);
-  if (begun) return begun;
-  const loading = load(countryCode).finally(() => asked.delete(countryCode));
-  asked.set(countryCode, loading);
-  return loading;
+  if (begun && Date.now() - begun.at < AGAIN_AFTER_MS) return begun.answer;
+  const answer = load(countryCode);
+  asked.set(countryCode, { answer, at: Date.now() });
+  void answer.then(({ error }) => error && asked.delete(countryCode));
+  return answer;
 }
 
 /** The areas of a country: those that its authority has sent, else those that come with the application. */
