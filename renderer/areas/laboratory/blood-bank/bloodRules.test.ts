@@ -79,6 +79,8 @@ test('open requests come by need, and name their patient so that nobody is taken
   const patient = { firstName: 'Ruth', lastName: 'Pok', mrn: 'MRN000256' };
   expect(patientInWords({ patient })).toBe('Ruth Pok, MRN000256');
   expect(patientInWords({ patientNameSnapshot: 'Ruth Pok' })).toBe('Ruth Pok');
+  const corrected = { patientNameSnapshot: 'Ruth Pok', patient: { name: 'Ruth Poki', mrn: 'MRN7' } };
+  expect(patientInWords(corrected)).toBe('Ruth Poki, MRN7');
 });
 
 test('a bag that came back tells why, and the others of a donation that made somebody ill are marked', () => {

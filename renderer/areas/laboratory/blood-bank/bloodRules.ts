@@ -1,5 +1,6 @@
+import { patientOf } from '#areas/patients/services/patient';
 import { nameWithMark } from '#core/display/babies';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import {
   addDays,
   ageOf,
@@ -283,8 +284,6 @@ export function byNeed(a: TransfusionRequest, b: TransfusionRequest): number {
   return aOpen ? URGENCY.indexOf(priorityOf(a)) - URGENCY.indexOf(priorityOf(b)) || later : -later;
 }
 
-export function requestPatient({ patientNameSnapshot, patientName, patient }: TransfusionRequest): string {
-  const person: Fields = isRecord(patient) ? patient : {};
-  const joined = [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
-  return asText(firstOf(patientNameSnapshot, patientName, person.name)) || joined || '—';
-}
+/** The name in the record goes before the one that was written down: somebody may have put it right since. */
+export const requestPatient = ({ patientNameSnapshot, patientName, patient }: TransfusionRequest): string =>
+  patientOf(inside(patient)).name || asText(firstOf(patientName, patientNameSnapshot)) || '—';
