@@ -139,6 +139,8 @@ test('a level that a colleague has given meanwhile is not overruled unseen, and 
     .getByRole('navigation', { name: 'Level Authority' })
     .getByRole('button', { name: 'Schemes' })
     .click();
+  // The refused change is still typed.
+  await button('Discard').click();
   await button('Edit Papua New Guinea service levels').click();
   await choose('Canonical tier of Regional hospital', /^4 — /);
   await button('Preview').click();
