@@ -13,10 +13,12 @@ import {
   here,
   invoiceHere,
   invoicesOf,
+  lookedFor,
   nextNumber,
   shownInvoice,
   textIn,
   todayOf,
+  whoIs,
 } from '#servers/shared/billing/invoices';
 import { cents, sum } from '#servers/shared/billing/money';
 import {
@@ -63,7 +65,12 @@ function shown(call: Call, plan: Plan & Row): Fields {
   const installments = plan.installments.map(each =>
     plan.status === 'active' && isLate(each, today) ? { ...each, status: 'overdue' } : each,
   );
-  return { ...plan, installments, invoice: invoice && shownInvoice(call, invoice) };
+  return {
+    ...plan,
+    patientName: whoIs(call, plan.patientId)?.name ?? plan.patientName,
+    installments,
+    invoice: invoice && shownInvoice(call, invoice),
+  };
 }
 
 export default routes(ehr => {
@@ -103,9 +110,11 @@ export default routes(ehr => {
     };
   });
   ehr.get(at.plans, call => {
-    const { facilityId: _own, ...query } = call.query;
-    const rules = { search: ['planNumber', 'patientName'], filters: ['invoiceId', 'status'] };
-    const rows = select(plansOf(call), query, rules, plan => plan.facilityId === call.facilityId);
+    const { facilityId: _own, search, ...query } = call.query;
+    const rules = { filters: ['invoiceId', 'status'] };
+    const isFound = lookedFor(call, search, ['planNumber', 'patientName']);
+    const isAsked = (plan: Plan) => plan.facilityId === call.facilityId && isFound({ ...plan });
+    const rows = select(plansOf(call), query, rules, isAsked);
     return paged(rows, call.query, { show: plan => shown(call, plan) });
   });
   ehr.get(at.plan, call => shown(call, here<Plan>(call, 'payment-plans', call.params.id)));
