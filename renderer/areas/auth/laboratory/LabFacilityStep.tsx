@@ -3,6 +3,7 @@ import { LAB_TYPES } from '#areas/laboratory/vocabulary';
 import { CURRENCY_LIST } from '#core/display/currencies';
 import type { Fields } from '#core/kit/answers';
 import { NumberField } from '#ui/inputs/NumberField';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { SetupStepper } from '../setup/SetupStepper';
 import { useStepForm } from '../setup/useStepForm';
 import { AuthFrame } from '../shared/AuthFrame';
@@ -68,6 +69,7 @@ export function LabFacilityStep({ initialData, onNext, onBack, onLoginRedirect }
         noValidate
         onSubmit={event => {
           event.preventDefault();
+          if (holdsRefusedEntry(event.currentTarget)) return;
           if (form.show(labFacilityProblem(values))) onNext(withOperatingHours(values));
         }}
       >

@@ -3,6 +3,7 @@ import { CURRENCY_LIST, currencyOfCountry } from '#core/display/currencies';
 import { asText, type Fields } from '#core/kit/answers';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { USERNAME_RULE_TEXT } from '../services/usernameRules';
 import { AuthAlert, AuthFrame } from '../shared/AuthFrame';
 import { type AdminAccountValues, emptyAccount, validateAdminAccount } from './accountRules';
@@ -45,7 +46,8 @@ export function AdminAccountStep(props: AdminAccountStepProps) {
         noValidate
         onSubmit={event => {
           event.preventDefault();
-          if (!loading && form.show(validateAdminAccount(values, 'Administrator'))) onComplete(values);
+          if (loading || holdsRefusedEntry(event.currentTarget)) return;
+          if (form.show(validateAdminAccount(values, 'Administrator'))) onComplete(values);
         }}
       >
         <fieldset className="setup-fields" disabled={loading}>

@@ -5,6 +5,7 @@ import { patientOf } from '#areas/patients/services/patient';
 import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { patientName } from '#ui/people/patientFacts';
 import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
 import { LoadedSelect } from '../shared/LoadedSelect';
@@ -49,7 +50,7 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
       noValidate
       onSubmit={event => {
         event.preventDefault();
-        void book();
+        if (!holdsRefusedEntry(event.currentTarget)) void book();
       }}
     >
       <Stack gap="md">

@@ -5,6 +5,7 @@ import { gender } from '#areas/patients/vocabulary';
 import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
 import { DateInput } from '#ui/inputs/DateInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { LoadedSelect } from '../shared/LoadedSelect';
 import { BookingTimesFields } from './BookingTimesFields';
 import { PaymentField, ReminderField, VillageField } from './contactFields';
@@ -32,7 +33,7 @@ export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFor
       noValidate
       onSubmit={event => {
         event.preventDefault();
-        void form.book();
+        if (!holdsRefusedEntry(event.currentTarget)) void form.book();
       }}
     >
       <Stack gap="md">
