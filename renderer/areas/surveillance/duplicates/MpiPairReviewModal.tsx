@@ -47,7 +47,7 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
     async (chosen: MpiAction) => {
       // Before the decision, which stands from then on.
       if (reprocesses && !(form.from && form.to))
-        throw new Error('Enter both days from which the figures are counted anew, or leave that out.');
+        throw new Error('Enter the first and the last day to be counted anew, or untick that.');
       if (reprocesses && form.from > form.to) throw new Error('The first day lies after the last one.');
       const notes = form.notes.trim() || undefined;
       await decidePair(item, { action: chosen, notes, resolution: chosen });
