@@ -45,6 +45,8 @@ export const search: Measure = {
     await until(() => /of 15,\d\d\d/.test(place.textContent ?? ''));
   },
   async run() {
+    // Whoever types on is waited for; a pasted code follows a pause.
+    await new Promise(done => setTimeout(done, 300));
     const number = 14_000 + searched++;
     const field = place.querySelector<HTMLInputElement>('input[placeholder="Code or description"]')!;
     const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
