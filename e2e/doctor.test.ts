@@ -73,6 +73,11 @@ test('a doctor takes the next patient, and everything that she decides is on the
     'requests',
     tested.map(({ _id }) => ({ _id, status: 'cancelled' })),
   );
+  await world.put(
+    'ehr',
+    'imaging-requests',
+    (await ofPatient('imaging-requests')).map(({ _id }) => ({ _id, status: 'cancelled' })),
+  );
   await button(next, /^View/).click();
 
   await orderInvestigations(page);
