@@ -105,12 +105,10 @@ const columnsFor = (
       title,
       align: 'center',
       sortable: false,
-      value: ({ counts }) => counts[at],
-      cell: ({ counts, told }) => (
-        <Tag color={told[at] ? color : 'gray'} title={told[at] ? undefined : 'not reported'}>
-          {counts[at]}
-        </Tag>
-      ),
+      value: ({ counts, told }) => (told[at] ? counts[at] : '—'),
+      // Nobody has told: in a column of numbers a grey zero reads as none.
+      cell: ({ counts, told }) =>
+        told[at] ? <Tag color={color}>{counts[at]}</Tag> : <span title="not reported">—</span>,
     }),
   ),
   {
@@ -118,13 +116,9 @@ const columnsFor = (
     title: 'Ratio',
     align: 'center',
     sortable: false,
-    value: ({ ratio }) => ratio,
+    value: ({ ratio, isSilent }) => (isSilent ? '—' : ratio),
     cell: ({ ratio, isSilent }) =>
-      ratio === '-' ? (
-        '-'
-      ) : (
-        <Tag color={isSilent ? 'gray' : isGoodRatio(ratio) ? 'green' : 'pink'}>{ratio}</Tag>
-      ),
+      ratio === '-' || isSilent ? '—' : <Tag color={isGoodRatio(ratio) ? 'green' : 'pink'}>{ratio}</Tag>,
   },
   {
     id: 'position',
