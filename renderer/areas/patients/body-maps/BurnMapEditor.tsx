@@ -1,8 +1,9 @@
-import { CloseButton, Group, NativeSelect, TextInput } from '@mantine/core';
+import { CloseButton, Group, NativeSelect } from '@mantine/core';
 import { useState } from 'react';
 import { localMoment } from '#core/kit/dates';
 import { useAction } from '#ui/data/useAction';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
+import { NumberText } from '#ui/inputs/NumberText';
 import type { BurnRegion } from '../services/bodyMap';
 import { bodyMapsService } from '../services/bodyMapsService';
 import {
@@ -19,7 +20,7 @@ import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../
 import { AgeBandChooser } from './AgeBandChooser';
 import type { MapEditorProps } from './BodyMarksEditor';
 import { BurnSummaryPanel } from './BurnSummaryPanel';
-import { burnMap, burnProblem, isPossibleWeight, mapSaveError } from './bodyMapDraft';
+import { burnMap, burnProblem, mapSaveError, possibleWeight } from './bodyMapDraft';
 import { DepthKey, DepthSwatch } from './DepthKey';
 import { EditorFrame } from './EditorFrame';
 
@@ -50,7 +51,7 @@ export function BurnMapEditor({
   const band = knownBand ?? chosenBand;
   const draft = { regions, burnTime, weight };
   // A weight that can't be saved gives no plan either: grams typed as kilograms would be litres of fluid.
-  const kilograms = isPossibleWeight(weight) ? Number(weight) : null;
+  const kilograms = possibleWeight(weight);
   const totals = computeTbsa(regions, band);
 
   const save = useAction(
@@ -155,16 +156,12 @@ export function BurnMapEditor({
           value={burnTime}
           onChange={event => setBurnTime(event.target.value)}
         />
-        <TextInput
+        <NumberText
           label="Weight (kg)"
           flex="1 1 110px"
-          type="number"
-          min={0.3}
-          max={400}
-          step={0.1}
           placeholder="Latest recorded"
           value={weight}
-          onChange={event => setWeight(event.target.value)}
+          onChange={setWeight}
         />
       </Group>
       {regions.length > 0 && (

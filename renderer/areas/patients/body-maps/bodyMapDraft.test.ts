@@ -59,6 +59,7 @@ const now = new Date(2026, 2, 5, 12, 0).getTime();
 test.each([
   [{ regions: [] }, 'Click on the body to shade at least one burned region.'],
   [{ burnTime: '2026-03-05T12:04' }, ''],
+  [{ weight: '6,5' }, ''],
   [{ burnTime: '2026-03-05T12:06' }, 'The time of the burn cannot be in the future.'],
   [{ weight: '0.3' }, ''],
   [{ weight: '400' }, ''],

@@ -1,5 +1,6 @@
 import { isDepartmentRefusal, isOfflineError, statusOf, unheardNote } from '#core/http/ApiError';
 import { localMoment } from '#core/kit/dates';
+import { typedNumber } from '#core/kit/typedNumber';
 import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import type { NewBodyMap } from '../services/bodyMapsService';
 import type { AgeBand } from '../services/bodyRegions';
@@ -84,8 +85,11 @@ export interface BurnDraft {
 const FUTURE_TOLERANCE = 5 * 60_000;
 const [LIGHTEST, HEAVIEST] = [0.3, 400];
 
-export const isPossibleWeight = (weight: string): boolean =>
-  Number(weight) >= LIGHTEST && Number(weight) <= HEAVIEST;
+/** The weight in kg that was typed, where somebody can weigh that much. */
+export function possibleWeight(weight: string): number | null {
+  const kilograms = typedNumber(weight) ?? 0;
+  return kilograms >= LIGHTEST && kilograms <= HEAVIEST ? kilograms : null;
+}
 
 /** Why a burn map cannot be saved yet, or an empty text. */
 export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: string | null, now = Date.now()) {
@@ -94,7 +98,7 @@ export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: stri
     return "Choose the patient's age group — burn size depends on it and there is no date of birth on record.";
   if (burnTime && new Date(burnTime).getTime() > now + FUTURE_TOLERANCE)
     return 'The time of the burn cannot be in the future.';
-  if (weight.trim() && !isPossibleWeight(weight))
+  if (weight.trim() && possibleWeight(weight) === null)
     return 'Enter a weight between 0.3 and 400 kg, or leave it blank.';
   return '';
 }
@@ -110,7 +114,7 @@ export const burnMap = ({ regions, burnTime, weight }: BurnDraft, frame: MapFram
     kind: 'burn' as const,
     burnRegions: regions.map(({ regionId, depth, fraction }) => ({ regionId, depth, fraction })),
     burnTime: burnedAt(burnTime, frame.baseMap?.burnTime),
-    weightKg: numberOrNothing(weight),
+    weightKg: possibleWeight(weight) ?? undefined,
     ...frameFields(frame),
   });
 
