@@ -32,15 +32,14 @@ export async function getBedStats(signal?: AbortSignal): Promise<BedStats> {
     (error: unknown) => ({ error, list: undefined }),
   );
   if (wards.list?.length) return ofWards(wards.list);
-  const [all, icu] = await Promise.all(
-    [bedManagementService.getOverview, bedManagementService.getIcuOverview].map(read =>
-      read({}, signal).then(
-        answer => recordOf(expectKnown(answer)),
-        () => undefined,
-      ),
+  // Without the overview nobody knows how many beds there are, whatever intensive care says of its own.
+  const [all, icu] = await Promise.all([
+    bedManagementService.getOverview({}, signal).then(answer => recordOf(expectKnown(answer))),
+    bedManagementService.getIcuOverview({}, signal).then(
+      answer => recordOf(expectKnown(answer)),
+      () => undefined,
     ),
-  );
-  if (!all && !icu && 'error' in wards) throw wards.error;
+  ]);
   return {
     totalBeds: numberOf(all?.totalBeds, all?.total),
     bedsOccupied: numberOf(all?.bedsOccupied, all?.occupiedBeds, all?.occupied),
