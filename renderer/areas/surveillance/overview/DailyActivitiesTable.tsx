@@ -43,13 +43,7 @@ export function NewVsAppointmentsBadge({
   isTold?: boolean;
 }) {
   const ratio = ratioValue(value);
-  if (ratio === undefined) return <Dash />;
-  if (!isTold)
-    return (
-      <span className="so-count" style={pill(GREY)} title="not reported">
-        {ratio} %
-      </span>
-    );
+  if (ratio === undefined || !isTold) return <Dash />;
   return (
     <span className="so-count" style={pill(ratio <= 10 ? ['#B91C1C', '#FEE2E2'] : ['#065F46', '#D1FAE5'])}>
       {ratio} %
