@@ -62,8 +62,9 @@ export function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): W
   const entered = new Date(row.timestamp).toISOString();
 
   if (operation === 'create') {
-    // Shown beside the record that it repeats, it would stand there twice. A patient may be somebody else, and in no list.
-    if (row.refusal?.alreadyOnServer && collection !== 'patients') return undefined;
+    // Shown beside the record that it repeats, it would stand there twice. Where the server names a patient whom it
+    // found, the new one may be somebody else, and in no list.
+    if (row.refusal?.alreadyOnServer && !row.refusal.existingId) return undefined;
     const id = createdId(row) ?? `local_${row.idempotencyKey}`;
     const marks = refused ? failure(row) : { _offlineQueued: true };
     const own = { _id: id, id, _isLocal: true, ...marks };
