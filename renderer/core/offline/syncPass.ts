@@ -282,6 +282,8 @@ export class SyncPass {
     try {
       if (row.lists || isOfFormerDay(row)) {
         const record = await this.#read(row);
+        // It would go out under the name of whoever has signed in while that was read.
+        if (this.#isOfSomebodyElse(row)) return false;
         if (isDoubtful(row, record)) {
           await db.syncQueue.update(row.id, { isRest: undefined });
           this.#outcomes.refuse(row, { message: MAY_BE_OLD });
