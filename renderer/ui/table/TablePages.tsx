@@ -1,5 +1,6 @@
-import { Group, Pagination, Text } from '@mantine/core';
+import { Group, Text } from '@mantine/core';
 import { useEffect } from 'react';
+import { PageButtons } from './PageButtons';
 import { pageCount, pageText } from './tableRules';
 
 export interface Pages {
@@ -24,16 +25,7 @@ export function TablePages({ page, size, total, more = false, onPage }: Pages) {
       <Text size="sm" c="dimmed" role="status">
         {pageText(shown, size, total, more)}
       </Text>
-      {last > 1 && (
-        <Pagination
-          size="sm"
-          total={last}
-          value={shown}
-          onChange={onPage}
-          getControlProps={control => ({ 'aria-label': `${control} page` })}
-          getItemProps={number => ({ 'aria-label': `Page ${number}` })}
-        />
-      )}
+      {last > 1 && <PageButtons page={shown} pages={last} onPage={onPage} />}
     </Group>
   );
 }

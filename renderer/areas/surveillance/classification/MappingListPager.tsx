@@ -1,8 +1,9 @@
-import { NumberedPager } from '../shared/NumberedPager';
-import { mappingCaption, mappingPages } from './mappingRules';
+import { SurveillancePagination } from '../shared/SurveillancePagination';
+import { mappingCaption } from './mappingRules';
 
 interface MappingListPagerProps {
-  total: number;
+  /** Not known where the page could not be loaded. */
+  total?: number;
   size: number;
   page: number;
   /** How many rows are shown. */
@@ -10,16 +11,11 @@ interface MappingListPagerProps {
   onPage: (page: number) => void;
 }
 
-export function MappingListPager({ total, size, page, shown, onPage }: MappingListPagerProps) {
-  const pages = Math.max(1, Math.ceil(total / size));
-  return (
-    <NumberedPager
-      page={page}
-      totalPages={pages}
-      pages={mappingPages(page, pages)}
-      signs={['←', '→']}
-      caption={mappingCaption(page, size, total, shown)}
-      onPage={onPage}
-    />
-  );
-}
+export const MappingListPager = ({ total, size, page, shown, onPage }: MappingListPagerProps) => (
+  <SurveillancePagination
+    page={page}
+    totalPages={Math.ceil((total ?? 0) / size)}
+    caption={total === undefined ? undefined : mappingCaption(page, size, total, shown)}
+    onPage={onPage}
+  />
+);

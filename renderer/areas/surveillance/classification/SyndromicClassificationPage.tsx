@@ -118,7 +118,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
       ),
     read: normalizeSyndromeMapping.page,
   });
-  const { rows: loadedRows = [], total = 0 } = list.loaded.data ?? {};
+  const { rows: loadedRows = [] } = list.loaded.data ?? {};
   const rows = useMemo(() => {
     // A new mapping stands on top until the list is loaded anew.
     const isFresh = added && added.at > list.loaded.loadedAt;
@@ -212,15 +212,13 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
             />
           )}
         </Loaded>
-        {(list.loaded.data || list.page > 1) && (
-          <MappingListPager
-            total={total}
-            size={SIZE}
-            page={list.page}
-            shown={rows.length}
-            onPage={list.setPage}
-          />
-        )}
+        <MappingListPager
+          total={list.loaded.data?.total}
+          size={SIZE}
+          page={list.page}
+          shown={rows.length}
+          onPage={list.setPage}
+        />
       </PageCard>
       <div className="scl-unmatched">
         <PageCard

@@ -7,7 +7,6 @@ import {
   editMappingBody,
   formOfMapping,
   mappingCaption,
-  mappingPages,
   mappingStats,
   newMapping,
 } from './mappingRules';
@@ -68,15 +67,6 @@ test('a new mapping is sent by its code in capitals, and without what was left e
     mohNotifiable: false,
     isEnabled: true,
   });
-});
-
-test.each([
-  [5, 10, [1, '…', 3, 4, 5, 6, 7, '…', 10]],
-  [9, 10, [1, '…', 6, 7, 8, 9, 10]],
-  [4, 7, [1, 2, 3, 4, 5, 6, '…', 7].filter(each => each !== '…')],
-  [1, 3, [1, 2, 3]],
-])('page %i of %i', (page, pages, shown) => {
-  expect(mappingPages(page, pages)).toEqual(shown);
 });
 
 test('codes that nobody has counted are not none', () => {

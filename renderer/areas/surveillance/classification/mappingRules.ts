@@ -172,20 +172,6 @@ export function editMappingBody(mapping: SyndromeMapping, before: SyndromeMappin
   return { ...Object.fromEntries(changes), ...(syndrome !== before.syndrome && { syndrome }) };
 }
 
-/** The page buttons under the mappings: five around the present one, with the ends where they are left out. */
-export function mappingPages(page: number, pages: number): (number | '…')[] {
-  const first = pages <= 5 || page <= 3 ? 1 : page > pages - 3 ? pages - 4 : page - 2;
-  const last = Math.min(pages, first + 4);
-  const window = Array.from({ length: last - first + 1 }, (_, at) => first + at);
-  return [
-    ...(first > 1 ? [1] : []),
-    ...(first > 2 ? ['…' as const] : []),
-    ...window,
-    ...(last < pages - 1 ? ['…' as const] : []),
-    ...(last < pages ? [pages] : []),
-  ];
-}
-
 export function mappingCaption(page: number, size: number, total: number, shown: number): string {
   if (total === 0) return `${shown} records`;
   return `Showing ${(page - 1) * size + 1}–${Math.min(page * size, total)} of ${total} records`;

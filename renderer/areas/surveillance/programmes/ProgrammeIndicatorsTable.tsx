@@ -8,7 +8,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SurveillanceIndicator } from '../services/surveillanceProgramme';
-import { NumberedPager } from '../shared/NumberedPager';
+import { SurveillancePagination } from '../shared/SurveillancePagination';
 
 interface ProgrammeIndicatorsTableProps {
   indicators: readonly SurveillanceIndicator[];
@@ -78,7 +78,7 @@ export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
   const { indicators, onAdd, onEdit, onRemove, canAdd, mayChange = true } = props;
   const [at, setAt] = useState({ of: indicators, page: 1 });
   const page = at.of === indicators ? at.page : 1;
-  const pages = Math.max(1, Math.ceil(indicators.length / SIZE));
+  const pages = Math.ceil(indicators.length / SIZE);
   const columns = useMemo(
     () => columnsWith(onEdit, onRemove, mayChange).map(column => ({ ...column, sortable: false })),
     [onEdit, onRemove, mayChange],
@@ -114,14 +114,11 @@ export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
           />
         }
       />
-      {pages > 1 && (
-        <NumberedPager
-          page={page}
-          totalPages={pages}
-          pages={Array.from({ length: pages }, (_, number) => number + 1)}
-          onPage={next => setAt({ of: indicators, page: next })}
-        />
-      )}
+      <SurveillancePagination
+        page={page}
+        totalPages={pages}
+        onPage={next => setAt({ of: indicators, page: next })}
+      />
     </PageCard>
   );
 }

@@ -164,7 +164,6 @@ export async function surveillanceWrite<T = unknown>(
   const route = routeOf(call);
   const path = withCountry(fillPath(route.path, ...ids));
   const itemId = ids.at(-1);
-  const hadNoLine = isNetworkError();
   try {
     if (route.method === 'DELETE')
       return (await writes.delete<T>(path, undefined, { noOffline: online })) as T;
@@ -183,14 +182,14 @@ export async function surveillanceWrite<T = unknown>(
       idempotencyKey,
     });
   } catch (error) {
-    throw inItsWords(wordsWhenOffline(error, online ? NEEDS_CONNECTION : NOT_KEPT, hadNoLine));
+    throw inItsWords(wordsWhenOffline(error, online ? NEEDS_CONNECTION : NOT_KEPT));
   }
 }
 
 /** Where a write could neither be sent nor kept; what may have arrived all the same says so. */
-function wordsWhenOffline(error: unknown, words: string, hadNoLine: boolean): unknown {
+function wordsWhenOffline(error: unknown, words: string, hadLine = false): unknown {
   if (!isOfflineError(error) || error.isTimeout || /room/.test(error.message)) return error;
-  return new ApiError(words + (hadNoLine ? '' : MAY_BE_DONE), { isOffline: true });
+  return new ApiError(words + (error.mayHaveArrived || hadLine ? MAY_BE_DONE : ''), { isOffline: true });
 }
 
 /** What concerns accounts may hold a secret: it goes at once or not at all, and leaves nothing on this device. */
@@ -201,9 +200,9 @@ export async function accountCall<T = unknown>(
 ): Promise<T> {
   const { method, path } = routeOf(call);
   const options = { method, ...(method !== 'DELETE' && { body: JSON.stringify(body) }) };
-  const hadNoLine = isNetworkError();
+  const hadLine = !isNetworkError();
   return request<T>(withCountry(fillPath(path, ...ids)), options).catch(error => {
-    throw wordsWhenOffline(error, NEEDS_CONNECTION, hadNoLine);
+    throw wordsWhenOffline(error, NEEDS_CONNECTION, hadLine);
   });
 }
 

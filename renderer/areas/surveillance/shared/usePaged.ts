@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { Page } from '#core/kit/answers';
 import { type LoadedState, type LoadRequest, useLoaded } from '#ui/data/useLoaded';
 import { pagesIn } from './pagesIn';
@@ -37,6 +37,13 @@ export function usePaged<Row>(request: PagedRequest<Row>): PagedRows<Row> {
       return { rows, total, totalPages, answer };
     },
   });
+  const { data, former } = loaded;
+  const isGone = page > 1 && !former && data?.rows.length === 0;
+  const last = Math.max(1, Math.min(page - 1, data?.totalPages ?? 1));
+  // Its last row has left it: an empty page would read as an empty list.
+  useEffect(() => {
+    if (isGone) setAt({ key, page: last });
+  }, [isGone, last, key]);
   return {
     loaded,
     page,

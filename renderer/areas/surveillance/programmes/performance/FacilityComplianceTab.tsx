@@ -78,7 +78,7 @@ const columnsWith = (areaOf: (code: string) => string): Column<FacilityFreshness
 
 /** Who has sent their reports, and who has not. */
 export function FacilityComplianceTab() {
-  const { countryCode } = useGeoScope();
+  const { countryCode, isNationalScope } = useGeoScope();
   const areas = useAreas();
   const columns = useMemo(() => columnsWith(areas.nameOf), [areas]);
   const [search, setSearch] = useState('');
@@ -101,7 +101,11 @@ export function FacilityComplianceTab() {
     <>
       <StatTiles
         tiles={[
-          { label: 'Total Facilities', detail: 'Tracked nationally', value: tileValue(loaded, total) },
+          {
+            label: 'Total Facilities',
+            detail: isNationalScope ? 'Tracked nationally' : 'Tracked in your area',
+            value: tileValue(loaded, total),
+          },
           ...CARDS.map(([name, detail]) => ({
             label: facilityFreshness.label(name),
             detail,
