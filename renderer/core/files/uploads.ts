@@ -2,9 +2,11 @@ import { API_BASE_URL } from '#core/config/settings';
 import { ApiError } from '#core/http/ApiError';
 import { refusalIn } from '#core/http/answerRefusal';
 import { exchange, markOffline, refusalOf } from '#core/http/exchange';
+import { idempotencyHeaders } from '#core/http/pipeline';
 import { ensureToken, getAuthToken, request } from '#core/http/request';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
+import { createUuid } from '#core/offline/uuid';
 
 const UPLOAD_MS = 60_000;
 /** A line as thin as the ones that hospitals far from town have. */
@@ -41,7 +43,8 @@ export async function upload(
   form.append('file', file);
   for (const [name, value] of Object.entries(fields)) if (value) form.append(name, value);
   const token = getAuthToken();
-  const headers = { ...moreHeaders, ...(token && { Authorization: `Bearer ${token}` }) };
+  const own = { ...idempotencyHeaders(createUuid()), ...moreHeaders };
+  const headers = { ...own, ...(token && { Authorization: `Bearer ${token}` }) };
   const init = { method: 'POST', headers, body: form };
   let answer: Awaited<ReturnType<typeof exchange>>;
   try {

@@ -42,12 +42,14 @@ export async function exchange(url: string, init: RequestInit, options: Exchange
 }
 
 /**
- * Of a POST that is sent on to another address the platform makes a GET, which answers with success and has saved
- * nothing. So it is posted there once more; its key lets the server recognise one that had come through.
+ * Of a POST that is sent on to another address the platform may make a GET, which answers with success and has saved
+ * nothing. So it is posted there once more; its key lets the server recognise one that had come through. Without a
+ * key nothing is repeated: a sign-in's code and a refresh token work only once.
  */
 async function fetchFrom(url: string, init: RequestInit): Promise<Response> {
   const response = await fetch(url, init);
-  if (!response.redirected || init.method?.toUpperCase() !== 'POST') return response;
+  const hasKey = new Headers(init.headers).has('Idempotency-Key');
+  if (!response.redirected || init.method?.toUpperCase() !== 'POST' || !hasKey) return response;
   await response.body?.cancel();
   const isSameHost = new URL(response.url).hostname === new URL(url).hostname;
   const posted = isSameHost ? await fetch(response.url, init) : response;

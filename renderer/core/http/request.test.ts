@@ -7,6 +7,7 @@ import { applySettings } from '#core/config/settings';
 import { listen, type WindowEventName } from '#core/events/windowEvents';
 import { db } from '#core/offline/database';
 import { setSyncUserGetter } from '#core/offline/syncUser';
+import { postAuthJson } from '#core/session/authCalls';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import {
   getAuthToken,
@@ -116,7 +117,9 @@ describe('answers', () => {
   });
 
   it.each([302, 308])('to a POST that is sent on with %i come from a POST', async status => {
+    const posted: string[] = [];
     const gate = createServer(({ method, url }, response) => {
+      if (method === 'POST') posted.push(url ?? '');
       if (url === '/patients') return response.writeHead(status, { location: '/moved' }).end();
       const data = method === 'POST' ? { _id: 'made' } : [];
       return response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify({ data }));
@@ -124,7 +127,12 @@ describe('answers', () => {
     await once(gate, 'listening');
     applySettings({ apiBaseUrl: `http://127.0.0.1:${(gate.address() as AddressInfo).port}` });
     const write = request('/patients', { method: 'POST', body: '{}' });
-    await expect(write.finally(() => gate.close())).resolves.toEqual({ data: { _id: 'made' } });
+    await expect(write).resolves.toEqual({ data: { _id: 'made' } });
+
+    // The code of a sign-in works only once.
+    posted.length = 0;
+    await postAuthJson('/patients', { code: '1' }).finally(() => gate.close());
+    expect(posted).toEqual(status === 308 ? ['/patients', '/moved'] : ['/patients']);
   });
 
   it.each([
