@@ -121,10 +121,13 @@ export async function retryPendingPatientPhoto(
   // A patient who was refused may have been taken at a later try.
   const isDecided = kept?.refusal && kept.refusal.message !== PARENT_REFUSED;
   if (!kept || isDecided || !isOwn) return null;
-  const refuse = (status: number | null, message: string) => {
+  // Somebody may take a newer photo while this one is on its way.
+  const isSame = () => getPendingPatientPhoto(patientId)?.queuedAt === kept.queuedAt;
+  const refuse = async (status: number | null, message: string) => {
+    if (!isSame()) return;
     const refusal = { at: Date.now(), status, message };
     localCache.setData(SLOT, { ...photos(), [patientId]: { ...kept, refusal } });
-    return readRefusedWrites();
+    await readRefusedWrites();
   };
   // The photo of a patient registered offline waits until the server knows the patient.
   const name = patientId.startsWith('local_')
@@ -137,8 +140,7 @@ export async function retryPendingPatientPhoto(
   try {
     const key = extractUploadKey(await uploads.uploadPatientPhoto(fileOf(kept), known));
     if (key) await use(key);
-    // Somebody may have taken a newer photo while this one was on its way.
-    if (getPendingPatientPhoto(patientId)?.queuedAt === kept.queuedAt) clearPendingPatientPhoto(patientId);
+    if (isSame()) clearPendingPatientPhoto(patientId);
     return key || null;
   } catch (error) {
     const failure = error as ApiError;
