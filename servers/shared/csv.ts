@@ -5,7 +5,7 @@
 const FORMULA = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)*\s*$)/;
 
 /** One cell of a file that somebody opens in a spreadsheet. */
-export function csvCell(value: unknown, isQuoted = false): string {
+function csvCell(value: unknown, isQuoted?: boolean): string {
   const text = Array.isArray(value)
     ? value.join('; ')
     : typeof value === 'object' && value !== null

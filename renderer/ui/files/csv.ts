@@ -59,7 +59,7 @@ export interface CsvTable {
  * no such numbers.
  */
 function separatorOf(text: string): string {
-  const [headings = ''] = text.replace(/"[^"]*"/g, '').match(/^.*\S.*$/m) ?? [];
+  const [headings = ''] = text.replace(/"[^"]*"/g, 'x').match(/^.*\S.*$/m) ?? [];
   const counted = [';', '\t', '|', ','].map(sign => ({ sign, times: headings.split(sign).length }));
   return counted.reduce((most, each) => (each.times > most.times ? each : most)).sign;
 }

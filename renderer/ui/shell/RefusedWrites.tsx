@@ -19,7 +19,6 @@ import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';
 import { usePrompt } from '../dialogs/usePrompt';
 import { type Fact, FactList } from '../page/FactList';
-
 import { RefusedPatient } from './RefusedPatient';
 import { MayNamePeople } from './standingFrame';
 import './shell.css';
