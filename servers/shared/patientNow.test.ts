@@ -61,7 +61,11 @@ test('what triage and the newborn unit measured belongs to the same patient', as
 });
 
 test('dangerous readings on an ordinary ward put a patient first, whatever word was chosen for them', async () => {
-  const [stay] = (await stays('IPD')).filter(each => each.doctorId === doctorId);
+  const tables = ['critical-results', 'external-criticals', 'imaging-requests'];
+  const found = (await Promise.all(tables.map(table => world.records('ehr', table)))).flat();
+  const [stay] = (await stays('IPD')).filter(
+    each => each.doctorId === doctorId && found.every(row => row.patientId !== each.patientId),
+  );
   const { patientId } = stay!;
   await world.put('ehr', 'patients', [{ _id: String(patientId), condition: 'stable' }]);
   const critical = async () => {
@@ -110,6 +114,10 @@ test('a test is waited for until it is out, also one from before the admission; 
     const [row] = data.filter(each => each.patientId === 'ada');
     return [row?.pendingLabs, row?.dischargeReady];
   };
+  const needsAction = async () => {
+    const query = { limit: 500, search: 'Ada Low', needsAction: 'true' };
+    return (await apiClient.get<{ data: Fields[] }>('/dashboard/patients/active', query)).data.length > 0;
+  };
   const order = { _id: 'k', kind: 'laboratory', patientId: 'ada', encounterId: 'emergency', facilityId };
   await world.put('ehr', 'orders', [{ ...order, status: 'sample_collected', createdAt: began }]);
   expect(await flags()).toEqual([true, false]);
@@ -117,6 +125,7 @@ test('a test is waited for until it is out, also one from before the admission; 
   expect(await flags()).toEqual([false, true]);
   await world.put('ehr', 'critical-results', [{ _id: 'r', patientId: 'ada', testName: 'K', facilityId }]);
   expect(await flags()).toEqual([false, false]);
+  expect(await needsAction()).toBe(true);
 });
 
 test('at the next admission the medicines of the former ward wait for a doctor, those from home go on', async () => {

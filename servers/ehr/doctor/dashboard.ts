@@ -9,7 +9,6 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { died, discharged, presentStays } from '#servers/shared/census';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { allergiesOf, latestOf, readingsOf } from '#servers/shared/patientNow';
 
@@ -152,9 +151,9 @@ export const NEXT: [flag: 'pendingLabs' | 'dischargeReady', words: string][] = [
 
 const URGENCY: Record<string, number> = { critical: 1, warning: 2 };
 
-/** Dangerous readings come before any word that somebody has chosen. */
-export const urgencyOf = (call: Call, patient: Patient): number =>
-  criticalVitalsOf(call, patient).length > 0 ? 0 : (URGENCY[patient.condition] ?? 3);
+/** A danger that nobody has answered comes before any word that somebody has chosen. */
+export const urgencyOf = (call: Call, stay: Stay, patient: Patient & Row): number =>
+  isActive(stay) && dangersOf(call, patient).length > 0 ? 0 : (URGENCY[patient.condition] ?? 3);
 
 function activePatients(call: Call) {
   const { type, dischargeReady, pendingLabs, needsAction } = call.query;
@@ -173,7 +172,7 @@ function activePatients(call: Call) {
     .flatMap(stay => {
       const patient = patients.get(stay.patientId);
       return patient
-        ? [{ stay, patient, flags: flagsOf(call, stay, patient), urgency: urgencyOf(call, patient) }]
+        ? [{ stay, patient, flags: flagsOf(call, stay, patient), urgency: urgencyOf(call, stay, patient) }]
         : [];
     })
     .filter(({ flags }) => !dischargeReady || flags.dischargeReady)

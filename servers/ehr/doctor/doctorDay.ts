@@ -5,7 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
+import { flagsOf } from '#servers/shared/dischargeReady';
 import { NEXT, todayOf, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
@@ -67,9 +67,7 @@ function worklist(call: Call<'doctorId'>) {
     .filter(stay => type === 'ALL' || stay.type === type)
     .flatMap(stay => {
       const patient = patientOf(call, stay);
-      if (!patient) return [];
-      const isInDanger = dangersOf(call, patient).length > 0;
-      return { stay, patient, urgency: isInDanger ? 0 : urgencyOf(call, patient) };
+      return patient ? [{ stay, patient, urgency: urgencyOf(call, stay, patient) }] : [];
     })
     .sort((a, b) => a.urgency - b.urgency || b.stay.startedAt.localeCompare(a.stay.startedAt));
   return paged(rows, call.query, {
@@ -90,7 +88,7 @@ function worklist(call: Call<'doctorId'>) {
 function criticalPatients(call: Call<'doctorId'>) {
   const rows = ownStays(call, call.params.doctorId).flatMap(stay => {
     const patient = patientOf(call, stay);
-    return patient && urgencyOf(call, patient) <= 1 ? [{ stay, patient }] : [];
+    return patient && urgencyOf(call, stay, patient) <= 1 ? [{ stay, patient }] : [];
   });
   return paged(rows, call.query, {
     limit: 10,
