@@ -1,8 +1,6 @@
-/** Whole cents of an amount. */
-export const cents = (amount: unknown): number => Math.round(Number(amount ?? 0) * 100 + 1e-7) || 0;
-export const money = (inCents: number): number => inCents / 100;
-export const sum = (amounts: readonly unknown[]): number =>
-  money(amounts.reduce<number>((total, amount) => total + cents(amount), 0));
+import { toCents as cents, fromCents as money, sumMoney as sum } from '#core/kit/cents';
+
+export { cents, money, sum };
 
 export interface Line {
   id: string;
