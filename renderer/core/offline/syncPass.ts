@@ -282,8 +282,6 @@ export class SyncPass {
     try {
       if (row.lists || isOfFormerDay(row)) {
         const record = await this.#read(row);
-        // It would go out under the name of whoever has signed in while that was read.
-        if (this.#isOfSomebodyElse(row)) return false;
         if (isDoubtful(row, record)) {
           await db.syncQueue.update(row.id, { isRest: undefined });
           this.#outcomes.refuse(row, { message: MAY_BE_OLD });
@@ -304,6 +302,8 @@ export class SyncPass {
           });
         }
       }
+      // It would go out under the name of whoever has signed in while the record was looked at.
+      if (this.#isOfSomebodyElse(row)) return false;
       const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
       this.#health.noteAnswer(row);
       // The server names what it refused by its own names.
