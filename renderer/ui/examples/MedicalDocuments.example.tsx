@@ -7,9 +7,9 @@ import { samplePatients } from './samplePatients';
 const [sample] = samplePatients(1);
 const patient = { ...sample, _id: sample?.id, dateOfBirth: '1968-04-02', gender: 'Female' };
 const admission = {
-  id: 'a1',
+  _id: 'a1',
   admissionDate: '2026-03-01',
-  wardName: 'Surgical Ward',
+  ward: 'Surgical Ward',
   diagnosis: 'Appendicitis',
 };
 

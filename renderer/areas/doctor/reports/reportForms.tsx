@@ -14,7 +14,7 @@ const finalOfStay: MedicalDocument = {
   ...finalReport,
   start: about => ({
     ...finalReport.start?.(about),
-    dischargeDate: dateOnly(asText(about.admission?.dischargeDate)),
+    dischargeDate: dateOnly(about.admission?.dischargeDate),
   }),
 };
 

@@ -11,6 +11,7 @@ import { type Fields, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import type { MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
+import type { DocumentStay } from '#ui/print/medical/medicalDocument';
 
 const own = (name: keyof typeof import('../reports/reportForms')) =>
   lazyDialog<MedicalDocumentProps>(() => import('../reports/reportForms').then(forms => forms[name]));
@@ -38,12 +39,14 @@ const REPORTS: [label: string, Form: ComponentType<MedicalDocumentProps>][] = [
 const AFTER_DEATH: typeof REPORTS = [['Mortality report', known('MortalityReportForm')]];
 
 /** The present stay, else the last one, as papers read it. */
-function lastStay(stays: readonly Stay[]): Fields | null {
+function lastStay(stays: readonly Stay[]): DocumentStay | null {
   const [newest] = stays.toSorted((a, b) => b.admissionDate.localeCompare(a.admissionDate));
   const stay = stays.find(isActiveStay) ?? newest;
   if (!stay) return null;
   const admittingDiagnosis = stay.provisionalDiagnosis || stay.admissionReason;
-  return { ...stay, admittingDiagnosis, diagnosis: stay.finalDiagnosis || admittingDiagnosis };
+  const { _id, admissionDate, dischargeDate, ward } = stay;
+  const diagnosis = stay.finalDiagnosis || admittingDiagnosis;
+  return { _id, admissionDate, dischargeDate, ward, admittingDiagnosis, diagnosis };
 }
 
 /** What a casualty report is about: the visit of now, else the last one. */
@@ -56,7 +59,7 @@ function lastEmergency(visits: readonly EmergencyVisit[]): Fields | null {
 interface MedicalReportsMenuProps {
   patient: Fields;
   encounter?: Fields | null;
-  admission?: Fields | null;
+  admission?: DocumentStay | null;
 }
 
 /** The formal papers that a doctor writes about a patient. */

@@ -10,7 +10,7 @@ import { patientName } from '../../people/patientFacts';
 import { identityFacts } from '../../people/patientIdentity';
 import { DocumentFields } from './DocumentFields';
 import { DocumentPaper } from './DocumentPaper';
-import type { MedicalDocument } from './medicalDocument';
+import type { DocumentStay, MedicalDocument } from './medicalDocument';
 import { useMedicalDocument } from './useMedicalDocument';
 import './medical-documents.css';
 
@@ -18,7 +18,7 @@ export interface MedicalDocumentProps {
   patient: Fields;
   /** The visit or admission that it belongs to, where there is one. */
   encounter?: Fields | null;
-  admission?: Fields | null;
+  admission?: DocumentStay | null;
   /** Called once the server, or the queue on this device, has the report. */
   onSaved?: () => void;
   onClose: () => void;

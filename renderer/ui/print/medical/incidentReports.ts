@@ -1,6 +1,5 @@
 import { formatMoney } from '#core/display/money';
-import { asText, firstOf } from '#core/kit/answers';
-import { type DateValue, dateOnly } from '#core/kit/dates';
+import { dateOnly } from '#core/kit/dates';
 import { medicalReportsService } from '../services/medicalReportsService';
 import { fieldsOf, firstText, type MedicalDocument } from './medicalDocument';
 
@@ -80,9 +79,9 @@ export const medicalBill: MedicalDocument = {
   filePrefix: 'Medical_Bill_',
   start: ({ today, admission }) => ({
     billDate: today,
-    admissionDate: dateOnly(firstOf(admission?.admissionDate, admission?.startedAt) as DateValue),
-    ward: asText(firstOf(admission?.wardName, admission?.ward)),
-    diagnosis: asText(firstOf(admission?.diagnosis)),
+    admissionDate: dateOnly(admission?.admissionDate),
+    ward: admission?.ward ?? '',
+    diagnosis: admission?.diagnosis ?? '',
   }),
   sections: [
     {

@@ -51,6 +51,10 @@ test('a report belongs to its visit or admission, never to a patient taken for o
   expect(send(traumaReport, {}, { encounter: { id: 'e1' } })).toHaveProperty('encounterId', 'e1');
   expect(send(traumaReport, {}, { encounter: { id: 'p1' } })).not.toHaveProperty('encounterId');
   expect(send(interimReport)).toHaveProperty('admissionId', null);
+  expect(send(interimReport, {}, { admission: { _id: 'a1', ward: 'Surgery' } })).toMatchObject({
+    admissionId: 'a1',
+    formData: { ward: 'Surgery', admissionDate: '' },
+  });
   expect(send(surgeonOpLog)).not.toHaveProperty('admissionId');
   expect(send(medicalCertificate)).toBeUndefined();
   expect(send(traumaReport)).not.toHaveProperty('notes');

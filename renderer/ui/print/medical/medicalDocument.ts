@@ -33,12 +33,23 @@ export interface BillLine {
 export type FormValue = string | boolean | string[] | BillLine[];
 export type FormValues = Record<string, FormValue>;
 
+/** What the reader of stays gives; without a connection a screen may know no more than which stay it is. */
+export interface DocumentStay {
+  _id: string;
+  admissionDate?: string;
+  dischargeDate?: string;
+  ward?: string;
+  admittingDiagnosis?: string;
+  /** The final one, else that of the admission. */
+  diagnosis?: string;
+}
+
 /** Whom and what a document is about, as the screen that opens it knows them. */
 export interface DocumentSubject {
   patient: Fields;
   patientName: string;
   encounter?: Fields | null;
-  admission?: Fields | null;
+  admission?: DocumentStay | null;
 }
 
 export interface MedicalDocument {
@@ -158,7 +169,7 @@ export function payloadOf(document: MedicalDocument, filled: Filled): MedicalRep
     ...(save.of === 'encounter' &&
       encounterId &&
       encounterId !== patientIdOf(filled, document) && { encounterId }),
-    ...(save.of === 'admission' && { admissionId: idOf(admission) || null }),
+    ...(save.of === 'admission' && { admissionId: admission?._id || null }),
     ...(signature && { signatureDataUrl: signature }),
     ...(notes && { notes }),
   };

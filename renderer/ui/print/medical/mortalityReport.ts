@@ -1,4 +1,4 @@
-import { asText, firstOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { dateOnly, localMoment } from '#core/kit/dates';
 import { medicalReportsService } from '../services/medicalReportsService';
 import { fieldsOf, firstText, type MedicalDocument } from './medicalDocument';
@@ -9,9 +9,9 @@ export const mortalityReport: MedicalDocument = {
   filePrefix: 'Mortality_Report_',
   start: ({ patient, admission }) => ({
     dateOfDeath: localMoment(asText(patient.deceasedDate)),
-    placeOfDeath: asText(firstOf(admission?.ward, patient.placeOfDeath)),
-    admissionDate: dateOnly(asText(admission?.admissionDate)),
-    admittingDiagnosis: asText(admission?.admittingDiagnosis),
+    placeOfDeath: admission?.ward || asText(patient.placeOfDeath),
+    admissionDate: dateOnly(admission?.admissionDate),
+    admittingDiagnosis: admission?.admittingDiagnosis ?? '',
   }),
   sections: [
     {

@@ -1,18 +1,13 @@
-import { asText, type Fields, firstOf } from '#core/kit/answers';
-import { type DateValue, dateOnly } from '#core/kit/dates';
+import { dateOnly } from '#core/kit/dates';
 import { medicalReportsService } from '../services/medicalReportsService';
 import { type DocumentSubject, fieldsOf, firstText, type MedicalDocument } from './medicalDocument';
 
 /** What an admission says already. */
-function stayOf({ admission }: DocumentSubject) {
-  const stay: Fields = admission ?? {};
-  const ward = stay.ward as Fields | string | undefined;
-  return {
-    admissionDate: dateOnly(firstOf(stay.admissionDate, stay.admittedAt, stay.startedAt) as DateValue),
-    ward: asText(firstOf(stay.wardName, typeof ward === 'object' ? ward?.name : ward)),
-    admittingDiagnosis: asText(firstOf(stay.admittingDiagnosis, stay.diagnosis)),
-  };
-}
+const stayOf = ({ admission }: DocumentSubject) => ({
+  admissionDate: dateOnly(admission?.admissionDate),
+  ward: admission?.ward ?? '',
+  admittingDiagnosis: admission?.admittingDiagnosis ?? '',
+});
 
 export const traumaReport: MedicalDocument = {
   title: 'Trauma Report',
