@@ -118,7 +118,7 @@ export function PaymentPlansPanel() {
           {
             label: `Overdue${figures ? ` (${formatMoney(figures.overdueOutstanding)})` : ''}`,
             value: figures?.overdueCount ?? missing,
-            color: figures?.overdueCount ? 'critical' : undefined,
+            color: figures?.overdueCount ? 'urgent' : undefined,
           },
         ]}
       />

@@ -26,7 +26,7 @@ import { mayReview } from '../shared/requests/labRoles';
 import { namesFor } from '../shared/requests/namesFor';
 import { aboutRequest, approveStep, rejectStep } from '../shared/requests/requestSteps';
 import { turnaroundStatus } from '../shared/requests/turnaround';
-import { changeText, homeTiles, isOver, toHomeTask, waitsForApproval } from './homeRules';
+import { changeText, homeTiles, isOver, toHomeTask, waitsForApproval, withPressing } from './homeRules';
 import { ResultsDonut } from './ResultsDonut';
 import './home.css';
 
@@ -102,9 +102,19 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
   const requests = useLoaded({
     view: [page],
     load: async signal => {
-      const found = await labRequestsService.getAll({ limit, page, ...scope }, signal);
-      const names = await namesFor(found.rows);
-      const rows = ownOnly<LabOrder>(found.rows).map(row => toIncomingRequestRow(row, false, names));
+      const [found, waiting] = await Promise.all([
+        labRequestsService.getAll({ limit, page, ...scope }, signal),
+        // The newest come first: what has waited longest would stand on a later page.
+        page === 1
+          ? labRequestsService.getAll({ status: 'pending', limit: 100, page: 1, ...scope }, signal).then(
+              ({ rows }) => rows,
+              () => [],
+            )
+          : [],
+      ]);
+      const all = withPressing(found.rows, waiting);
+      const names = await namesFor(all);
+      const rows = ownOnly<LabOrder>(all).map(row => toIncomingRequestRow(row, false, names));
       return { rows, total: found.total ?? rows.length };
     },
     changes: CHANGES,
@@ -183,7 +193,13 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
                       detail={
                         <>
                           {task.testName}
-                          {task.veltoId !== '—' && <span className="lnu-id"> · {task.veltoId}</span>}
+                          {/* No line begins with the dot. */}
+                          {task.veltoId !== '—' && (
+                            <>
+                              {'\u00a0· '}
+                              <span className="lnu-id">{task.veltoId}</span>
+                            </>
+                          )}
                         </>
                       }
                     >

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { readStatistics, readWorkload } from '../services/labFigures';
 import { labOrderOf } from '../services/labOrder';
-import { changeText, homeTiles, isOver, resultArcs, toHomeTask, waitsForApproval } from './homeRules';
+import {
+  changeText,
+  homeTiles,
+  isOver,
+  resultArcs,
+  toHomeTask,
+  waitsForApproval,
+  withPressing,
+} from './homeRules';
 
 test('figures are found under whichever name a server gives them, and what is not known is no zero', () => {
   const statistics = readStatistics({
@@ -28,6 +36,24 @@ test.each([
 ])('a request with %o waits for approval: %s; is over: %s', (request, waits, over) => {
   const order = labOrderOf(request);
   expect([waitsForApproval(order), isOver(order)]).toEqual([waits, over]);
+});
+
+test('what is urgent or late stands first, whichever page of the server it is on', () => {
+  const order = (_id: string, priority: string, hours: number, status = 'pending') =>
+    labOrderOf({
+      _id,
+      priority,
+      status,
+      requestDate: new Date(Date.now() - hours * 3_600_000).toISOString(),
+    });
+  const newest = [
+    order('done', 'stat', 0, 'approved'),
+    order('new', 'urgent', 0),
+    order('calm', 'routine', 1),
+  ];
+  const waiting = [newest[1]!, newest[2]!, order('late', 'routine', 30), order('old', 'stat', 3)];
+  expect(withPressing(newest, waiting).map(({ _id }) => _id)).toEqual(['old', 'new', 'late', 'done', 'calm']);
+  expect(withPressing(newest, [])).toEqual(newest);
 });
 
 test('a task without names is still told from others', () => {

@@ -129,6 +129,7 @@ export function QualityControlPage({ user }: ScreenProps) {
           },
         ]}
         critical={isFailed}
+        first={isFailed}
         onOpen={run => open(idOf(run))}
         openLabel="View Chart"
         next={run =>

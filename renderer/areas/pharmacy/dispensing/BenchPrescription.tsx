@@ -83,7 +83,12 @@ export function BenchPrescription({
         <div className="dq-order">
           <p>
             <b>{row.rxId}</b> · {row.department}
-            {row.isUrgent && <b className="dq-urgent"> · {urgentWord(row)}</b>}
+            {row.isUrgent && (
+              <b className="dq-urgent" data-stat={urgentWord(row) === 'STAT' || undefined}>
+                {' '}
+                · {urgentWord(row)}
+              </b>
+            )}
           </p>
           <p className="dq-quiet">
             from {row.doctor} · {formatDateTime(row.createdAtRaw)}

@@ -1,4 +1,5 @@
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientDeath } from '#ui/people/patientIdentity';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -26,7 +27,7 @@ export function QueueMarks({ of: row, recalls }: QueueMarksProps) {
   return (
     <>
       {death && <Tag color="critical">{death}</Tag>}
-      {row.isUrgent && <Tag color="critical">{urgentWord(row)}</Tag>}
+      {row.isUrgent && <Tag color={usualColor(urgentWord(row))}>{urgentWord(row)}</Tag>}
       {holdsRecalled(row, recalls) && <Tag color="critical">⚠ RECALLED</Tag>}
       {needsAcknowledging(row) && <Tag color="warning">⚠ Acknowledge override</Tag>}
       {partTexts(row).map(text => (

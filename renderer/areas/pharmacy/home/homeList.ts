@@ -8,7 +8,7 @@ type Row = PharmacyPrescriptionRow;
 export const DASHBOARD_RX_FILTERS = [
   { value: 'all', label: 'All', count: 'all' },
   { value: 'cds', label: 'Needs CDS review', count: 'needsCdsReview', color: 'critical' },
-  { value: 'urgent', label: 'Urgent', count: 'urgent', color: 'critical' },
+  { value: 'urgent', label: 'Urgent', count: 'urgent', color: 'urgent' },
   { value: 'overdue', label: 'Overdue', count: 'overdue', color: 'warning' },
 ] as const;
 

@@ -71,7 +71,7 @@ const columns: Column<MedicationOrder>[] = [
     id: 'interval',
     title: 'Set minimum interval',
     cell: order => <IntervalCell order={order} />,
-    width: 330,
+    width: 282,
   },
 ];
 
@@ -196,7 +196,9 @@ export function PrnIntervalReview(props: ScreenProps) {
         >
           {rows => (
             <EntriesContext value={{ entered, enter, set, savingId }}>
-              <DataTable label="PRN orders" rows={rows} columns={columns} people pageSize={25} />
+              <div className="mm-prn">
+                <DataTable label="PRN orders" rows={rows} columns={columns} people pageSize={25} />
+              </div>
             </EntriesContext>
           )}
         </Loaded>

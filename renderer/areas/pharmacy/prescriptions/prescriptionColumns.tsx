@@ -1,4 +1,5 @@
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
@@ -25,7 +26,7 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
     <span className="ui-whole">
       {row.isUrgent && (
         <>
-          <Tag color="critical">{urgentWord(row)}</Tag>{' '}
+          <Tag color={usualColor(urgentWord(row))}>{urgentWord(row)}</Tag>{' '}
         </>
       )}
       {firstMedicineText(row)}

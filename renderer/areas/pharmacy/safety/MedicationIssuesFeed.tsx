@@ -268,6 +268,7 @@ export function MedicationIssuesFeed() {
                 people
                 rowKey={item => item.key}
                 critical={item => item.severity === 'critical' && item.status !== 'resolved'}
+                done={isResolved}
                 onOpen={panel.show}
                 openLabel=""
                 openKey={open?.key}
@@ -285,6 +286,8 @@ export function MedicationIssuesFeed() {
     </>
   );
 }
+
+const isResolved = (item: Item) => item.status === 'resolved';
 
 interface IssuePanelProps {
   item: Item;
