@@ -86,14 +86,6 @@ export const facilityFreshness = vocabulary({
 });
 export type Freshness = (typeof facilityFreshness.codes)[number];
 
-/** The system that an event came from. */
-export const eventSource = vocabulary({
-  ehr: ['EHR', 'blue'],
-  lis: ['Laboratory', 'grape'],
-  pharmacy: ['Pharmacy', 'teal'],
-  gp_mobile: ['GP capture', 'orange'],
-});
-
 export const alertSeverity = vocabulary({
   critical: ['Critical', 'critical'],
   high: ['High', 'urgent'],

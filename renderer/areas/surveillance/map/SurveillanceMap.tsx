@@ -257,7 +257,8 @@ export function SurveillanceMap(props: SurveillanceMapProps) {
     const own = areas.features.filter(({ properties }) =>
       isDistrictScoped
         ? geoCodes.includes(asText(properties?.code))
-        : ownRegion && properties?.region === ownRegion,
+        : // Samoa's regions are its islands.
+          ownRegion && [properties?.region, properties?.island].includes(ownRegion),
     );
     return boxOf(...(own.length > 0 ? own : areas.features));
   }, [areas, isDistrictScoped, geoCodes, ownRegion]);
