@@ -27,11 +27,21 @@ export function awaitedOf(call: Call, stay: Encounter & Row) {
   };
 }
 
+/** Lists ask several times for each of their patients, and never write in between. */
+const answered = new WeakMap<Call, Map<string, string[]>>();
+
 /** What was found and nobody has taken note of: the word of the admission may be days old. */
-export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
-  [...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)].map(({ text }) =>
-    String(text),
-  );
+export function dangersOf(call: Call, patient: Patient & Row): string[] {
+  const known = answered.get(call) ?? new Map<string, string[]>();
+  answered.set(call, known);
+  const found =
+    known.get(patient._id) ??
+    [...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)].map(({ text }) =>
+      String(text),
+    );
+  known.set(patient._id, found);
+  return found;
+}
 
 /** What the desk and the wards have to do for a patient before they can go. */
 export function flagsOf(call: Call, stay: Encounter & Row, patient: Patient & Row) {

@@ -44,6 +44,7 @@ const NEWBORN_UNIT: Names = {
   systolic: 'systolicBp',
   diastolic: 'diastolicBp',
 };
+const GROWTH: Names = { weight: 'weight', height: 'height' };
 const TRIAGE: Names = {
   'heart-rate': 'heartRate',
   'respiratory-rate': 'respiratoryRate',
@@ -55,8 +56,21 @@ const TRIAGE: Names = {
   diastolic: 'bloodPressureDiastolic',
 };
 
+/** Stored forms never change, and a long stay in intensive care has thousands: each is taken apart once. */
+const takenApart = new WeakMap<Row, { about: Fields; readings: readonly Reading[] }>();
+
 /** A form with many values as the single readings that wards record. */
-function readingsIn(row: Row, names: Names, values: Fields, about: Fields): Reading[] {
+function readingsIn(row: Row, names: Names, values: Fields, about: Fields): readonly Reading[] {
+  const known = takenApart.get(row);
+  // Whose it is may be corrected in the stay that it belongs to.
+  if (known && known.about.patientId === about.patientId && known.about.encounterId === about.encounterId)
+    return known.readings;
+  const readings = takeApart(row, names, values, about);
+  takenApart.set(row, { about, readings });
+  return readings;
+}
+
+function takeApart(row: Row, names: Names, values: Fields, about: Fields): readonly Reading[] {
   const numberOf = (kind: string): number | undefined => {
     const [field, factor] = [names[kind] ?? ''].flat() as [string, number?];
     const value = values[field];
@@ -64,13 +78,14 @@ function readingsIn(row: Row, names: Names, values: Fields, about: Fields): Read
     return factor ? Math.round(value * factor * 100) / 100 : value;
   };
   const { _id, recordedAt, createdAt, facilityId, recordedBy, recordedByName } = row;
-  const reading = (kind: string, value: unknown, fields: Fields): Reading => ({
-    ...{ recordedBy, recordedByName, createdAt, ...about, ...fields },
-    ...{ _id: `${_id} ${kind}`, id: `${_id} ${kind}`, kind, value, unit: READING_KINDS[kind]?.unit },
-    patientId: String(about.patientId),
-    recordedAt: String(recordedAt),
-    facilityId: String(facilityId ?? ''),
-  });
+  const reading = (kind: string, value: unknown, fields: Fields): Reading =>
+    Object.freeze({
+      ...{ recordedBy, recordedByName, createdAt, ...about, ...fields },
+      ...{ _id: `${_id} ${kind}`, id: `${_id} ${kind}`, kind, value, unit: READING_KINDS[kind]?.unit },
+      patientId: String(about.patientId),
+      recordedAt: String(recordedAt ?? createdAt),
+      facilityId: String(facilityId ?? ''),
+    });
   const [systolic, diastolic] = [numberOf('systolic'), numberOf('diastolic')];
   const hasPressure = systolic !== undefined || diastolic !== undefined;
   return [
@@ -93,14 +108,7 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
   const own = (table: string) => call.table(`ehr:${table}`).by('patientId', id);
   const ofWards = call.table<Reading>('ehr:patient-vitals').by('patientId', id);
   const ofGrowth = own('growth-patient-vitals').flatMap(row =>
-    readingsIn(
-      { ...row, recordedAt: row.recordedAt ?? row.createdAt },
-      { weight: 'weight', height: 'height' },
-      row,
-      {
-        patientId: id,
-      },
-    ),
+    readingsIn(row, GROWTH, row, { patientId: id }),
   );
   const ofTriage = own('emergency-triages').flatMap(row =>
     readingsIn(
