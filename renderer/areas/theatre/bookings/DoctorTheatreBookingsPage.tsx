@@ -21,7 +21,7 @@ import { onlyRows } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText } from '../shared/caseRules';
+import { startText, tellingApart } from '../shared/caseRules';
 import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
@@ -74,10 +74,13 @@ const columns: Column<TheatreBooking>[] = [
     title: 'Patient',
     value: row => row.patientNameSnapshot || 'Unknown',
     cell: row => (
-      <>
-        {row.isEmergency && <EmergencyMark />}
-        {row.patientNameSnapshot || 'Unknown'}
-      </>
+      <CellLines>
+        <span>
+          {row.isEmergency && <EmergencyMark />}
+          {row.patientNameSnapshot || 'Unknown'}
+        </span>
+        <small>{tellingApart(row)}</small>
+      </CellLines>
     ),
   },
   {

@@ -26,6 +26,7 @@ import { PREOP_READINESS_CHECKS } from '../services/checklists';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import { theatreBoardNews } from '../services/theatreBoardNews';
 import type { TheatreBooking } from '../services/theatreBooking';
+import { tellingApart } from '../shared/caseRules';
 import { EmergencyMark, OperationName } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useBookingPatient } from '../shared/useBookingPatient';
@@ -163,7 +164,9 @@ function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: 
             {booking.isEmergency && <EmergencyMark />}
             <OperationName of={booking.procedureNameSnapshot || '--'} />
           </b>
-          <span>{booking.patientNameSnapshot || 'Unknown Patient'}</span>
+          <span>
+            {booking.patientNameSnapshot || 'Unknown Patient'} <small>{tellingApart(booking)}</small>
+          </span>
           <small>
             {theatreName || '--'} · {surgeonNameSnapshot || 'No surgeon'} · {durationMinutes ?? '--'} min
           </small>

@@ -1,11 +1,16 @@
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
 import { parseMoment } from '#core/kit/dates';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { CHECKLIST_ORDER } from '../services/checklists';
 import { type JudgedCount, newestCounts } from '../services/surgicalCounts';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ChecklistPhaseRecord, SurgicalCount } from '../services/theatreRecords';
 import { BOOKING_BLOCKERS, CHECKLIST_PHASES, COUNT_TYPES, PERIOPERATIVE_TIMES } from '../vocabulary';
+
+/** Number and age, which tell two patients of one name apart: "MRN000012 · 34 y". */
+export const tellingApart = ({ patientFacts }: Pick<TheatreBooking, 'patientFacts'>): string =>
+  [patientNumber(patientFacts), patientAge(patientFacts)].filter(Boolean).join(' · ');
 
 const MINUTE = 60_000;
 
