@@ -63,7 +63,12 @@ const columns: Column<EmergencyVisit>[] = [
       );
     },
   },
-  { id: 'complaint', title: 'Complaint', value: visit => visit.chiefComplaint },
+  {
+    id: 'complaint',
+    title: 'Complaint',
+    value: visit => visit.chiefComplaint,
+    cell: visit => <span className="em-complaint">{visit.chiefComplaint || '—'}</span>,
+  },
   {
     id: 'status',
     title: 'Status',
@@ -158,6 +163,7 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
               filtered={tab !== 'all' && rows.length > 0}
               onClearFilters={() => setTab('all')}
               onOpen={visit => onNavigate('patientDetails', { ...leavingOf(visit), edStatus: visit.status })}
+              openLabel=""
               next={visit =>
                 isClinical && !isWaiting(visit) && statusOf(visit) === 'arrived'
                   ? { label: 'Triage', onClick: () => setOpened({ what: 'triage', visit }) }

@@ -1,5 +1,6 @@
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { withUnit } from '#core/display/measures';
 import type { EmergencyVisit } from './emergencyVisit';
 import { triageSteps } from './triageFields';
 
@@ -13,9 +14,9 @@ export const criticalIn = (fields: readonly MeasureField[], texts: MeasureTexts)
   });
 
 export const measureText = ({ label, unit }: MeasureField, text: string) =>
-  `${label} ${text.trim()}${/^[%/°]/.test(unit) ? '' : ' '}${unit}`;
+  `${label} ${unit.startsWith('/') ? `${text.trim()}${unit}` : withUnit(text.trim(), unit)}`;
 
-/** What is critical of the newest triage, whatever category somebody chose: "SpO₂ 82%". */
+/** What is critical of the newest triage, whatever category somebody chose: "SpO₂ 82 %". */
 export function criticalFindings({
   triageVitals,
   triageTime,

@@ -65,7 +65,7 @@ test('critical values of the newest triage stand on the board, whatever category
       triageTime: '2026-01-02',
     });
   const worse = visit('worse', 'level_5', { oxygenSaturation: 82, respiratoryRate: 40, heartRate: 90 });
-  expect(criticalFindings(worse)).toEqual(['Breaths 40/min', 'SpO₂ 82%']);
+  expect(criticalFindings(worse)).toEqual(['Breaths 40/min', 'SpO₂ 82\u00a0%']);
   // Usual for a baby.
   expect(criticalFindings(visit('baby', 'level_4', { heartRate: 150 }, '2025-12-30'))).toEqual([]);
   const order = byUrgency([visit('well', 'level_2', {}), worse, visit('first', 'level_1', {})]);

@@ -67,7 +67,7 @@ function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
   if (finding)
     return (
       <b className="bw-finding" title={bed.criticalFindings.join(', ')}>
-        <span>{finding}</span>
+        {finding}
         {others.length > 0 && ` +${others.length}`}
       </b>
     );

@@ -28,16 +28,19 @@ import type { IcuScope } from './loadStays';
 import { shiftText } from './nextShift';
 import { agoText, bedOfStay, icuPerson, isCritical, wardOfStay } from './stayFacts';
 import { useIcuAdmissions } from './useIcuAdmissions';
+import './icu.css';
 
 const SCOPES: { value: IcuScope; label: string; hint: string }[] = [
   { value: 'mine', label: 'My Patients', hint: 'Patients in the beds you have been given this shift' },
   { value: 'unit', label: 'Unit Board', hint: 'Every patient in the ICU / HDU units you cover' },
 ];
 
+const WRAPS = { whiteSpace: 'normal' } as const;
+
 const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; most?: number }) => (
-  <span>
+  <span className="icu-lines">
     {first}
-    <Text span display="block" size="xs" c="gray.7" maw={most} truncate={Boolean(most)} title={second}>
+    <Text span display="block" size="xs" c="gray.7" w={most} style={most ? WRAPS : undefined}>
       {second}
     </Text>
   </span>
@@ -62,7 +65,7 @@ const columns: Column<IcuAdmission>[] = [
         <TwoLines
           first={<Tag color="critical">Critical</Tag>}
           second={asText(stay.latestVitals?.criticalReason)}
-          most={150}
+          most={168}
         />
       ) : (
         '—'
@@ -72,7 +75,7 @@ const columns: Column<IcuAdmission>[] = [
     id: 'bed',
     title: 'Bed / Ward',
     value: stay => `${bedOfStay(stay)} / ${wardOfStay(stay)}`,
-    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} most={140} />,
+    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} most={110} />,
   },
   {
     id: 'admitted',
@@ -88,7 +91,7 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Diagnosis',
     value: stay => stay.diagnosis || '—',
     cell: stay => (
-      <Text size="sm" lineClamp={2} w={190} style={{ whiteSpace: 'normal' }}>
+      <Text size="sm" lineClamp={3} w={118} style={{ whiteSpace: 'normal' }}>
         {stay.diagnosis || '—'}
       </Text>
     ),

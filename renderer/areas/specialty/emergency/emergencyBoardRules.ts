@@ -18,7 +18,7 @@ export function minutesHere({ arrivalDate }: Pick<BoardVisit, 'arrivalDate'>, no
 export const isBoarding = (visit: Pick<BoardVisit, 'arrivalDate'>, now: number): boolean =>
   minutesHere(visit, now) > EMERGENCY_BOARDING_MINUTES;
 
-/** What triage measured and is critical at this age: "SpO₂ 82%". */
+/** What triage measured and is critical at this age: "SpO₂ 82 %". */
 export const criticalValues = (visit: BoardVisit): string[] =>
   criticalFindings({ ...visit, patient: { dateOfBirth: visit.dateOfBirth } });
 
