@@ -58,8 +58,16 @@ function facilityPatients(call: Call, doctorId?: string): Encounter[] {
 }
 
 /** "CRITICAL" and "DECEASED" speak of the person, the others of the stay. */
-function isOfKind(kind: string, stay: Encounter, patient: Patient): boolean {
+function isOfKind(call: Call, kind: string, stay: Encounter, patient: Patient): boolean {
   if (kind === 'DECEASED') return patient.isDeceased;
+  // A result that nobody has answered counts, whatever was said of the patient earlier.
+  if (
+    kind === 'CRITICAL' &&
+    stay.status === 'active' &&
+    !patient.isDeceased &&
+    dangersOf(call, patient).length > 0
+  )
+    return true;
   if (kind === 'WARNING' || kind === 'CRITICAL')
     return !patient.isDeceased && patient.condition === kind.toLowerCase();
   return kind === 'ALL' || stay.type === kind;
@@ -75,7 +83,8 @@ function countPatients(call: Call, doctorId: string): Fields {
     const patient = patients.get(stay.patientId);
     return patient && matches(call, patient) ? [{ stay, patient }] : [];
   });
-  const count = (kind: string) => found.filter(({ stay, patient }) => isOfKind(kind, stay, patient)).length;
+  const count = (kind: string) =>
+    found.filter(({ stay, patient }) => isOfKind(call, kind, stay, patient)).length;
   const departments = new Map<string, { id: string; name: string; count: number }>();
   for (const { stay } of found) {
     const { departmentId: id, department: name } = stay;
@@ -100,7 +109,7 @@ function listFacilityPatients(call: Call, doctorId?: string) {
   const patients = call.table<Patient>('patients');
   const rows = facilityPatients(call, doctorId).filter(stay => {
     const patient = patients.get(stay.patientId);
-    if (!patient || !isOfKind(type, stay, patient)) return false;
+    if (!patient || !isOfKind(call, type, stay, patient)) return false;
     if (call.query.gender && call.query.gender !== patient.gender) return false;
     return matches(call, patient);
   });

@@ -254,7 +254,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
                       detail={<AppointmentState of={appointment} />}
                       onOpen={() => void open.run(appointment, false)}
                     >
-                      <b>{waitText(wait)}</b>
+                      <b>{wait > 0 ? `in ${waitText(wait)}` : 'Next'}</b>
                     </Row>
                   )}
                 </Rows>

@@ -96,7 +96,9 @@ export const worklistColumns: Column<DoctorPatient>[] = [
     value: statusText,
     cell: row =>
       hasFindings(row) ? (
-        <ConditionTag of={row} />
+        <span className="dr-state">
+          <ConditionTag of={row} />
+        </span>
       ) : (
         <Tag color={conditionColor(row.condition)} dot>
           {statusText(row)}

@@ -162,6 +162,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
               columns={censusColumns}
               people
               critical={isCriticalRow}
+              first={isCriticalRow}
               onOpen={row => onNavigate('patientDetails', { ...row })}
               filtered={!search && (period !== 'all' || department.id !== '')}
               onClearFilters={clear}
