@@ -251,7 +251,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
           )
         }
       >
-        <Group justify="space-between" align="flex-start" gap="sm">
+        <Group justify="space-between" align="flex-start" gap="xs" className="nt-filters">
           <BoardChips
             label="Kind of task"
             filter={filter.category}
@@ -270,7 +270,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
               value={filter.search}
               onChange={search => change({ search })}
               placeholder="Search by Patient..."
-              width={180}
+              width={165}
             />
             {wards.length > 1 && (
               <Select
@@ -284,7 +284,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
             )}
             <Select
               aria-label="Status"
-              w={160}
+              w={135}
               allowDeselect={false}
               data={STATUS_FILTERS}
               value={filter.status}
@@ -292,7 +292,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
             />
             <Select
               aria-label="Priority"
-              w={140}
+              w={135}
               allowDeselect={false}
               data={PRIORITY_FILTERS}
               value={filter.priority}

@@ -47,14 +47,12 @@ const columns: Column<PostmortemCase>[] = [
   {
     id: 'case',
     title: 'Case no.',
-    width: 128,
     value: found => found.caseNumber,
     cell: found => <span className="pm-line">{found.caseNumber}</span>,
   },
   {
     id: 'died',
     title: 'Date of death',
-    width: 112,
     value: found => new Date(found.deathRecord.dateOfDeath),
     cell: found => <span className="pm-line">{formatDay(found.deathRecord.dateOfDeath, 'short')}</span>,
   },
@@ -72,7 +70,6 @@ const columns: Column<PostmortemCase>[] = [
   {
     id: 'priority',
     title: 'Priority',
-    width: 92,
     align: 'left',
     value: found => rankOf(found),
     cell: found => <POSTMORTEM_PRIORITIES.Badge of={found.priority} />,
@@ -80,14 +77,12 @@ const columns: Column<PostmortemCase>[] = [
   {
     id: 'status',
     title: 'Status',
-    width: 132,
     value: found => POSTMORTEM_STATUSES.label(found.status),
     cell: found => <POSTMORTEM_STATUSES.Badge of={found.status} />,
   },
   {
     id: 'assigned',
     title: 'Assigned',
-    width: 112,
     value: found => (found.assignedAt ? new Date(found.assignedAt) : undefined),
     cell: found => <span className="pm-line">{formatDay(found.assignedAt, 'short')}</span>,
   },
