@@ -7,6 +7,8 @@ const DAYS: Readonly<Record<string, number>> = { daily: 1, weekly: 7, monthly: 3
 export const dayThere = ({ query: { tz = 'UTC' } }: Pick<Call, 'query'>, moment: unknown = Date.now()) =>
   new Date(moment as string | number).toLocaleDateString('sv-SE', { timeZone: tz });
 
+export const daysInPeriod = (period: string | undefined): number => DAYS[period ?? ''] ?? DAYS.monthly!;
+
 /** Whether a moment lies in one of the pharmacy's periods, which all end now; without one everything does. */
 export function isInPeriod(
   call: Pick<Call, 'query'>,

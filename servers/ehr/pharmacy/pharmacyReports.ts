@@ -5,13 +5,14 @@ import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Sale } from '#servers/sample/pharmacySales';
+import { chargesOf } from '#servers/shared/billing/charges';
 import { sum } from '#servers/shared/billing/money';
-import { dayThere, isInPeriod } from '#servers/shared/pharmacyPeriods';
-import { pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
+import { daysInPeriod, dayThere, isInPeriod } from '#servers/shared/pharmacyPeriods';
+import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
+import { groupsOf, percentile, share } from '#servers/shared/reports/days';
 import { antimicrobialFigures } from './antimicrobials';
-
-const percent = (part: number, whole: number) => (whole > 0 ? Math.round((1000 * part) / whole) / 10 : 0);
+import { classes, products, usage } from './replenishment';
 
 /** The rows of a table that belong to this pharmacy and lie in the period that is asked for. */
 function inPeriod(call: Call, table: string, moment = 'createdAt'): Row[] {
@@ -29,7 +30,7 @@ function safety(call: Call): Fields {
   const issues = inPeriod(call, 'medication-issues');
   const done = inPeriod(call, 'pharmacy-interventions');
   const dispensed = inPeriod(call, 'dispensings', 'dispensedAt').length;
-  const counts = inPeriod(call, 'controlled-counts').length + 12;
+  const counts = inPeriod(call, 'controlled-counts').length;
   const discrepancies = inPeriod(call, 'controlled-investigations').length;
   const all = reviewed(call);
   const approved = all.filter(each => each.status !== 'returned').length;
@@ -37,22 +38,19 @@ function safety(call: Call): Fields {
   return {
     incidents: {
       ...{ total: issues.length, nearMiss: near, reachedPatient: issues.length - near },
-      errorRate: percent(issues.length, dispensed),
+      errorRate: share(issues.length, dispensed),
       harmfulCount: issues.filter(each => each.severity === 'critical' && !each.caughtBeforeDispensing)
         .length,
     },
-    verification: { firstPassRate: percent(approved, all.length), approved, total: all.length },
+    verification: { firstPassRate: share(approved, all.length), approved, total: all.length },
     interventions: {
       total: done.length,
-      ratePer100Dispenses: percent(done.length, dispensed),
-      acceptanceRate: percent(done.filter(each => each.outcome === 'accepted').length, done.length),
+      ratePer100Dispenses: share(done.length, dispensed),
+      acceptanceRate: share(done.filter(each => each.outcome === 'accepted').length, done.length),
     },
-    counselling: {
-      completionRate: percent(Math.round(dispensed * 0.82), dispensed),
-      counselled: Math.round(dispensed * 0.82),
-      dispenses: dispensed,
-    },
-    controlledDrugs: { counts, discrepancies, discrepancyRate: percent(discrepancies, counts) },
+    // Nothing records whether a medicine was explained.
+    counselling: { completionRate: null, counselled: null, dispenses: dispensed },
+    controlledDrugs: { counts, discrepancies, discrepancyRate: share(discrepancies, counts) },
   };
 }
 
@@ -85,13 +83,13 @@ function service(call: Call): Fields {
   return {
     turnaroundMinutes: minutes.length > 0 && {
       ...{ p50: at(0.5), p90: at(0.9), p95: at(0.95), targetMinutes: 30, count: minutes.length },
-      complianceRate: percent(minutes.filter(each => each <= 30).length, minutes.length),
+      complianceRate: share(minutes.filter(each => each <= 30).length, minutes.length),
       mean: Math.round(minutes.reduce((total, each) => total + each, 0) / minutes.length),
       ...{ min: minutes[0], max: minutes.at(-1) },
     },
     ...{ queueDepth: queue.length, dispensesCompleted: handed.length },
     serviceLevel: {
-      fullFillRate: percent(handed.length - partial, handed.length),
+      fullFillRate: share(handed.length - partial, handed.length),
       full: handed.length - partial,
       partial,
     },
@@ -103,23 +101,44 @@ function service(call: Call): Fields {
   };
 }
 
+/** How long the shelves last, for the few medicines that cost most (A) and for the others. */
+function daysOfStock(call: Call): Fields {
+  const used = usage(call);
+  const covers = [...classes(used, products(call))].map(([code, name]) => ({
+    name,
+    days: usableQuantity(call, code) / used.get(code)!,
+  }));
+  return Object.fromEntries(
+    [...groupsOf(covers, ({ name }) => name)].map(([name, own]) => {
+      const days = own.map(each => each.days);
+      return [name, { medianDaysOfStock: percentile(days, 50), items: own.length }];
+    }),
+  );
+}
+
 function inventory(call: Call): Fields {
   const batches = stockOfPharmacy(call).by('facilityId', pharmacyOf(call));
   const live = batches.filter(each => each.isActive && each.quantity > 0);
   const now = new Date().toISOString();
   const stockValue = sum(live.map(each => each.quantity * each.purchasePrice));
-  const consumptionValue = Math.round(stockValue * 0.18);
+  const days = daysInPeriod(call.query.period);
+  const known = products(call);
+  const spent = [...usage(call, days)].map(
+    ([code, each]) => each * days * (known.get(code)?.purchasePrice ?? 0),
+  );
+  const consumptionValue = sum(spent);
   const expired = live.filter(each => each.expiryDate < now);
   const value = sum(expired.map(each => each.quantity * each.purchasePrice));
-  const byValue = [...live].sort((a, b) => b.quantity * b.purchasePrice - a.quantity * a.purchasePrice);
-  const group = (from: number, to: number, medianDaysOfStock: number) => ({
-    medianDaysOfStock,
-    items: Math.round(byValue.length * (to - from)),
-  });
   return {
-    ...{ stockValue, consumptionValue, inventoryTurns: 2.2 },
-    writeOff: { value, percentOfConsumption: percent(value, consumptionValue) },
-    daysOfStockByAbc: { A: group(0, 0.2, 41), B: group(0.2, 0.5, 88), C: group(0.5, 1, 190) },
+    ...{ stockValue, consumptionValue },
+    ...(stockValue > 0 && {
+      inventoryTurns: Math.round((10 * consumptionValue * 365) / days / stockValue) / 10,
+    }),
+    writeOff: {
+      value,
+      ...(consumptionValue > 0 && { percentOfConsumption: share(value, consumptionValue) }),
+    },
+    daysOfStockByAbc: daysOfStock(call),
     expiry: {
       activeBatches: live.length - expired.length,
       quarantined: call.table('stock-recalls').by('status', 'open').length,
@@ -130,6 +149,14 @@ function inventory(call: Call): Fields {
 }
 
 const seesMoney = (call: Call) => isAdmin(call.user) || hasRole(call.user, ['senior pharmacist']);
+
+/** What was handed out and stands on no bill yet; unknown where nothing of it was ever charged. */
+function unbilled(call: Call): number | null {
+  const charges = inPeriod(call, 'dispensings', 'dispensedAt').flatMap(({ _id }) =>
+    chargesOf(call).by('sourceId', _id),
+  );
+  return charges.length > 0 ? charges.filter(({ status }) => status === 'posted').length : null;
+}
 
 function financial(call: Call): Fields {
   if (!seesMoney(call)) return {};
@@ -147,14 +174,14 @@ function financial(call: Call): Fields {
       billed,
       collected,
       outstanding: sum([billed, -collected]),
-      collectionRate: percent(collected, billed),
+      collectionRate: share(collected, billed),
     },
     perPrescription: {
       revenuePerRx: sales.length > 0 ? Math.round((100 * billed) / sales.length) / 100 : 0,
       dispensesCharged: sales.length,
     },
-    claims: { rejectionRate: percent(rejected, claims(batches)), rejected, total: claims(batches) },
-    unbilledDispenses: inPeriod(call, 'dispensings', 'dispensedAt').length % 7,
+    claims: { rejectionRate: share(rejected, claims(batches)), rejected, total: claims(batches) },
+    unbilledDispenses: unbilled(call),
     revenueByPayerType: { self_pay: sum([billed, -covered]), health_insurance: covered },
   };
 }
@@ -168,7 +195,7 @@ function clinical(call: Call): Fields {
       .map(severity => {
         const alerts = flagged.filter(each => each.cdsSeverity === severity);
         const given = alerts.filter(each => each.hasOverride).length;
-        const rate = percent(given, alerts.length);
+        const rate = share(given, alerts.length);
         return [severity, { alerts: alerts.length, overridden: given, overrideRate: rate }] as const;
       })
       .filter(([, { alerts }]) => alerts > 0),
@@ -176,7 +203,7 @@ function clinical(call: Call): Fields {
   const { approvedCourses, totalDdd } = antimicrobialFigures(call);
   return {
     alerts: {
-      ...{ ordersWithAlerts: flagged.length, alertRate: percent(flagged.length, all.length) },
+      ...{ ordersWithAlerts: flagged.length, alertRate: share(flagged.length, all.length) },
       ...{ totalOverridden: overridden.length, bySeverity },
     },
     antimicrobial: { approvedCourses, totalDdd },

@@ -11,7 +11,7 @@ const WINDOW = 90;
 const NO_USE = ['adjusted', 'destroyed', 'write-off', 'to the warehouse'];
 
 /** Units a day, by medicine; those that nobody used are missing. */
-function usage(call: Call, days = WINDOW): Map<string, number> {
+export function usage(call: Call, days = WINDOW): Map<string, number> {
   const since = new Date(Date.now() - days * 86_400_000).toISOString();
   const used = new Map<string, number>();
   for (const move of call.table('stock-movements').by('facilityId', pharmacyOf(call))) {
@@ -23,7 +23,7 @@ function usage(call: Call, days = WINDOW): Map<string, number> {
   return used;
 }
 
-function products(call: Call): Map<string, StockBatch> {
+export function products(call: Call): Map<string, StockBatch> {
   const own = stockOfPharmacy(call)
     .by('facilityId', pharmacyOf(call))
     .filter(batch => batch.isActive);
@@ -31,7 +31,7 @@ function products(call: Call): Map<string, StockBatch> {
 }
 
 /** A few medicines make up most of what is spent: A is the first 80 percent of it, B the next 15. */
-function classes(used: Map<string, number>, known: Map<string, StockBatch>): Map<string, string> {
+export function classes(used: Map<string, number>, known: Map<string, StockBatch>): Map<string, string> {
   const values = [...used]
     .map(([code, each]) => ({ code, value: each * (known.get(code)?.purchasePrice ?? 0) }))
     .sort((a, b) => b.value - a.value);

@@ -170,6 +170,19 @@ test('a medicine is ordered from the supplier whose name stands on it', async ()
   });
 });
 
+test('the report values what was used, and how long the rest of it lasts', async () => {
+  const [{ facilityId } = {}] = await world.records<Fields>('ehr', 'stock-movements');
+  const before = await service.getReportSection('inventory');
+  const used = { drugCode: aspirin, type: 'dispensed', quantity: -900, createdAt: new Date().toISOString() };
+  const lost = { ...used, type: 'destroyed', _id: 'l', facilityId };
+  await world.put('ehr', 'stock-movements', [{ ...used, _id: 'u', facilityId }, lost]);
+  const after = await service.getReportSection('inventory');
+  const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
+  const { purchasePrice } = stock.find(each => each._id === 'a')!;
+  const more = Number(after.consumptionValue) - Number(before.consumptionValue);
+  expect(more).toBeCloseTo(900 * Number(purchasePrice), 1);
+});
+
 test('a recall finds buyers and wards, and what comes back stays in its recalled batch', async () => {
   const [ward] = await service.getSuppliedWards();
   await service.issueWardStock({ wardId: ward!.id, items: [{ ...named, quantity: 10, batchNumber: 'A' }] });
