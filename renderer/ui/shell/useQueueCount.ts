@@ -15,7 +15,9 @@ export function useQueueCount(source?: string) {
   const [work, setWork] = useState<readonly WaitingWork[]>([]);
 
   const recount = useCallback(async () => {
-    const found = await whoseWorkWaits(source ? syncSourceOf(source) : undefined).catch(() => []);
+    const found = await whoseWorkWaits(source ? syncSourceOf(source) : undefined).catch(() => undefined);
+    // A store that cannot be read says nothing about what waits in it.
+    if (!found) return;
     // Most of the time nothing waits: that draws nothing anew.
     setWork(before => (JSON.stringify(before) === JSON.stringify(found) ? before : found));
   }, [source]);
