@@ -81,7 +81,7 @@ const columnsFor = (zone: string | undefined): Column<StatementRow>[] => [
       ) : (
         <CellLines>
           <span>
-            <Tag color="critical">Not signed</Tag>
+            <Tag color={row.usingDate ? 'urgent' : 'critical'}>Not signed</Tag>
           </span>
           {row.usingDate && <small>{formatOpsDateShort(row.usingDate)} count</small>}
         </CellLines>

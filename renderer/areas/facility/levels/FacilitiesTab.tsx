@@ -1,5 +1,5 @@
 import { Select } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { LevelledFacility } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
 import { formatDateTime } from '#core/kit/dates';
@@ -15,7 +15,7 @@ import { FacilityDetails } from './FacilityDetails';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { governedCountries } from './levelRules';
 
-const columns: Column<LevelledFacility>[] = [
+const columnsWith = (countries: ConsoleViewProps['countries']): Column<LevelledFacility>[] => [
   {
     id: 'name',
     title: 'Facility',
@@ -24,7 +24,9 @@ const columns: Column<LevelledFacility>[] = [
       <CellLines>
         <b>{name}</b>
         <small>
-          {[FACILITY_TYPES.label(organizationType), countryCode || 'No country'].filter(Boolean).join(' · ')}
+          {[FACILITY_TYPES.label(organizationType), countryLabel(countries, countryCode) || 'No country']
+            .filter(Boolean)
+            .join(' · ')}
         </small>
       </CellLines>
     ),
@@ -82,6 +84,7 @@ export function FacilitiesTab(props: ConsoleViewProps) {
     filters: FILTERS,
     ordered: true,
   });
+  const columns = useMemo(() => columnsWith(countries), [countries]);
   const panel = useSidePanel(register);
   const open = panel.open && (register.rows.find(({ _id }) => _id === panel.open?._id) ?? panel.open);
   const [wide, setWide] = useState('');

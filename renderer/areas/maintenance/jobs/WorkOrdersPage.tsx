@@ -20,6 +20,7 @@ import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { useWorkshop } from '../shared/workshop';
 import {
   isFinished,
+  isOpenEmergency,
   MAINTENANCE_COLLECTIONS,
   MAINTENANCE_PRIORITY_LABELS,
   MAINTENANCE_STATUS_LABELS,
@@ -138,6 +139,7 @@ export function WorkOrdersPage({ onNavigate }: ScreenProps) {
           failed="The work orders could not be loaded."
           onOpen={open}
           openKey={stack.panelId}
+          first={isOpenEmergency}
           spare={SPARE}
           foot={() => cutText({ rows: rows ?? [], total: loaded.data?.total }, MOST, 'newest')}
         />

@@ -21,6 +21,7 @@ import { formatMaintenanceWhen } from '../shared/times';
 import { Wrapped } from '../shared/Wrapped';
 import { useWorkshop } from '../shared/workshop';
 import {
+  isOpenEmergency,
   MAINTENANCE_COLLECTIONS,
   MAINTENANCE_PRIORITY_LABELS,
   MAINTENANCE_STATUS_LABELS,
@@ -110,6 +111,7 @@ export function WorkRequestsPage({ onNavigate }: ScreenProps) {
         search="Search number, location or job"
         empty="No requests."
         failed="The requests could not be loaded."
+        first={isOpenEmergency}
         filters={<ViewTabs label="Period" value={period} onChange={setPeriod} options={PERIODS} />}
         onOpen={row => {
           if (row.number) stack.open({ kind: 'request', id: row._id });

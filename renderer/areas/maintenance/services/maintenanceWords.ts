@@ -45,6 +45,10 @@ export const STATUS_WORDS = {
 
 export const isFinished = (status: string): boolean => status === 'completed' || status === 'cancelled';
 
+/** Stands first in every register, however long ago it came in. */
+export const isOpenEmergency = ({ priority, status }: { priority: string; status: string }): boolean =>
+  priority === 'emergency' && !isFinished(status);
+
 export const SOURCE_WORDS = {
   velto: ['Velto', 'info'],
   phone: ['Phone', 'gray'],

@@ -61,7 +61,7 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
             {next && <Tag color="warning">{next}: waits here</Tag>}
           </>
         }
-        color={isDeclined(candidate) ? 'critical' : undefined}
+        color={isDeclined(candidate) ? 'urgent' : undefined}
         onOpen={() => onNavigate('candidate', { candidateId: _id })}
       />
     );

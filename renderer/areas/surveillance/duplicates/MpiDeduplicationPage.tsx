@@ -49,11 +49,11 @@ const Matched = ({ names }: { names: string[] }) =>
   ) : (
     <span className="sd-chips">
       {names.slice(0, 3).map(name => (
-        <Tag key={name} title={matchedFieldLabel(name)}>
-          {name}
-        </Tag>
+        <Tag key={name}>{matchedFieldLabel(name)}</Tag>
       ))}
-      {names.length > 3 && <Tag title={names.slice(3).join(', ')}>+{names.length - 3}</Tag>}
+      {names.length > 3 && (
+        <Tag title={names.slice(3).map(matchedFieldLabel).join(', ')}>+{names.length - 3}</Tag>
+      )}
     </span>
   );
 

@@ -113,9 +113,7 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
           <span>
             Matched on:{' '}
             {item.matchedFields.map(name => (
-              <Tag key={name} title={matchedFieldLabel(name)}>
-                {name}
-              </Tag>
+              <Tag key={name}>{matchedFieldLabel(name)}</Tag>
             ))}
           </span>
         )}

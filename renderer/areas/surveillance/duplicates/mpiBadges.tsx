@@ -7,6 +7,7 @@ const MPI_STATUS_STYLES = vocabulary({
   auto_matched: ['Auto-Matched', 'good'],
   resolved: ['Resolved', 'info'],
   deferred: ['Deferred', 'neutral'],
+  accepted: ['Accepted', 'good'],
   rejected: ['Rejected', 'critical'],
 });
 

@@ -17,7 +17,7 @@ export function FacilityActivityCard(props: FacilityActivityCardProps) {
     <article className="surv-fac-tile" style={{ '--tone': color } as CSSProperties}>
       <i>{icon}</i>
       <span>{label}</span>
-      <h3>{value}</h3>
+      <h3>{/^\d{4,}$/.test(value) ? Number(value).toLocaleString('en') : value}</h3>
       <small data-trend={isTrendKnown ? (isUp ? 'up' : 'down') : undefined}>
         {isTrendKnown && <Arrow size={13} aria-hidden />}
         {trend}

@@ -1,5 +1,6 @@
 import { Loader, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { inWords } from '#core/kit/words';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import type { ActiveAlert } from './patientRules';
@@ -46,7 +47,7 @@ export const ActiveAlertsCard = ({ alerts, total = alerts.length, names }: Activ
         <b>{title}</b>
         <small>
           {names?.get(code) ?? code} · {time}
-          {cat && ` · ${cat}`}
+          {cat && ` · ${inWords(cat)}`}
         </small>
       </div>
     ))}

@@ -3,7 +3,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import type { SurveillanceEvent } from '../../services/surveillanceEvent';
 import { EventSource } from './EventSource';
-import { facilityName, formatEventDate, programmeName, sourceLook } from './eventLogRules';
+import { facilityName, formatEventDate, nameOfCode, sourceLook } from './eventLogRules';
 import '../audit.css';
 
 interface EventDetailModalProps {
@@ -23,7 +23,7 @@ export function EventDetailModal({ event, programmeMap, facilityMap, onClose }: 
   const facts: [label: string, value: string | number][] = [
     ['Event ID', event._id],
     ['Source', sourceLook(event.sourceType).label],
-    ['Programme', programmeName(event, names)],
+    ['Programme', nameOfCode(event.programCode, names)],
     ['Indicator', event.indicatorCode],
     ['Event Date', formatEventDate(event.eventDate)],
     ['Count', event.countValue ?? 0],

@@ -3,6 +3,7 @@ import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { daysOfPeriod, lastDays } from '#core/kit/periods';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -24,8 +25,8 @@ import {
   eventLogCsv,
   exportedEvents,
   formatEventDate,
+  nameOfCode,
   programmeColour,
-  programmeName,
   relativeEventAge,
   shortFacilityName,
   utcDay,
@@ -84,13 +85,13 @@ const columnsWith = (names: SurveillanceNames) => [
   {
     id: 'programCode',
     title: 'Programme',
-    value: (event: SurveillanceEvent) => programmeName(event, names),
+    value: (event: SurveillanceEvent) => nameOfCode(event.programCode, names),
     cell: (event: SurveillanceEvent) => (
       <span className="sa-programme">
         <i style={{ background: programmeColour(event.programCode) }} />
-        {programmeName(event, names) || '—'}
+        {nameOfCode(event.programCode, names) || '—'}
         {event.indicatorCode && event.indicatorCode !== event.programCode && (
-          <small>{names.codes.get(event.indicatorCode) ?? event.indicatorCode}</small>
+          <small>{nameOfCode(event.indicatorCode, names)}</small>
         )}
       </span>
     ),
@@ -109,7 +110,7 @@ const columnsWith = (names: SurveillanceNames) => [
   {
     id: 'regionCode',
     title: 'Region',
-    value: (event: SurveillanceEvent) => event.regionCode || event.districtCode || '—',
+    value: (event: SurveillanceEvent) => inWords(event.regionCode || event.districtCode) || '—',
   },
   { id: 'countValue', title: 'Count', value: (event: SurveillanceEvent) => event.countValue ?? 0 },
   {

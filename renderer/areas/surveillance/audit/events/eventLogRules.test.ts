@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { surveillanceEventOf } from '../../services/surveillanceEvent';
-import { eventLogCsv, exportedEvents, relativeEventAge, shortFacilityName } from './eventLogRules';
+import {
+  eventLogCsv,
+  exportedEvents,
+  nameOfCode,
+  relativeEventAge,
+  shortFacilityName,
+} from './eventLogRules';
 
 const NOW = Date.parse('2026-12-31T12:00:00Z');
 const names = { codes: new Map([['DENGUE', 'Dengue surveillance']]), facilities: new Map([['f1', 'Lae']]) };
@@ -35,4 +41,14 @@ test('a facility that nobody can name shows the beginning of its identifier', ()
   const event = surveillanceEventOf({ id: '1', facilityId: '12345678-aaaa' });
   expect(shortFacilityName(event, names)).toBe('12345678…');
   expect(shortFacilityName(surveillanceEventOf({ id: '1' }), names)).toBe('—');
+});
+
+test('a code that no list names reads as words, a known one by its name', () => {
+  const codes = new Map([['TB', 'Tuberculosis']]);
+  expect(['TB', 'MISSED_APPOINTMENTS', 'NCD', ''].map(code => nameOfCode(code, { codes }))).toEqual([
+    'Tuberculosis',
+    'Missed appointments',
+    'NCD',
+    '',
+  ]);
 });

@@ -1,4 +1,5 @@
 import { formatDay } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
 import { type CsvLayout, toCsv } from '#ui/files/csv';
 import type { SurveillanceEvent } from '../../services/surveillanceEvent';
 
@@ -56,6 +57,10 @@ export function relativeEventAge(date: string, now = Date.now()): string {
 
 export const programmeName = ({ programCode }: SurveillanceEvent, { codes }: Names): string =>
   codes.get(programCode) ?? programCode;
+
+/** What a code is called on the screen; one that no list names reads as words, not as a code. */
+export const nameOfCode = (code: string, { codes }: Pick<Names, 'codes'>): string =>
+  codes.get(code) ?? inWords(code);
 
 /** Where it happened; a table has room for the beginning of an identifier only. */
 export const facilityName = (
