@@ -254,7 +254,7 @@ const nameOfDoctor = text('name', 'fullName', 'doctorName');
 /** One doctor on one day. */
 export const doctorAvailabilityOf = recordReader('doctor', {
   /** The doctor's account, which appointments name; `_id` is the staff record. */
-  doctorId: reference('doctorId', 'userId', 'providerId', 'user'),
+  doctorId: reference('doctorId', 'userId', 'providerId', 'user', 'id', '_id'),
   name: (doctor): string => nameOfDoctor(doctor) || getUserDisplayName(doctor),
   specialization: text('specialty', 'specialization'),
   facilityId: reference('facilityId', 'facility'),

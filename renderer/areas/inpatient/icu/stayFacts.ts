@@ -13,7 +13,7 @@ export const icuStayStatus = vocabulary({
 });
 
 /** The patient of a stay, in the shape that bars, cells and other screens read. */
-export const icuPerson = ({ patient }: IcuAdmission) => ({ ...patient, id: patient._id });
+export const icuPerson = ({ patient, age }: IcuAdmission) => ({ ...patient, id: patient._id, age });
 
 export const bedOfStay = ({ bedNumber }: IcuAdmission): string => bedNumber || '—';
 export const wardOfStay = ({ wardName }: IcuAdmission): string => wardName || '—';
@@ -24,7 +24,7 @@ export const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(stat
 export const isCritical = (stay: IcuAdmission): boolean =>
   stay.latestVitals?.isCriticalAlert === true && !hasLeft(stay);
 
-export const ageDaysOfStay = ({ patient }: IcuAdmission): number | undefined => ageDaysOf(patient);
+export const ageDaysOfStay = (stay: IcuAdmission): number | undefined => ageDaysOf(icuPerson(stay));
 
 /** "just now", "12 min ago", "5 h ago", then the date and time. */
 export function agoText(at: unknown, now = Date.now()): string {

@@ -17,12 +17,13 @@ test('readings that wait on this device are the latest ones, and alarm by the ag
   storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
   await world.fail({ server: 'ehr', mode: 'down' });
   const at = (hour: number) => `2026-03-01T${hour}:00:00.000Z`;
-  for (const id of ['man', 'baby', 'alarmed', 'newer'])
+  for (const id of ['man', 'baby', 'infant', 'alarmed', 'newer'])
     await icuAdmissionsService.recordVitals(id, { recordedAt: at(11), heartRate: 138 });
   const born = new Date(Date.now() - 40 * 86_400_000).toISOString();
   const sent = [
     { _id: 'man', patient: { dateOfBirth: '1980-01-01' }, latestVitals: { recordedAt: at(10) } },
     { _id: 'baby', patient: { dateOfBirth: born } },
+    { _id: 'infant', patient: { age: '5 mo' } },
     { _id: 'alarmed', patient: { dateOfBirth: born }, latestVitals: { isCriticalAlert: true } },
     { _id: 'newer', latestVitals: { recordedAt: at(12), heartRate: 80 } },
   ];
@@ -30,6 +31,7 @@ test('readings that wait on this device are the latest ones, and alarm by the ag
   const latest = stays.map(stay => [stay.latestVitals?.heartRate, stay.latestVitals?.isCriticalAlert]);
   expect(latest).toEqual([
     [138, true],
+    [138, false],
     [138, false],
     [138, true],
     [80, undefined],

@@ -46,6 +46,8 @@ export const icuAdmissionOf = recordReader('admission', {
     });
     return { ...patient, name: patientName(stay) || patient.name };
   },
+  /** As somebody stated it, where no day of birth is known. */
+  age: text('patient.age', 'age'),
   /** "active" or "admitted" while in the unit; "discharged", "transferred". */
   status: stay => status(stay) || 'active',
   bedNumber: text('bedNumber', 'bed.bedNumber'),
