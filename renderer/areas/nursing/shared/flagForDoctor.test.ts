@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
-import { searchDoctors, toDoctorContact, treatingDoctors } from './doctorContacts';
+import { careAssignmentOf } from '#areas/patients/services/careAssignment';
+import { searchDoctors, treatingDoctors } from './doctorContacts';
 import { summarizeFlag } from './flagForDoctor';
 
 test('each doctor of the care team stands once, the primary one first', () => {
-  const row = (doctorId: string, doctorName: string, more: object) => ({ doctorId, doctorName, ...more });
+  const row = (doctorId: string, doctorName: string, more: object) =>
+    careAssignmentOf({ doctorId, doctorName, ...more });
   const team = treatingDoctors([
     row('n1', 'Ruth Morea', { role: 'nurse' }),
     row('d1', 'Ada Smith', { isImplicit: true, departmentName: 'Surgery' }),
@@ -25,11 +27,11 @@ test('a doctor keeps their name when only a specialty is nested', () => {
     lastName: 'Smith',
     doctor: { specialization: 'Cardiology' },
   };
-  const contact = toDoctorContact(row, { onCareTeam: false })!;
+  const [contact] = treatingDoctors([careAssignmentOf(row)]);
   expect(contact).toMatchObject({ id: 'u1', name: 'Ada Smith', specialization: 'Cardiology' });
-  expect(searchDoctors([contact], 'card smith')).toHaveLength(1);
-  expect(searchDoctors([contact], 'card jones')).toHaveLength(0);
-  expect(searchDoctors([contact], ' ')).toHaveLength(0);
+  expect(searchDoctors([contact!], 'card smith')).toHaveLength(1);
+  expect(searchDoctors([contact!], 'card jones')).toHaveLength(0);
+  expect(searchDoctors([contact!], ' ')).toHaveLength(0);
 });
 
 test.each([

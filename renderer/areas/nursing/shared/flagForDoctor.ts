@@ -69,7 +69,7 @@ async function flagOne(doctor: FlagContact, subject: FlagSubject, message: strin
         userId: doctor.id,
         userSource: 'velto',
         displayName: doctor.name,
-        avatarUrl: doctor.avatar ?? undefined,
+        avatarUrl: doctor.avatar || undefined,
       },
     ],
   });

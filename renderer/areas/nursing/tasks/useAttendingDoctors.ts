@@ -1,14 +1,10 @@
 import { careTeamService } from '#areas/patients/services/careTeamService';
 import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
-import { asText, isRecord } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 
 async function attendingDoctor(patientId: string, signal: AbortSignal): Promise<string> {
   const { active } = await careTeamService.getCareTeam(patientId, {}, signal);
-  const member = active.find(each => each.role && each.role !== 'nurse');
-  const person = [member?.doctor, (member as { user?: unknown } | undefined)?.user].find(isRecord) ?? {};
-  const names = [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
-  return asText(person.name) || names || asText(member?.doctorName);
+  return active.find(({ role }) => role && role !== 'nurse')?.name ?? '';
 }
 
 /** Whom to call about each patient; whoever's team cannot be read is left out. */

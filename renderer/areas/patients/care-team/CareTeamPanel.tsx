@@ -4,7 +4,6 @@ import { type CSSProperties, useState } from 'react';
 import { nursesOfBed } from '#areas/nursing/services/bedNurses';
 import { localCache } from '#core/cache/localCache';
 import { paddedDay } from '#core/display/dates';
-import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -13,14 +12,9 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { AvatarImage } from '#ui/documents/viewer/AvatarImage';
 import { PageCard } from '#ui/page/PageCard';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
-import { type CareAssignment, careTeamService } from '../services/careTeamService';
-import {
-  assignedSinceText,
-  careMemberName,
-  careMemberPicture,
-  careMemberSpecialty,
-  careTeamRole,
-} from '../shared/care-team/careTeamRules';
+import type { CareAssignment } from '../services/careAssignment';
+import { careTeamService } from '../services/careTeamService';
+import { assignedSinceText, careMemberName, careTeamRole } from '../shared/care-team/careTeamRules';
 import '../shared/care-team/care-team.css';
 
 export interface CareTeamPanelProps {
@@ -46,10 +40,13 @@ export function CareTeamPanel(props: CareTeamPanelProps) {
     changes: [collection, 'encounters'],
     load: signal => careTeamService.getCareTeam(patientId, facilityId ? { facilityId } : {}, signal),
   });
-  const remove = useAction((member: CareAssignment) => careTeamService.unassignDoctor(patientId, member.id), {
-    reload: team,
-    failed: 'The member could not be removed.',
-  });
+  const remove = useAction(
+    (member: CareAssignment) => careTeamService.unassignDoctor(patientId, member._id),
+    {
+      reload: team,
+      failed: 'The member could not be removed.',
+    },
+  );
   // A removal that waits to be sent: the server still names the member.
   const leaving = new Set(localCache.getDeletedIds(collection).map(String));
   const placeholder = (
@@ -89,17 +86,17 @@ export function CareTeamPanel(props: CareTeamPanelProps) {
             {active.length === 0 && <p className="ct-none">No doctors assigned</p>}
             <ul className="ct-members">
               {active.map(member => (
-                <Member key={member.id} member={member} isOwn={isOwn(member, userId)}>
-                  {leaving.has(member.id) && <Tag color="warning">Removal waits to be sent</Tag>}
+                <Member key={member._id} member={member} isOwn={isOwn(member, userId)}>
+                  {leaving.has(member._id) && <Tag color="warning">Removal waits to be sent</Tag>}
                   {!readOnly && member.isImplicit && (
                     <Tag title="Assigned via an active encounter — remove or end the encounter to release this doctor">
                       via encounter
                     </Tag>
                   )}
-                  {!readOnly && !member.isImplicit && !leaving.has(member.id) && (
+                  {!readOnly && !member.isImplicit && !leaving.has(member._id) && (
                     <RemoveButton
                       name={careMemberName(member)}
-                      running={remove.running?.[0].id === member.id}
+                      running={remove.running?.[0]._id === member._id}
                       onClick={() => remove.run(member)}
                     />
                   )}
@@ -135,8 +132,8 @@ function BedNurses({ bedId }: { bedId: string }) {
   );
 }
 
-const isOwn = ({ doctorId, doctor }: CareAssignment, userId: string | undefined): boolean =>
-  Boolean(userId) && (doctorId === userId || idOf(doctor) === userId);
+const isOwn = ({ doctorId, accountId }: CareAssignment, userId: string | undefined): boolean =>
+  Boolean(userId) && [doctorId, accountId].includes(userId!);
 
 function RemoveButton({ name, running, onClick }: { name: string; running: boolean; onClick: () => void }) {
   if (running) return <span className="ct-running">...</span>;
@@ -167,9 +164,9 @@ interface MemberProps {
 
 function Member({ member, isOwn: own, children }: MemberProps) {
   const name = careMemberName(member);
-  const picture = careMemberPicture(member);
+  const { picture, specialization, encounterType } = member;
   const since = assignedSinceText(member.assignedAt);
-  const details = [careMemberSpecialty(member), since && `Since ${since}`, member.encounterType];
+  const details = [specialization, since && `Since ${since}`, encounterType];
   return (
     <li>
       {picture ? <AvatarImage src={picture} alt={name} className="ct-face" /> : <PersonAvatar name={name} />}
@@ -200,7 +197,7 @@ function History({ members }: { members: readonly CareAssignment[] }) {
           {members.map(member => {
             const end = paddedDay(member.unassignedAt);
             return (
-              <li key={member.id}>
+              <li key={member._id}>
                 <b>{careMemberName(member)}</b> <RoleBadge role={member.role} />
                 <small>
                   {paddedDay(member.assignedAt)}

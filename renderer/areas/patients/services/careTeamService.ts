@@ -2,25 +2,8 @@ import { apiClient } from '#core/http/apiClient';
 import { expectList, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getFacilityId } from '#core/session/sessionStore';
+import { type CareAssignment, careAssignmentOf } from './careAssignment';
 import { readOfPatient } from './patientReads';
-
-/** Somebody who looks after the patient at one facility. */
-export interface CareAssignment {
-  id: string;
-  /** A code of the care team's roles; none means the primary doctor. */
-  role?: string;
-  /** The clinician's user, also for nurses. */
-  doctorId?: string;
-  doctor?: Record<string, unknown>;
-  doctorName?: string;
-  specialization?: string;
-  assignedAt?: string;
-  unassignedAt?: string;
-  reason?: string;
-  encounterType?: string;
-  /** Comes from an encounter, not from an assignment, so it cannot be removed here. */
-  isImplicit?: boolean;
-}
 
 /** The members of now and of before. */
 export interface CareTeam {
@@ -82,8 +65,8 @@ export const careTeamService = {
     const options = { query: { facilityId, ...query }, signal };
     const answer = await readOfPatient(patientId, id => path`/patients/${id}/care-team`, options);
     return {
-      active: expectList(answer, 'active', 'careTeam', 'assignments'),
-      history: listOf(recordOf(answer)?.history),
+      active: expectList(answer, 'active', 'careTeam', 'assignments').map(careAssignmentOf),
+      history: listOf(recordOf(answer)?.history).map(careAssignmentOf),
     };
   },
   assignDoctor: (patientId: string, request: CareAssignmentRequest): Promise<unknown> =>

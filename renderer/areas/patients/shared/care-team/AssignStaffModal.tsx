@@ -8,7 +8,8 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
-import { type CareAssignment, careTeamService } from '../../services/careTeamService';
+import type { CareAssignment } from '../../services/careAssignment';
+import { careTeamService } from '../../services/careTeamService';
 import {
   AssignDepartmentModal,
   type DepartmentDecision,
@@ -68,7 +69,8 @@ async function loadExistingDepartments(
     throw error;
   }
   const names = new Map<string, string>();
-  for (const { id, name } of team.flatMap(each => departmentIn({ ...each }) ?? [])) names.set(id, name);
+  for (const { departmentId, department } of team)
+    if (departmentId && department) names.set(departmentId, department);
   return [...names].map(([departmentId, name]) => ({ departmentId, name }));
 }
 

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import type { Fields } from '#core/kit/answers';
+import { careAssignmentOf } from '../../services/careAssignment';
 import {
   assignedSinceText,
   careMemberName,
@@ -16,8 +18,9 @@ test.each([
   [{ doctor: { email: 'x@y.example' } }, 'x@y.example'],
   [{ doctor: {} }, 'Unknown'],
   [{ doctorName: 'Dr. Low' }, 'Dr. Low'],
+  [{ doctor: { firstName: 'Ada', lastName: 'Smith', doctor: { specialization: 'Surgery' } } }, 'Ada Smith'],
 ])('a member is named by %j', (member, name) => {
-  expect(careMemberName({ id: '1', ...member })).toBe(name);
+  expect(careMemberName(careAssignmentOf({ id: '1', ...member }))).toBe(name);
 });
 
 test.each([
@@ -50,7 +53,7 @@ test('doctors to choose from: each user once, by name', () => {
     { user: 'b', name: 'Zoe again' },
     { name: 'Nobody' },
   ];
-  expect(doctorOptionList(doctors)).toEqual([
+  expect(doctorOptionList(doctors.map(staffMemberOf))).toEqual([
     { id: 'a', name: 'Adam Kila' },
     { id: 'b', name: 'Zoe' },
   ]);

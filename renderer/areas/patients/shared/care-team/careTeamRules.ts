@@ -1,7 +1,8 @@
+import { type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import { paddedDay } from '#core/display/dates';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { asText, type Fields, inside, listOf, recordOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
-import type { CareAssignment } from '../../services/careTeamService';
+import { type CareAssignment, careAssignmentOf } from '../../services/careAssignment';
 
 export const CARE_TEAM_ROLES: Readonly<Record<string, { label: string; color: string }>> = {
   primary: { label: 'Primary', color: '#2563EB' },
@@ -18,28 +19,7 @@ export function careTeamRole(code: string | undefined): { label: string; color: 
   return Object.hasOwn(CARE_TEAM_ROLES, role) ? CARE_TEAM_ROLES[role]! : { label: role, color: '#64748B' };
 }
 
-/** The professional record where the user's record holds one, else the user. */
-const personOf = (user: Fields): Fields => [user.doctor, user.nurse].find(isRecord) ?? user;
-
-const fullNameOf = ({ firstName, lastName }: Fields) => [firstName, lastName].map(asText).join(' ').trim();
-
-export function careMemberName({ doctor, doctorName }: CareAssignment): string {
-  if (!isRecord(doctor)) return doctorName || 'Unknown';
-  return fullNameOf(personOf(doctor)) || asText(doctor.email) || 'Unknown';
-}
-
-export function careMemberSpecialty({ doctor, specialization }: CareAssignment): string {
-  const user = isRecord(doctor) ? doctor : {};
-  const own = isRecord(user.doctor)
-    ? user.doctor.specialization
-    : isRecord(user.nurse)
-      ? user.nurse.nursingLevel
-      : user.specialization;
-  return asText(firstOf(own, specialization));
-}
-
-export const careMemberPicture = ({ doctor }: CareAssignment): string =>
-  asText(firstOf(doctor?.profilePicture, doctor?.profilePhoto, doctor?.avatar));
+export const careMemberName = ({ name }: Pick<CareAssignment, 'name'>): string => name || 'Unknown';
 
 const DAY = 86_400_000;
 
@@ -63,25 +43,17 @@ const named = (id: string, name: string): NamedDoctor | null => (id && name ? { 
 
 /** The primary doctor of a care team's answer, where it names one. */
 export function primaryCareTeamDoctor(answer: unknown): NamedDoctor | null {
-  const primary = listOf<CareAssignment>(recordOf(answer)?.active).find(
-    member => (member.role || 'primary') === 'primary',
-  );
-  if (!primary) return null;
-  const user = isRecord(primary.doctor) ? primary.doctor : {};
-  return named(asText(firstOf(primary.doctorId, user.id)), fullNameOf(personOf(user)) || asText(user.email));
+  const team = listOf(recordOf(answer)?.active).map(careAssignmentOf);
+  const primary = team.find(({ role }) => (role || 'primary') === 'primary');
+  return primary ? named(primary.doctorId, primary.name) : null;
 }
 
-/** The user behind a doctor's record: appointments and assignments name users. */
-const userIdOf = ({ user, userId }: Fields): string => idOf(user) || asText(userId);
-
-const doctorNameOf = (doctor: Fields): string =>
-  asText(firstOf(doctor.fullName, doctor.name)) || fullNameOf(doctor);
-
 /** Doctors to choose from, each once, by name. */
-export function doctorOptionList(doctors: readonly Fields[]): NamedDoctor[] {
+export function doctorOptionList(doctors: readonly StaffMember[]): NamedDoctor[] {
   const known = new Map<string, NamedDoctor>();
-  for (const doctor of doctors) {
-    const option = named(userIdOf(doctor), doctorNameOf(doctor));
+  for (const { userId, name } of doctors) {
+    // Appointments and assignments name accounts.
+    const option = named(userId, name);
     if (option && !known.has(option.id)) known.set(option.id, option);
   }
   return [...known.values()].sort((a, b) => a.name.localeCompare(b.name));
@@ -104,7 +76,8 @@ export async function resolveNewbornAttendingDoctors(
   if (newborns.length === 0) return found;
   const answer = await getDoctors().catch(() => undefined);
   if (answer === undefined) return found;
-  const names = new Map(doctorOptionList(listOf(answer, 'doctors')).map(({ id, name }) => [id, name]));
+  const doctors = listOf(answer, 'doctors').map(staffMemberOf);
+  const names = new Map(doctorOptionList(doctors).map(({ id, name }) => [id, name]));
 
   const resolve = async (patientId: string) => {
     const children = listOf(await searchChildren({ search: patientId, page: 1, limit: 5 }));
@@ -113,8 +86,7 @@ export async function resolveNewbornAttendingDoctors(
     const birth = birthId ? recordOf(await getBirth(birthId)) : undefined;
     if (!birth) return;
     const id = asText(birth.attendingClinicianId);
-    const clinician = isRecord(birth.attendingClinician) ? birth.attendingClinician : {};
-    const doctor = named(id, names.get(id) ?? doctorNameOf(clinician));
+    const doctor = named(id, names.get(id) ?? staffMemberOf(inside(birth.attendingClinician)).name);
     if (doctor) found.set(patientId, doctor);
   };
   await Promise.allSettled(newborns.map(({ id }) => resolve(asText(id))));
