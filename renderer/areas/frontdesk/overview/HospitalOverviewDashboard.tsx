@@ -2,6 +2,7 @@ import { Button, NativeSelect } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useCallback, useEffect, useState } from 'react';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
+import { type ActivePatient, activePatientOf } from '#areas/patients/services/activePatient';
 import { ANALYTICS_PERIODS, type AnalyticsPeriod } from '#areas/reports/services/dashboardAnalyticsService';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
@@ -22,7 +23,6 @@ import { ActivityCard } from './side/ActivityCard';
 import { BedsCard } from './side/BedsCard';
 import { ReferralsCard } from './side/ReferralsCard';
 import { TasksCard } from './side/TasksCard';
-import type { WorklistRow } from './worklist/activePatients';
 import { stayOfRow } from './worklist/discharge';
 import { useWorklist } from './worklist/useWorklist';
 import { WorklistCard } from './worklist/WorklistCard';
@@ -41,7 +41,7 @@ const periods = ANALYTICS_PERIODS.map(value => ({
 export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: ScreenProps) {
   const [period, setPeriod] = useState<AnalyticsPeriod>('daily');
   const [viewed, view] = useState<Fields>();
-  const [leaving, setLeaving] = useState<WorklistRow>();
+  const [leaving, setLeaving] = useState<ActivePatient>();
   const worklist = useWorklist(period, OFTEN);
   const summary = useLoaded({
     choice: [period],
@@ -65,7 +65,7 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
   }, [isReady]);
   const openRecord = useCallback((patient: Fields) => onNavigate('patientDetails', patient), [onNavigate]);
 
-  const discharge = (row: WorklistRow) => {
+  const discharge = (row: ActivePatient) => {
     view(undefined);
     setLeaving(row);
   };
@@ -109,7 +109,7 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
           <WorklistCard
             list={worklist}
             hasWards={hasWards}
-            onView={view}
+            onView={row => view(row.source)}
             onViewAll={() => onNavigate('patient-worklist')}
           />
           {hasBegun && (
@@ -150,8 +150,8 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
           onClose={() => view(undefined)}
           onOpenProfile={openRecord}
           actions={
-            worklist.canLeave(viewed) && (
-              <Button variant="default" onClick={() => discharge(viewed)}>
+            worklist.canLeave(activePatientOf(viewed)) && (
+              <Button variant="default" onClick={() => discharge(activePatientOf(viewed))}>
                 Discharge…
               </Button>
             )

@@ -64,6 +64,17 @@ test('nothing that failed looks like a quiet day', async () => {
 });
 
 test('a patient is looked at and sent home from the worklist', async () => {
+  const stays = await world.records('ehr', 'encounters');
+  const { _id, patientId } = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
+  const name = 'Ada Lowther';
+  await world.put('ehr', 'patients', [
+    { _id: patientId, firstName: 'Ada', lastName: 'Lowther', fullName: name, condition: 'critical' },
+  ]);
+  await world.put('ehr', 'encounters', [{ _id, startedAt: new Date().toISOString() }]);
+  // Nobody has taken note of it, which is asked about.
+  await world.put('ehr', 'critical-results', [
+    { _id: 'k', patientId, testName: 'Potassium', value: 6.9, facilityId: getFacilityId() },
+  ]);
   await open();
   const list = page.getByRole('grid', { name: 'Worklist' });
   await expect.element(list).toBeVisible();
@@ -71,16 +82,13 @@ test('a patient is looked at and sent home from the worklist', async () => {
   await expect.element(button('Delegate')).not.toBeInTheDocument();
   expect(await seriousFindings()).toEqual([]);
 
-  const view = list.getByRole('button', { name: /^View / }).first();
-  const name = view.element().getAttribute('aria-label')!.replace('View ', '');
-  await view.click();
+  await list.getByRole('button', { name: `View ${name}` }).click();
   const drawer = page.getByRole('dialog', { name });
   await expect.element(drawer.getByText('Current medicines')).toBeVisible();
   await drawer.getByRole('button', { name: 'Discharge…' }).click();
   await page.getByRole('textbox', { name: 'Discharge summary' }).fill('Well again');
   const discharge = async () => {
     await page.getByRole('button', { name: 'Discharge', exact: true }).click();
-    // The first of the list has a value that nobody has taken note of.
     await button('Discharge all the same').click();
     await button('Continue anyway').click();
   };
@@ -99,8 +107,8 @@ test('a patient is looked at and sent home from the worklist', async () => {
   await discharge();
   await expect.element(page.getByText(`${name} was discharged`)).toBeVisible();
   await expect.element(list.getByRole('button', { name: `View ${name}` })).not.toBeInTheDocument();
-  const stays = await world.records('ehr', 'encounters');
-  expect(stays.filter(each => each.dischargeSummary === 'Well again')).toHaveLength(1);
+  const ended = await world.records('ehr', 'encounters');
+  expect(ended.filter(each => each.dischargeSummary === 'Well again')).toHaveLength(1);
 });
 
 test('the worklist of a year keeps apart the visits of one person', async () => {

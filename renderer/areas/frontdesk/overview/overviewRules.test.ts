@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { activePatientOf, isInDanger } from '#areas/patients/services/activePatient';
 import { typedPage } from './alerts/PageNavigator';
 import { noAlertsText, type PatientAlert, type PatientAlerts } from './alerts/patientAlerts';
 import { countBeds, summaryFiguresOf } from './figures/hospitalSummary';
@@ -6,6 +7,7 @@ import { matchingEvents } from './side/activityFeed';
 import { ageOfReferral, minutesAgo, originLine, tagOf } from './side/incomingReferrals';
 import { canBeAccepted, taskKind, taskTime } from './side/taskRules';
 import { type WorklistChoice, worklistQuery } from './worklist/activePatients';
+import { canBeDischarged, stayOfRow } from './worklist/discharge';
 
 test('figures: the trend has its sign, and an answer without any is no empty hospital', () => {
   const figure = (trendDirection?: string) =>
@@ -44,6 +46,16 @@ test('the worklist asks for what its tab means', () => {
     worklistQuery({ period: 'daily', tab: 'all', scope: 'action', page: 1, ...choice });
   expect(ask({ tab: 'deceased' })).not.toHaveProperty('needsAction');
   expect(ask({ tab: 'labs', page: 3 })).toMatchObject({ pendingLabs: 'true', needsAction: 'true', page: 3 });
+});
+
+test('who has an open finding is in danger, whatever was said of them earlier', () => {
+  const row = activePatientOf({
+    ...{ _id: 'e1', patientId: 'c87b117c-28e0-4f58-a358-b9c398956e74', type: 'Emergency', edVisitId: 'v1' },
+    ...{ condition: 'stable', criticalFindings: ['Glucose 2.1 mmol/L'], bed: 'ED-3' },
+  });
+  expect([isInDanger(row), canBeDischarged(row)]).toEqual([true, true]);
+  expect(stayOfRow(row)).toMatchObject({ type: 'ED', emergencyVisitId: 'v1' });
+  expect(isInDanger(activePatientOf({ condition: 'critical', isDeceased: true }))).toBe(false);
 });
 
 test.each([

@@ -1,10 +1,10 @@
 import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
-import { namedVisitOf } from '#areas/patients/services/patient';
+import { type ActivePatient, isInDanger } from '#areas/patients/services/activePatient';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergyState } from '#core/clinical/allergyState';
-import { asText, firstOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -19,10 +19,8 @@ import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import { DischargeDialog } from '../shared/inpatientDialogs';
 import {
-  type ActivePatientRow,
   canBeDischarged,
   genderText,
-  isCritical,
   keyOf,
   loadWorklist,
   placeOf,
@@ -31,10 +29,10 @@ import {
   WORKLIST_TABS,
 } from './activePatients';
 
-const snapshotOf = (row: ActivePatientRow) => vitalsSnapshotOf(firstOf(row.vitalsSnapshot, row.latestVitals));
-const ownerOf = (row: ActivePatientRow) => ({
+const snapshotOf = (row: ActivePatient) => vitalsSnapshotOf(row.latestVitals);
+const ownerOf = (row: ActivePatient) => ({
   ...row,
-  stayBegan: namedVisitOf(row).began,
+  stayBegan: row.visit.began,
 });
 
 /** "None" is only what somebody asked about; an empty list does not say that. */
@@ -49,13 +47,13 @@ function AllergyTags({ flags }: { flags: unknown }) {
   ));
 }
 
-const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActivePatientRow>[] => [
+const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePatient>[] => [
   {
     id: 'patient',
     title: 'Patient',
     value: patientName,
     cell: row => (
-      <PatientCell patient={row} mark={isCritical(row) && <span title="Critical">{'\u26A0\uFE0F'}</span>} />
+      <PatientCell patient={row} mark={isInDanger(row) && <span title="Critical">{'\u26A0\uFE0F'}</span>} />
     ),
   },
   { id: 'gender', title: 'Sex', value: row => genderText(row.gender) },
@@ -65,9 +63,7 @@ const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActiveP
     value: placeOf,
     cell: row => (
       <>
-        <Tag color={{ IPD: 'violet', ED: 'red', EMERGENCY: 'red' }[asText(row.type).toUpperCase()] ?? 'blue'}>
-          {asText(row.type) || 'OPD'}
-        </Tag>
+        <Tag color={{ IPD: 'violet', ED: 'red' }[row.type] ?? 'blue'}>{row.type || 'OPD'}</Tag>
         <Text span display="block" size="xs" c="gray.7">
           {placeOf(row)}
         </Text>
@@ -84,7 +80,7 @@ const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActiveP
   {
     id: 'allergies',
     title: 'Allergies',
-    value: row => row.allergyFlags?.join(', '),
+    value: row => [row.allergyFlags].flat().map(asText).join(', '),
     cell: row => <AllergyTags flags={row.allergyFlags} />,
   },
   {
@@ -92,13 +88,13 @@ const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActiveP
     title: 'Next action',
     value: row => row.nextAction,
     cell: row =>
-      row.nextAction ? <Tag color={isCritical(row) ? 'critical' : 'info'}>{row.nextAction}</Tag> : '--',
+      row.nextAction ? <Tag color={isInDanger(row) ? 'critical' : 'info'}>{row.nextAction}</Tag> : '--',
   },
   {
     id: 'status',
     title: 'Status',
     value: row => statusText(row.status),
-    cell: row => <Tag color={isCritical(row) ? 'critical' : 'neutral'}>{statusText(row.status)}</Tag>,
+    cell: row => <Tag color={isInDanger(row) ? 'critical' : 'neutral'}>{statusText(row.status)}</Tag>,
   },
 ];
 
@@ -109,8 +105,8 @@ interface PatientWorklistPageProps extends ScreenProps {
 /** Everybody who is in the hospital now, and what comes next for them. */
 export function PatientWorklistPage(props: PatientWorklistPageProps) {
   const { user, onNavigate, onLogout, initialOptions } = props;
-  const [viewed, view] = useState<ActivePatientRow>();
-  const [leaving, setLeaving] = useState<ActivePatientRow>();
+  const [viewed, view] = useState<ActivePatient>();
+  const [leaving, setLeaving] = useState<ActivePatient>();
   const columns = useMemo(() => columnsFor(view), []);
   const register = useRegister({
     name: initialOptions?.tab ? undefined : 'active patients',
@@ -122,7 +118,7 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
     every: 60_000,
     rowKey: keyOf,
   });
-  const openProfile = (row: ActivePatientRow) => onNavigate('patientDetails', row);
+  const openProfile = (row: ActivePatient) => onNavigate('patientDetails', row.source);
   return (
     <AdminDashboardShell
       user={user}
@@ -138,7 +134,7 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
         columns={columns}
         people
         search="Name or patient ID"
-        critical={isCritical}
+        critical={isInDanger}
         onOpen={openProfile}
         actions={row => [
           canBeDischarged(row) && { label: 'Discharge', danger: true, onClick: () => setLeaving(row) },
@@ -166,16 +162,16 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
 }
 
 interface VitalsDialogProps {
-  row: ActivePatientRow;
+  row: ActivePatient;
   onOpenProfile: () => void;
   onClose: () => void;
 }
 
 /** All of somebody's latest vital signs. */
 function VitalsDialog({ row, onOpenProfile, onClose }: VitalsDialogProps) {
-  const { vitalsSnapshot: snapshot } = row;
-  const at = asText((snapshot as { recordedAt?: unknown } | undefined)?.recordedAt);
-  const place = [row.ward && `Ward ${asText(row.ward)}`, row.bed && `Bed ${asText(row.bed)}`].filter(Boolean);
+  const at = snapshotOf(row)?.recordedAt;
+  const { ward, bed } = row.visit;
+  const place = [ward && `Ward ${ward}`, bed && `Bed ${bed}`].filter(Boolean);
   return (
     <Dialog
       title={patientName(row)}

@@ -1,20 +1,8 @@
-import { namedVisitOf } from '#areas/patients/services/patient';
+import { type ActivePatient, activePatientOf } from '#areas/patients/services/activePatient';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { asText, expectPage, type Fields, type Page } from '#core/kit/answers';
-import type { PatientLike } from '#ui/people/patientFacts';
+import { asText, type Page } from '#core/kit/answers';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import type { StayToEnd } from '../shared/dischargeTypes';
-import { personId } from '../shared/personId';
-
-/** Somebody who is in the hospital now. No field is certain. */
-export interface ActivePatientRow extends PatientLike, Fields {
-  /** IPD, OPD or ED. */
-  type?: string;
-  allergyFlags?: string[];
-  nextAction?: string;
-  status?: string;
-  state?: string;
-}
 
 export const WORKLIST_TABS = [
   { value: 'all', label: 'All' },
@@ -39,26 +27,21 @@ export interface WorklistFilters {
 export async function loadWorklist(
   { tab = 'all', sortBy, sortOrder, ...query }: RegisterQuery<WorklistFilters>,
   signal?: AbortSignal,
-): Promise<Page<ActivePatientRow>> {
+): Promise<Page<ActivePatient>> {
   const own = Object.hasOwn(TABS, tab) ? TABS[tab] : {};
-  const answer = await dashboardAnalyticsService.getActivePatients(
+  const page = await dashboardAnalyticsService.getActivePatients(
     { period: 'DAILY', ...query, ...own },
     signal,
   );
-  return expectPage<ActivePatientRow>(answer, 'patients');
+  return { ...page, rows: page.rows.map(activePatientOf) };
 }
 
 /** Somebody may stand there once for each open visit. */
-export function keyOf(row: ActivePatientRow): string {
-  const { admissionId, emergencyVisitId, outpatientVisitId, _id } = namedVisitOf(row);
-  return admissionId || emergencyVisitId || outpatientVisitId || _id || personId(row);
+export function keyOf({ _id, visit }: ActivePatient): string {
+  return visit.admissionId || visit.emergencyVisitId || visit.outpatientVisitId || visit._id || _id;
 }
 
-export const isCritical = ({ status, condition }: ActivePatientRow): boolean =>
-  status === 'Critical' || status === 'critical' || condition === 'critical';
-
-export function placeOf(row: ActivePatientRow): string {
-  const { bed, ward, department } = namedVisitOf(row);
+export function placeOf({ visit: { bed, ward, department } }: ActivePatient): string {
   return [bed, ward || department].filter(Boolean).join(', ') || '--';
 }
 
@@ -78,16 +61,14 @@ export const statusText = (status: unknown): string =>
     .replace(/(^|\s)\S/g, letter => letter.toUpperCase()) || '--';
 
 /** Whoever lies in a ward or waits in the emergency department; outpatients simply go. */
-export function canBeDischarged(row: ActivePatientRow): boolean {
-  const { admissionId, emergencyVisitId } = namedVisitOf(row);
-  return row.state === 'Admitted' || row.status === 'Admitted' || Boolean(admissionId || emergencyVisitId);
-}
+export const canBeDischarged = ({ isAdmitted, visit }: ActivePatient): boolean =>
+  isAdmitted || Boolean(visit.admissionId || visit.emergencyVisitId);
 
-export function stayOfRow(row: ActivePatientRow): StayToEnd {
-  const { type, admissionId, emergencyVisitId, bed, doctorId } = namedVisitOf(row);
+export function stayOfRow(row: ActivePatient): StayToEnd {
+  const { admissionId, emergencyVisitId, bed, doctorId } = row.visit;
   const place = placeOf(row);
   return {
-    ...{ patient: row, patientId: personId(row), type, admissionId, emergencyVisitId, doctorId },
+    ...{ patient: row.source, patientId: row._id, type: row.type, admissionId, emergencyVisitId, doctorId },
     bedNumber: bed,
     place: place === '--' ? undefined : place,
   };

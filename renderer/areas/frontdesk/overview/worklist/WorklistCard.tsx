@@ -1,18 +1,19 @@
 import { Button, Switch } from '@mantine/core';
+import { type ActivePatient, isInDanger } from '#areas/patients/services/activePatient';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
-import { WORKLIST_PAGE, WORKLIST_TABS, type WorklistRow } from './activePatients';
+import { WORKLIST_PAGE, WORKLIST_TABS } from './activePatients';
 import { stayOf, type WorklistState } from './useWorklist';
-import { isCritical, worklistColumns } from './worklistColumns';
+import { worklistColumns } from './worklistColumns';
 
 interface WorklistCardProps {
   list: WorklistState;
   hasWards: boolean;
-  onView: (row: WorklistRow) => void;
+  onView: (row: ActivePatient) => void;
   /** The same with search, next actions and discharge. */
   onViewAll: () => void;
 }
@@ -59,7 +60,7 @@ export function WorklistCard({ list, hasWards, onView, onViewAll }: WorklistCard
             rowKey={stayOf}
             columns={worklistColumns}
             people
-            critical={isCritical}
+            critical={isInDanger}
             onOpen={onView}
             pages={{ page, size: WORKLIST_PAGE, total, onPage: list.setPage }}
             filtered={tab !== 'all' || isActionOnly}

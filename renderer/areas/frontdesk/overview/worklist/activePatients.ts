@@ -1,10 +1,9 @@
+import { type ActivePatient, activePatientOf } from '#areas/patients/services/activePatient';
 import {
   type AnalyticsPeriod,
   dashboardAnalyticsService,
 } from '#areas/reports/services/dashboardAnalyticsService';
-import { asText, type Fields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
-import type { PatientLike } from '#ui/people/patientFacts';
 
 export const WORKLIST_TABS = [
   { value: 'all', label: 'All' },
@@ -21,22 +20,7 @@ export type WorklistScope = 'action' | 'all';
 
 export const WORKLIST_PAGE = 20;
 
-export interface WorklistRow extends Fields, PatientLike {
-  doctor?: Fields | string;
-  admissionId?: string;
-  /** The open emergency visit. */
-  edVisitId?: string;
-  dischargeReady?: boolean;
-  pendingLabs?: boolean;
-}
-
 export const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
-
-/** "EMERGENCY" is how some rows say "ED". */
-export const typeOf = ({ type }: Fields): string => {
-  const word = asText(type).toUpperCase();
-  return word === 'EMERGENCY' ? 'ED' : word;
-};
 
 export interface WorklistChoice {
   period: AnalyticsPeriod;
@@ -64,11 +48,11 @@ export const worklistQuery = ({ period, tab, scope, page }: WorklistChoice) => (
 });
 
 export interface WorklistPage {
-  rows: WorklistRow[];
+  rows: ActivePatient[];
   total: number;
 }
 
 export async function loadWorklist(choice: WorklistChoice, signal?: AbortSignal): Promise<WorklistPage> {
   const { rows, total } = await dashboardAnalyticsService.getActivePatients(worklistQuery(choice), signal);
-  return { rows, total: total ?? (choice.page - 1) * WORKLIST_PAGE + rows.length };
+  return { rows: rows.map(activePatientOf), total: total ?? (choice.page - 1) * WORKLIST_PAGE + rows.length };
 }

@@ -1,16 +1,14 @@
 import { useState } from 'react';
-import { namedVisitOf, recordIdOf } from '#areas/patients/services/patient';
+import type { ActivePatient } from '#areas/patients/services/activePatient';
 import type { AnalyticsPeriod } from '#areas/reports/services/dashboardAnalyticsService';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import { useLoaded } from '#ui/data/useLoaded';
-import { loadWorklist, type WorklistRow, type WorklistScope, type WorklistTab } from './activePatients';
+import { loadWorklist, type WorklistScope, type WorklistTab } from './activePatients';
 import { canBeDischarged } from './discharge';
 
 /** Over a month or a year the same person stands there once for each visit. */
-export function stayOf(row: WorklistRow): string {
-  const { _id, admissionId, emergencyVisitId } = namedVisitOf(row);
-  return _id || admissionId || emergencyVisitId || recordIdOf(row);
-}
+export const stayOf = ({ _id, visit }: ActivePatient): string =>
+  visit._id || visit.admissionId || visit.emergencyVisitId || _id;
 
 /** The worklist of a period; a new tab starts empty, so that nobody stands under another tab's name. */
 export function useWorklist(period: AnalyticsPeriod, every: number) {
@@ -42,8 +40,8 @@ export function useWorklist(period: AnalyticsPeriod, every: number) {
     setPage,
     setTab: fromStart(setTab),
     setScope: fromStart(setScope),
-    canLeave: (row: WorklistRow) => canBeDischarged(row) && (isSettled || !left.has(stayOf(row))),
-    noteDischarge: (row: WorklistRow) => setLeft(before => new Set(before).add(stayOf(row))),
+    canLeave: (row: ActivePatient) => canBeDischarged(row) && (isSettled || !left.has(stayOf(row))),
+    noteDischarge: (row: ActivePatient) => setLeft(before => new Set(before).add(stayOf(row))),
     clear: () => {
       setTab('all');
       setScope('all');

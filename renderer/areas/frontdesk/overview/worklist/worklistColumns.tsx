@@ -1,4 +1,4 @@
-import { patientOf } from '#areas/patients/services/patient';
+import type { ActivePatient } from '#areas/patients/services/activePatient';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
@@ -7,17 +7,16 @@ import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
-import { encounterOf } from '../../services/encounter';
-import { encounterType, typeOf, type WorklistRow } from './activePatients';
+import { encounterType } from './activePatients';
 
 /** The bed, and below it the ward; who has no bed is in a department. */
-function placeOf(row: WorklistRow): [first: string, second: string] {
-  const { type, ward, bedNumber, department } = encounterOf(row);
-  if (bedNumber) return [bedNumber, ward];
+function placeOf({ type, visit }: ActivePatient): [first: string, second: string] {
+  const { bed, ward, department } = visit;
+  if (bed) return [bed, ward];
   return [ward || (type === 'IPD' ? 'No bed yet' : department), ''];
 }
 
-function Place({ of: row }: { of: WorklistRow }) {
+function Place({ of: row }: { of: ActivePatient }) {
   const [first, second] = placeOf(row);
   return (
     <span className="ov-place">
@@ -28,9 +27,9 @@ function Place({ of: row }: { of: WorklistRow }) {
 }
 
 /** The most worrying ones; all of them are in the quick view. */
-function Vitals({ of: row }: { of: WorklistRow }) {
+function Vitals({ of: row }: { of: ActivePatient }) {
   // The list shows who is here now: their visit's readings are of now, however long it lasts.
-  const owner = { ...row, stayBegan: encounterOf(row).startedAt };
+  const owner = { ...row, stayBegan: row.visit.began };
   const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals), owner);
   if (signs.length === 0) return '—';
   return (
@@ -40,14 +39,7 @@ function Vitals({ of: row }: { of: WorklistRow }) {
   );
 }
 
-const conditionOf = (row: WorklistRow) => {
-  const { isDeceased, condition } = patientOf(row);
-  return isDeceased ? 'deceased' : condition;
-};
-
-export const isCritical = (row: WorklistRow) => conditionOf(row) === 'critical';
-
-function Flags({ of: row }: { of: WorklistRow }) {
+function Flags({ of: row }: { of: ActivePatient }) {
   if (!row.dischargeReady && !row.pendingLabs && !row.isUnknownPatient) return '—';
   return (
     <>
@@ -58,17 +50,17 @@ function Flags({ of: row }: { of: WorklistRow }) {
   );
 }
 
-const columns: Column<WorklistRow>[] = [
+const columns: Column<ActivePatient>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={row} /> },
-  { id: 'type', title: 'Type', value: typeOf, cell: row => <encounterType.Badge of={typeOf(row)} /> },
+  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
   { id: 'place', title: 'Ward', value: row => placeOf(row).join(' '), cell: row => <Place of={row} /> },
   { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
   { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },
   {
     id: 'status',
     title: 'Status',
-    value: conditionOf,
-    cell: row => <ConditionTag of={{ ...patientOf(row), triage: row.priority }} />,
+    value: row => row.condition,
+    cell: row => <ConditionTag of={row} />,
   },
 ];
 
