@@ -155,7 +155,7 @@ export const ESTIMATE_STATUSES = vocabulary({
   draft: ['Draft'],
   presented: ['Presented', 'info'],
   converted: ['Converted', 'good'],
-  expired: ['Expired'],
+  expired: ['Expired', 'neutral'],
 });
 
 export const PAYER_TYPES = vocabulary({
@@ -173,8 +173,8 @@ export const PAYER_CLAIM_STATUSES = vocabulary({
   delayed: ['Delayed', 'warning'],
   approved: ['Approved'],
   partially_approved: ['Partially Approved', 'urgent'],
-  rejected: ['Denied', 'critical'],
+  rejected: ['Denied', 'urgent'],
   appealed: ['Appealed', 'violet'],
   appeal_won: ['Appeal Won', 'good'],
-  appeal_lost: ['Appeal Lost', 'critical'],
+  appeal_lost: ['Appeal Lost', 'urgent'],
 });

@@ -72,6 +72,8 @@ const columnsOf = ({ columns, reasons, statuses }: AdjustmentKind): Column<Adjus
   },
 ];
 
+const isUndecided = ({ status }: Adjustment) => status === 'pending_approval';
+
 function tilesOf({ tiles }: AdjustmentKind, summary: AdjustmentSummary | undefined, failed: boolean) {
   const missing = failed ? null : undefined;
   const { pending_approval: waiting, approved, applied, rejected } = summary ?? {};
@@ -144,6 +146,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
         of={register}
         label={title}
         columns={columns}
+        first={isUndecided}
         people
         next={row => actionsOf(row)[0]}
         actions={row => actionsOf(row).slice(1)}

@@ -53,7 +53,7 @@ const columns: Column<PaymentPlan>[] = [
       return (
         <>
           <PLAN_STATUSES.Badge of={row.status} />
-          {late > 0 && <Tag color="critical">{late} overdue</Tag>}
+          {late > 0 && <Tag color="urgent">{late} overdue</Tag>}
         </>
       );
     },

@@ -2,6 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
+import { withUnit } from '#core/display/measures';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -55,13 +56,18 @@ const columns: Column<CatalogueRow>[] = [
   {
     id: 'range',
     title: 'Usual range',
-    value: ({ low, high, unit }) => (low || high ? `${low} - ${high} ${unit}`.trim() : unit || '—'),
+    value: ({ low, high, unit }) => {
+      const range = low && high ? `${low} to ${high}` : low ? `from ${low}` : high && `up to ${high}`;
+      return range ? withUnit(range, unit).trim() : unit || '—';
+    },
   },
   {
     id: 'critical',
     title: 'Critical',
-    value: ({ criticalLow: low, criticalHigh: high }) =>
-      [low && `≤ ${low}`, high && `≥ ${high}`].filter(Boolean).join(' or ') || '—',
+    value: ({ criticalLow: low, criticalHigh: high, unit }) => {
+      const limits = [low && `≤ ${low}`, high && `≥ ${high}`].filter(Boolean).join(' or ');
+      return limits ? withUnit(limits, unit).trim() : '—';
+    },
   },
   { id: 'performed', title: 'Performed', value: test => test.totalPerformed },
   {

@@ -1,3 +1,4 @@
+import { unparted } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { usualColor } from '#ui/badges/usualColors';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -29,10 +30,10 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
           <Tag color={usualColor(urgentWord(row))}>{urgentWord(row)}</Tag>{' '}
         </>
       )}
-      {firstMedicineText(row)}
+      {unparted(firstMedicineText(row))}
       {others && (
         <small className="rx-more" title={row.lines.map(line => line.name).join('\n')}>
-          + {row.lines.length - 1} more from the same prescription: {others}
+          + {row.lines.length - 1} more from the same prescription: {unparted(others)}
         </small>
       )}
     </span>

@@ -66,7 +66,7 @@ export const dayCards = ({ counts, stats }: MyTaskFigures): DayCard[] => [
     label: 'Overdue today',
     view: 'overdueToday',
     value: counts.overdueToday ?? stats.overdue,
-    color: 'critical',
+    color: 'urgent',
     detail: inTotal(counts.overdue, 'overdue'),
   },
   {

@@ -26,7 +26,7 @@ export function TaskInsights({ onReviewOverdue, onRebalance }: TaskInsightsProps
           {
             label: 'Overdue',
             value: figure(overdue),
-            color: overdue ? 'critical' : undefined,
+            color: overdue ? 'urgent' : undefined,
             detail: 'Review overdue',
             onClick: onReviewOverdue,
           },

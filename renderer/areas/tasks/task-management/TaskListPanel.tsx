@@ -159,7 +159,7 @@ export function TaskListPanel({ openId, onOpenTask }: Pick<TaskRowsContext, 'ope
         onOpen={onOpenTask}
         openLabel=""
         openKey={openId}
-        critical={task => isTaskOverdue(task)}
+        late={task => isTaskOverdue(task)}
         actions={task => status.rowActions(task, taskSteps(task, TASK_MANAGER_ACTION_ORDER))}
         chosen={() => bulk.buttons}
       >

@@ -121,6 +121,8 @@ export function OrderTrackingSection({ user }: Pick<ScreenProps, 'user'>) {
         label="External orders"
         columns={columns}
         people
+        first={isNotSent}
+        done={isComplete}
         search="Search order #, patient, provider…"
         failed="Failed to load order tracking"
         exportAs="external-orders"
