@@ -6,6 +6,7 @@ import {
 import { withSide } from '#areas/laboratory/services/studySide';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
+import { readAllPages } from '#core/kit/allPages';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
@@ -52,21 +53,20 @@ function criticalImage(request: ImagingRequest): CriticalImage {
   };
 }
 
-const PAGE = 100;
-/** Some servers repeat their first page for ever. */
-const MOST_PAGES = 20;
-
 /** The newest come first: a busy department signs more than one page in these days. */
 async function readSigned(status: string, since: number, signal?: AbortSignal): Promise<ImagingRequest[]> {
-  const found: ImagingRequest[] = [];
-  for (let page = 1; page <= MOST_PAGES; page++) {
-    const { rows } = await imagingRequestsService.getRequests({ status, page, limit: PAGE }, signal);
-    found.push(...rows);
-    const last = rows.at(-1);
-    const asked = parseMoment(last?.requestedAt ?? last?.createdAt)?.getTime() ?? 0;
-    if (rows.length < PAGE || asked < since) break;
-  }
-  return found;
+  let isPast = false;
+  const { rows } = await readAllPages<ImagingRequest>(
+    async (page, limit) => {
+      if (isPast) return { rows: [] };
+      const found = await imagingRequestsService.getRequests({ status, page, limit }, signal);
+      const last = found.rows.at(-1);
+      isPast = (parseMoment(last?.requestedAt ?? last?.createdAt)?.getTime() ?? 0) < since;
+      return found;
+    },
+    { keys: ['rows'], maxPages: 20 },
+  );
+  return rows;
 }
 
 export async function readCriticalImages(signal?: AbortSignal): Promise<CriticalImage[]> {

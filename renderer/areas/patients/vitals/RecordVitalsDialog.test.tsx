@@ -96,6 +96,8 @@ test('a temperature beyond the scale is kept as typed, an impossible one is refu
   // Read in two ways, it waits for a word and is not saved.
   await type('37,250{Enter}');
   await expect.element(page.getByText('37250 or 37.25?')).toBeVisible();
+  await tab('SpO₂').click();
+  await expect.element(page.getByText('37250 or 37.25?')).toBeVisible();
   await page.getByRole('textbox', { name: 'Temperature', exact: true }).fill('');
   await userEvent.keyboard('34,2{Enter}');
   await expect.element(tab('Temperature')).toHaveTextContent('34.2°');

@@ -10,6 +10,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity';
 import { usePatientAllergies } from '../services/usePatientAllergies';
@@ -34,6 +35,8 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const panel = useRef<HTMLDivElement>(null);
   /** Who picks a vital wants to type its value. With the arrows one only looks through them. */
   const choose = (type: EntryType, isPicked: boolean) => {
+    // Another vital takes the place of this one: a number that nobody can read yet would be lost.
+    if (panel.current && holdsRefusedEntry(panel.current)) return;
     flushSync(() => setActive(type));
     if (isPicked) panel.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
   };
