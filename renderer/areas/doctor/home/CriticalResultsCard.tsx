@@ -2,6 +2,8 @@ import { Button, Skeleton, Text } from '@mantine/core';
 import { useState } from 'react';
 import { acknowledgeCritical } from '#areas/laboratory/services/criticalResults';
 import { externalOrderTrackingService } from '#areas/laboratory/services/externalOrderTrackingService';
+import { usePatientAllergies } from '#areas/patients/shared/usePatientAllergies';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -10,6 +12,7 @@ import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { PatientLine } from '#ui/people/PatientBar';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import { CriticalResultModal } from './CriticalResultModal';
 import { type CriticalResultItem, newestResults, valueText } from './homeRules';
@@ -123,13 +126,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
       {signing && (
         <ReasonDialog
           title="Acknowledge this critical result?"
-          sub={[
-            [signing.name, valueText(signing)].filter(Boolean).join(' '),
-            signing.patientName || 'Unknown patient',
-            signing.whose,
-          ]
-            .filter(Boolean)
-            .join(' · ')}
+          sub={<Signed of={signing} />}
           message="You confirm that you know of it and take care of what it needs."
           label="Note"
           placeholder="What you do about it"
@@ -145,6 +142,22 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
         />
       )}
     </PageCard>
+  );
+}
+
+/** What is signed for, and whose result it is. */
+function Signed({ of: item }: { of: CriticalResultItem }) {
+  const patient = useWholePatient({ _id: item.patientId, name: item.patientName });
+  const { allergies } = usePatientAllergies(patient);
+  return (
+    <>
+      <b className="dr-signed">{[item.name, valueText(item)].filter(Boolean).join(' ')}</b>
+      {item.patientId ? (
+        <PatientLine patient={patient} allergies={allergies} />
+      ) : (
+        [item.patientName || 'Unknown patient', item.whose].filter(Boolean).join(' · ')
+      )}
+    </>
   );
 }
 

@@ -1,6 +1,6 @@
 import { Alert, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconCloudOff } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -17,8 +17,8 @@ import { suggestedSummary } from './suggestedSummary';
 
 interface HandoverNoteDialogProps {
   patientId: string;
-  /** Name, birth date, sex and number, at the top of the dialog. */
-  whom: string;
+  /** Whose record it is, at the top of the dialog. */
+  whom: ReactNode;
   user: StoredSessionUser;
   onClose: () => void;
 }

@@ -1,4 +1,5 @@
 import { Textarea, TextInput } from '@mantine/core';
+import type { ReactNode } from 'react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -7,8 +8,8 @@ import { checkNurseNote, EMPTY_NOTE, saveNurseNote } from './nurseNote';
 
 interface NurseNoteDialogProps {
   patientId: string;
-  /** Name, birth date, sex and number, at the top of the dialog. */
-  whom: string;
+  /** Whose record it is, at the top of the dialog. */
+  whom: ReactNode;
   onClose: () => void;
 }
 

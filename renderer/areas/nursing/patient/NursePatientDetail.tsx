@@ -3,11 +3,12 @@ import { IconArrowsExchange, IconFlag, IconNote, IconPill } from '@tabler/icons-
 import { type ReactNode, useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
+import { usePatientAllergies } from '#areas/patients/shared/usePatientAllergies';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
+import { PatientLine } from '#ui/people/PatientBar';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
@@ -66,7 +67,8 @@ export function NursePatientDetail({
   // An alert or a task knows little more than whom it is about: no name for the doctor, no age for the limits.
   const known = record.data ?? patientOf(patient);
   const name = patientName(known);
-  const whom = [name, ...identityFacts(known)].join(' · ');
+  const { allergies } = usePatientAllergies(known);
+  const whom = <PatientLine patient={known} allergies={allergies} />;
   const button = (action: string, label: string, icon: ReactNode, onClick: () => void) =>
     actions.includes(action) && (
       <Button key={action} variant="default" leftSection={icon} onClick={onClick}>

@@ -65,7 +65,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
     wardOfTask(task),
     bed && `Bed ${bed}`,
     taskTypeLabel(task.type),
-    doctor && `Dr. ${doctor.replace(/^dr\.?\s+/i, '')}`,
+    doctor && `Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`,
   ];
   return (
     <Row

@@ -270,7 +270,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
               value={filter.search}
               onChange={search => change({ search })}
               placeholder="Search by Patient..."
-              width={165}
+              width={180}
             />
             {wards.length > 1 && (
               <Select
