@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
+import { ConditionTag, conditionOf } from '#areas/patients/shared/ConditionTag';
 import { encounterBadgeColors } from '#core/display/encounters';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -16,7 +17,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { ConditionOfPatient, conditionOf, isInDanger } from '../shared/ConditionOfPatient';
+import { isInDanger } from '../shared/inDanger';
 import { loadMedicationList } from './loadMedicationList';
 import type { MedicationListRow } from './medicationListRow';
 import './medicine-round.css';
@@ -60,7 +61,7 @@ const columns: Column<MedicationListRow>[] = [
     id: 'condition',
     title: 'Condition',
     value: row => conditionOf(row).word,
-    cell: row => <ConditionOfPatient of={row} />,
+    cell: row => <ConditionTag of={row} />,
   },
   { id: 'location', title: 'Location', value: row => row.location },
 ];

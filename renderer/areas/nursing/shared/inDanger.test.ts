@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { conditionOf } from '#areas/patients/shared/ConditionTag';
 import { listedPatientOf } from '../services/listedPatient';
-import { conditionOf, isInDanger } from './ConditionOfPatient';
+import { isInDanger } from './inDanger';
 
 test.each([
   [{ condition: 'Stable' }, 'Stable', false],
