@@ -72,7 +72,7 @@ const columnsOf = ({ columns, reasons, statuses }: AdjustmentKind): Column<Adjus
   },
 ];
 
-const isUndecided = ({ status }: Adjustment) => status === 'pending_approval';
+const isOpen = ({ status }: Adjustment) => ['pending_approval', 'approved'].includes(status);
 
 function tilesOf({ tiles }: AdjustmentKind, summary: AdjustmentSummary | undefined, failed: boolean) {
   const missing = failed ? null : undefined;
@@ -146,7 +146,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
         of={register}
         label={title}
         columns={columns}
-        first={isUndecided}
+        first={isOpen}
         people
         next={row => actionsOf(row)[0]}
         actions={row => actionsOf(row).slice(1)}

@@ -15,11 +15,10 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { FactList } from '#ui/page/FactList';
 import { AllergyNote } from '#ui/people/AllergyNote';
-import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
-import { patientDeath } from '#ui/people/patientIdentity';
+import { patientName } from '#ui/people/patientFacts';
+import { patientBirth, patientDeath, patientMrn, patientSex } from '#ui/people/patientIdentity';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
 import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
-import { formatGenderLabel } from './quickViewTexts';
 import './quick-view.css';
 
 interface PatientQuickViewProps {
@@ -61,7 +60,7 @@ export function PatientQuickView({
   const record = loaded.data;
   const { allergies, onRetry } = usePatientAllergies(patient);
   const name = patientName(patient);
-  const facts = [patientNumber(patient), patientAge(patient), formatGenderLabel(patient.gender)];
+  const facts = [patientBirth(patient), patientSex(patient), patientMrn(patient)];
 
   return (
     <SideDrawer

@@ -25,6 +25,10 @@ const progress = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
 const isComplete = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
   itemCount > 0 && resultedCount >= itemCount;
 
+const isOver = (order: OrderTrackingRow) => isComplete(order) || order.status === 'cancelled';
+const isPressing = (order: OrderTrackingRow) =>
+  !isOver(order) && (isNotSent(order) || priorityOf(order) === 'stat');
+
 const domainsOf = ({ domains = [] }: OrderTrackingRow) => domains.map(DOMAINS.label).join(', ');
 
 const columns: Column<OrderTrackingRow>[] = [
@@ -121,8 +125,8 @@ export function OrderTrackingSection({ user }: Pick<ScreenProps, 'user'>) {
         label="External orders"
         columns={columns}
         people
-        first={isNotSent}
-        done={isComplete}
+        first={isPressing}
+        done={isOver}
         search="Search order #, patient, provider…"
         failed="Failed to load order tracking"
         exportAs="external-orders"
