@@ -1,5 +1,5 @@
 import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { type LevelledFacility, type OutsideFacility, outsideFacility } from '#core/access/policyRecords';
 import { externalFacilitiesService, levelAuthorityService } from '#core/access/policyServices';
 import { inWords } from '#core/kit/words';
@@ -26,7 +26,7 @@ import {
   outsideForm,
 } from './outsideRules';
 
-const columns: Column<OutsideFacility>[] = [
+const columnsWith = (countries: ConsoleViewProps['countries']): Column<OutsideFacility>[] => [
   {
     id: 'name',
     title: 'Facility',
@@ -42,7 +42,7 @@ const columns: Column<OutsideFacility>[] = [
     id: 'place',
     title: 'Place',
     value: ({ region, countryCode, isOverseas }) =>
-      [region, countryCode, isOverseas && 'overseas'].filter(Boolean).join(' · '),
+      [region, countryLabel(countries, countryCode), isOverseas && 'overseas'].filter(Boolean).join(' · '),
   },
   { id: 'type', title: 'Type', value: row => OUTSIDE_FACILITY_TYPES.label(row.facilityType) },
   { id: 'tier', title: 'Tier', value: row => row.estimatedTier, align: 'left' },
@@ -73,6 +73,7 @@ export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: 
   const [edited, setEdited] = useState<OutsideFacility | 'new'>();
   const [linked, setLinked] = useState<OutsideFacility>();
   const prompt = usePrompt();
+  const columns = useMemo(() => columnsWith(countries), [countries]);
   const register = useRegister<OutsideFacility, Filters>({ load, filters: FILTERS, ordered: true });
   const verify = useBannerAction(
     { setError, setNotice },

@@ -35,6 +35,9 @@ const whoPublishes = ({ you, scope }: FormBuilderMeta) => {
   return `Forms built here appear only in this department. ${rule}${count}`;
 };
 
+/** "Surgery's", "Outpatients'". */
+const ofDepartment = (name = 'Department') => (name.endsWith('s') ? `${name}'` : `${name}'s`);
+
 /** The forms that a department builds for itself. */
 export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: DepartmentOwnFormsPanelProps) {
   const api = useMemo(() => departmentFormsApi(departmentId), [departmentId]);
@@ -99,7 +102,7 @@ export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: Depart
   const isNamed = (name ?? '').trim().length >= 2;
   return (
     <PageCard
-      title={`${data?.meta.scope?.departmentName ?? 'Department'}'s own forms`}
+      title={`${ofDepartment(data?.meta.scope?.departmentName)} own forms`}
       flush
       tools={
         name === undefined && (

@@ -84,7 +84,7 @@ const WEEKS = [
 ];
 const NAMED = 6;
 
-const SPARE = ['assigned', 'priority'];
+const SPARE = ['assigned', 'planned', 'priority'];
 const textOf = (row: MaintenanceWorkOrder) => [row.number, row.location, row.title, peopleOn(row)].join(' ');
 
 /** The jobs as a list, and as a week by person. */

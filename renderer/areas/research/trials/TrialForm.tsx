@@ -350,29 +350,31 @@ function Fields({ studyId, first, onNavigate }: FieldsProps) {
   return (
     <>
       <ActionErrors of={[draft, upload]} />
-      <Steps
-        free
-        steps={steps}
-        busy={busy}
-        submit={studyId ? 'Save and close' : 'Create trial and build criteria'}
-        onSubmit={() => save(studyId ? 'trial' : 'cohort')}
-        foot={
-          <Group gap="xs">
-            <Button
-              variant="subtle"
-              disabled={draft.busy}
-              onClick={() =>
-                draft.leave(() => (studyId ? onNavigate('trial', { studyId }) : onNavigate('trials')))
-              }
-            >
-              Cancel
-            </Button>
-            <Button variant="default" disabled={busy} onClick={() => save('trial')}>
-              {studyId ? 'Save changes' : 'Save as draft'}
-            </Button>
-          </Group>
-        }
-      />
+      <div className="rs-wizard">
+        <Steps
+          free
+          steps={steps}
+          busy={busy}
+          submit={studyId ? 'Save and close' : 'Create trial and build criteria'}
+          onSubmit={() => save(studyId ? 'trial' : 'cohort')}
+          foot={
+            <Group gap="xs">
+              <Button
+                variant="subtle"
+                disabled={draft.busy}
+                onClick={() =>
+                  draft.leave(() => (studyId ? onNavigate('trial', { studyId }) : onNavigate('trials')))
+                }
+              >
+                Cancel
+              </Button>
+              <Button variant="default" disabled={busy} onClick={() => save('trial')}>
+                {studyId ? 'Save changes' : 'Save as draft'}
+              </Button>
+            </Group>
+          }
+        />
+      </div>
     </>
   );
 }
