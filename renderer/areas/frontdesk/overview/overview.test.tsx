@@ -65,7 +65,14 @@ test('nothing that failed looks like a quiet day', async () => {
 
 test('a patient is looked at and sent home from the worklist', async () => {
   const stays = await world.records('ehr', 'encounters');
-  const { _id, patientId } = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
+  const present = stays.filter(each => each.type === 'IPD' && each.status === 'active').map(each => each._id);
+  const forms = await world.records('ehr', 'custom-form-entries');
+  const admission = forms.find(
+    each => each.touchpoint === 'ipd.admission' && present.includes(String(each.encounterId)),
+  )!;
+  const { patientId, encounterId: _id } = admission;
+  // A required form is missing, which is asked about too.
+  await world.put('ehr', 'custom-form-entries', [{ _id: admission._id, status: 'entered_in_error' }]);
   const name = 'Ada Lowther';
   await world.put('ehr', 'patients', [
     { _id: patientId, firstName: 'Ada', lastName: 'Lowther', fullName: name, condition: 'critical' },
