@@ -1,7 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Fields } from '../kit/table';
 import { harbour } from './facilities';
-import type { Patient } from './patients';
+import { type Patient, whoLived } from './patients';
 import { sampleStaffAccounts } from './people';
 
 /** Something that somebody did, as the audit trail keeps it. */
@@ -137,7 +137,8 @@ export function sampleActivity(sample: Sample): (Activity & { _id: string })[] {
   let count = 0;
   const event = ({ by, aboutPatient, ...kind }: Kind, createdAt: string) => {
     const account = staff.get(by)!;
-    const patient = aboutPatient && patients.length > 0 ? dice.pick(patients) : undefined;
+    const patient =
+      aboutPatient && patients.length > 0 ? whoLived(patients, dice.pick(patients), createdAt) : undefined;
     const number = count++;
     return {
       _id: sampleId('activity', number),

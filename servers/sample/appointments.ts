@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
-import type { Patient } from './patients';
+import { type Patient, whoLived, withinLife } from './patients';
 import { doctorsOf, type StaffMember } from './staff';
 import { REASONS } from './words';
 
@@ -62,9 +62,10 @@ export function appointments(sample: Sample): Appointment[] {
       const place = (n * 37 + day * 11 + 40_000) % (doctors.length * SLOTS);
       const doctor = doctors[place % doctors.length]!;
       const slot = Math.floor(place / doctors.length);
-      const patient = dice.pick(patients);
+      const drawn = dice.pick(patients);
       const status = statusAt(day, slot, dice.next());
       const startTime = sample.time(day, 8 + Math.floor(slot / 2), (slot % 2) * 30);
+      const patient = day < 0 ? whoLived(patients, drawn, startTime) : drawn;
       const _id = sampleId('appointment', `${day} ${n}`);
       const isWalkIn = day <= 0 && dice.chance(0.15);
       rows.push({
@@ -97,7 +98,7 @@ export function appointments(sample: Sample): Appointment[] {
         isProvisional: false,
         reasonForVisit: dice.pick(REASONS),
         facilityId: harbour._id,
-        createdAt: sample.time(day - dice.int(1, 12), 10),
+        createdAt: withinLife(patient, sample.time(Math.min(day, 0) - dice.int(1, 12), 10)),
       });
     }
   }

@@ -1,5 +1,6 @@
 import type { Sample } from '../kit/sample';
 import type { Bed } from './beds';
+import type { Encounter } from './encounters';
 
 /** How many lay in a ward at midnight: beds tell only who lies there now. */
 export interface BedNight {
@@ -13,32 +14,22 @@ export interface BedNight {
 }
 
 const NIGHTS = 730;
-const WEEK = 7;
 
-/** Two years of nights that lead to the beds of today: fuller in the rainy months, emptier at weekends. */
+/** Two years of midnights, each as the stays of then tell it. */
 export function bedNights(sample: Sample): BedNight[] {
-  const wards = new Map<string, Omit<BedNight, '_id' | 'day'>>();
-  for (const { wardId, wardName: ward, patientId, facilityId } of sample.rows<Bed>('ehr/beds')) {
-    const known = wards.get(wardId) ?? { wardId, ward, occupied: 0, total: 0, facilityId };
-    wards.set(wardId, {
-      ...known,
-      total: known.total + 1,
-      occupied: known.occupied + (patientId ? 1 : 0),
+  const wards = new Map<string, Omit<BedNight, '_id' | 'day' | 'occupied'>>();
+  for (const { wardId, wardName: ward, facilityId } of sample.rows<Bed>('ehr/beds'))
+    wards.set(wardId, { wardId, ward, facilityId, total: (wards.get(wardId)?.total ?? 0) + 1 });
+  const midnights = Array.from({ length: NIGHTS }, (_, ago) => ({
+    day: sample.day(-ago - 1),
+    end: sample.time(-ago),
+  }));
+  const stays = sample.rows<Encounter>('ehr/encounters').filter(({ bedId }) => bedId);
+  return [...wards.values()].flatMap((ward, at) => {
+    const own = stays.filter(({ wardId }) => wardId === ward.wardId);
+    return midnights.map(({ day, end }) => {
+      const isThere = ({ startedAt, endedAt }: Encounter) => startedAt < end && (endedAt ?? '~') >= end;
+      return { ...ward, _id: `${at} ${day}`, day, occupied: own.filter(isThere).length };
     });
-  }
-  const dice = sample.dice('bed nights');
-  return [...wards.values()].flatMap((ward, at) =>
-    Array.from({ length: NIGHTS }, (_, index) => {
-      const ago = index + 1;
-      const season = 0.14 * Math.sin((ago / 365) * 2 * Math.PI) + (ago % WEEK < 2 ? -0.06 : 0.03);
-      const usual = ward.occupied * (1 + season) + (dice.next() - 0.5) * Math.sqrt(ward.total) * 0.7;
-      const day = sample.day(-ago);
-      return {
-        ...ward,
-        _id: `${at} ${day}`,
-        day,
-        occupied: Math.min(ward.total, Math.max(0, Math.round(usual))),
-      };
-    }),
-  );
+  });
 }

@@ -1,7 +1,7 @@
 import type { Sample } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
-import type { Patient } from './patients';
+import { type Patient, yearsOf } from './patients';
 import { type BedPlace, bedPlaces, wards } from './places';
 
 /** A bed as the server holds it; who lies in it follows from the stays. */
@@ -44,6 +44,20 @@ const UNUSED = ['cleaning', 'maintenance', 'reserved', 'blocked', 'patient_depar
 const unusedState = ({ index }: BedPlace): string | undefined =>
   index % 6 === 5 ? UNUSED[Math.floor(index / 6) % UNUSED.length] : undefined;
 
+const bedsOf = (code: string) => bedPlaces.filter(({ ward }) => ward.code === code);
+const placeOf = ({ _id: bedId, bedNumber, ward }: BedPlace) => ({
+  ...{ wardId: ward._id, ward: ward.name, bedId, bedNumber },
+});
+
+/** Wards that take somebody, those of the department first. */
+const wardsFor = ({ department }: Encounter, patient: Patient): string[] =>
+  [...(yearsOf(patient) < 14 ? ['CW'] : []), ...(WARDS_OF[department] ?? []), 'MW', 'SW', 'OW'].filter(
+    code => {
+      const policy = wards.find(ward => ward.code === code)?.genderPolicy;
+      return policy === 'mixed' || policy === `${patient.gender}_only`;
+    },
+  );
+
 /** Gives one patient after the other a bed that fits. */
 export function givesBeds() {
   const free = new Map(
@@ -53,25 +67,33 @@ export function givesBeds() {
       bedPlaces.filter(bed => bed.ward === ward && !unusedState(bed) && bed.index % 12 !== 10),
     ]),
   );
-  const fits = (code: string, { gender }: Patient) => {
-    const policy = wards.find(ward => ward.code === code)?.genderPolicy;
-    return policy === 'mixed' || policy === `${gender}_only`;
-  };
-  return ({ type, department }: Encounter, patient: Patient) => {
-    const usual = [
-      ...(INTENSIVE[patient.condition] ?? []),
-      ...(WARDS_OF[department] ?? []),
-      'MW',
-      'SW',
-      'OW',
-    ];
-    const codes = type === 'IPD' ? usual : ['ED'];
-    const code = codes.find(each => fits(each, patient) && free.get(each)?.length);
+  return (stay: Encounter, patient: Patient) => {
+    const intensive = INTENSIVE[patient.condition] ?? [];
+    const codes = stay.type === 'IPD' ? [...intensive, ...wardsFor(stay, patient)] : ['ED'];
+    const code = codes.find(each => free.get(each)?.length);
     const bed = code && free.get(code)?.shift();
-    return bed
-      ? { wardId: bed.ward._id, ward: bed.ward.name, bedId: bed._id, bedNumber: bed.bedNumber }
-      : undefined;
+    return bed && placeOf(bed);
   };
+}
+
+/** Where those lay who have gone home: in a ward that fits, in a bed that was nobody else's then. */
+export function withFormerBeds(stays: readonly Encounter[], patients: readonly Patient[]): Encounter[] {
+  const people = new Map(patients.map(each => [each._id, each]));
+  const taken = new Map<string, Encounter[]>();
+  const take = (bedId: string, stay: Encounter) => taken.set(bedId, [...(taken.get(bedId) ?? []), stay]);
+  for (const stay of stays) if (stay.bedId) take(stay.bedId, stay);
+  const isFree = (bed: BedPlace, { startedAt, endedAt = '~' }: Encounter) =>
+    (taken.get(bed._id) ?? []).every(
+      other => other.startedAt >= endedAt || (other.endedAt ?? '~') <= startedAt,
+    );
+  return stays.map(stay => {
+    if (stay.type !== 'IPD' || stay.bedId || stay.facilityId !== harbour._id) return stay;
+    const fitting = wardsFor(stay, people.get(stay.patientId)!);
+    const bed = fitting.flatMap(code => bedsOf(code)).find(each => isFree(each, stay));
+    if (!bed) return stay;
+    take(bed._id, stay);
+    return { ...stay, ...placeOf(bed) };
+  });
 }
 
 const STREAMS = ['triage', 'ucc_outside', 'ucc_inside', 'resuscitation_bay', 'acute_bay', 'sub_acute_bay'];

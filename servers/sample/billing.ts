@@ -5,7 +5,7 @@ import { cents, type Line, money, reckon, split, sum } from '../shared/billing/m
 import { type Plan, schedule } from '../shared/billing/plans';
 import { ENCOUNTER_TYPES, type Encounter } from './encounters';
 import { harbour } from './facilities';
-import type { Patient } from './patients';
+import { type Patient, whoLived } from './patients';
 import { departments } from './places';
 import { type PricedService, pricedServices } from './prices';
 import { soFar } from './soFar';
@@ -92,10 +92,11 @@ export function invoices(sample: Sample): (Invoice & { _id: string })[] {
 
   return drawn.map(({ status, age, minute }, at) => {
     const _id = sampleId('invoice', at);
-    const patient = dice.pick(patients);
+    const drawnPatient = dice.pick(patients);
     const source = dice.chance(0.14) ? 'lis' : dice.chance(0.12) ? 'pharmacy' : 'hospital';
     const day = sample.day(-age);
     const createdAt = soFar(sample.time(-age, 0, minute));
+    const patient = whoLived(patients, drawnPatient, sample.time(-age), createdAt);
     const lineItems = Array.from({ length: dice.int(1, 4) }, (_, line) =>
       lineOf(
         `${_id.slice(0, 8)}-${line + 1}`,

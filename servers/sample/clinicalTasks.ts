@@ -66,7 +66,7 @@ const CERTAIN = ['on_hold', 'missed'];
 /** Each kind as often as it comes in a hundred. */
 const DECK = WORK.flatMap(work => Array.from({ length: work[2] }, () => work));
 
-/** The hospital's work of two weeks: 2,000 tasks of every kind and in every state, most for people in the wards. */
+/** The hospital's work of nine days: 2,000 tasks of every kind and in every state, most for people in the wards. */
 export function clinicalTasks(sample: Sample): object[] {
   const stays = sample
     .rows<Encounter>('ehr/encounters')
@@ -95,17 +95,22 @@ export function clinicalTasks(sample: Sample): object[] {
 
   return Array.from({ length: COUNT }, (_, index) => {
     const [type, role, , titles] = dice.pick(DECK);
-    const hasPatient = !dice.chance(0.04);
-    const stay = stays[index % stays.length]!;
-    const patient = patients.get(stay.patientId);
+    const isForPatient = !dice.chance(0.04);
     // A third is of today and tomorrow; the days before are what was done.
     const due = new Date(
       now +
-        (dice.chance(0.3) ? dice.int(-6 * 60, 30 * 60) * MINUTE : -dice.int(6 * 60, 14 * 24 * 60) * MINUTE),
+        (dice.chance(0.3) ? dice.int(-6 * 60, 30 * 60) * MINUTE : -dice.int(6 * 60, 9 * 24 * 60) * MINUTE),
     );
     const certain = CERTAIN[index];
     if (certain) due.setTime(now - 3 * HOUR);
     due.setMinutes(due.getMinutes() < 30 ? 0 : 30, 0, 0);
+    // Work for a patient begins when they have come.
+    const inTurn = [...stays.slice(index % stays.length), ...stays.slice(0, index % stays.length)];
+    const planned = new Date(due.getTime() - 12 * HOUR).toISOString();
+    const present = inTurn.find(({ startedAt }) => startedAt <= planned);
+    const hasPatient = isForPatient && present !== undefined;
+    const stay = present ?? inTurn[0]!;
+    const patient = patients.get(stay.patientId);
     const status = certain ?? statusFor(dice, (now - due.getTime()) / HOUR);
     const colleagues = people[role];
     const inDepartment = colleagues.filter(each => each.department === stay.department);

@@ -4,7 +4,7 @@ import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
 import { departmentNamed } from './places';
-import { soFar } from './soFar';
+import { hoursAfter } from './soFar';
 import { doctorsOf } from './staff';
 
 const ASKED: [department: string, diagnosis: string, notes: string][] = [
@@ -18,7 +18,6 @@ const ASKED: [department: string, diagnosis: string, notes: string][] = [
 ];
 
 const STATUSES = ['pending', 'accepted', 'completed', 'under_review', 'declined', 'completed', 'cancelled'];
-const HOUR = 3_600_000;
 
 /** What outpatients are sent to other departments for, the newest first. */
 export function consultations(sample: Sample): Row[] {
@@ -31,8 +30,8 @@ export function consultations(sample: Sample): Row[] {
       each =>
         each.type === 'OPD' && each.facilityId === harbour._id && !patients.get(each.patientId)?.isDeceased,
     );
-  const now = sample.today.getTime() + 7 * HOUR;
-  return visits.slice(-110).map((visit, n) => {
+  visits.sort((a, b) => b.startedAt.localeCompare(a.startedAt));
+  return visits.slice(0, 110).map((visit, n) => {
     const [departmentName, provisionalDiagnosis, clinicalNotes] = ASKED[n % ASKED.length]!;
     const asking = dice.pick(doctors);
     const status = n < 14 ? (n % 5 === 4 ? 'under_review' : 'pending') : STATUSES[n % STATUSES.length]!;
@@ -46,7 +45,7 @@ export function consultations(sample: Sample): Row[] {
       urgency: n % 13 === 0 ? 'emergency' : n % 4 === 1 ? 'urgent' : 'routine',
       ...{ status, facilityId: harbour._id, encounterId: visit._id },
       ...(status === 'declined' && { declineReason: 'Can be seen in the next clinic' }),
-      createdAt: soFar(new Date(now - n * 5 * HOUR).toISOString()),
+      createdAt: hoursAfter(visit.startedAt, 1),
     };
   });
 }

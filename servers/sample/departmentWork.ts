@@ -4,7 +4,7 @@ import type { RecordedFactor } from '../shared/riskFactors';
 import { withArtAppointments } from './clinicsHiv';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
-import { isNewborn, type Patient, yearsOf } from './patients';
+import { isNewborn, type Patient, withinLife, yearsOf } from './patients';
 import { type Department, departmentNamed, departments } from './places';
 import type { StaffMember } from './staff';
 
@@ -87,6 +87,10 @@ export function enrolments(sample: Sample): StoredEnrolment[] {
       const enrolled = -dice.int(1, 700);
       const isActive = Boolean(stay) || dice.chance(0.9);
       const officer = officers.length > 0 && dice.chance(0.75) ? dice.pick(officers) : undefined;
+      const within = (time: string) => withinLife(patient, time);
+      const enrolledAt = stay?.startedAt ?? within(sample.time(enrolled, 9, dice.int(0, 59)));
+      const lastSeenAt = stay?.startedAt ?? within(sample.time(-dice.int(1, -enrolled), 10, dice.int(0, 59)));
+      const closedAt = isActive ? '' : within(sample.time(-dice.int(1, 90), 15));
       return {
         _id,
         id: _id,
@@ -94,13 +98,14 @@ export function enrolments(sample: Sample): StoredEnrolment[] {
         patientId: patient._id,
         deptRegNo: `${department.code}-${String(index + 1).padStart(4, '0')}`,
         status: isActive ? 'active' : dice.pick(ENDED),
-        enrolledAt: stay?.startedAt ?? sample.time(enrolled, 9, dice.int(0, 59)),
-        lastSeenAt: stay?.startedAt ?? sample.time(-dice.int(1, -enrolled), 10, dice.int(0, 59)),
-        closedAt: isActive ? undefined : sample.time(-dice.int(1, 90), 15),
+        enrolledAt,
+        lastSeenAt,
+        // Nobody is seen in a department that they have left.
+        closedAt: isActive ? undefined : [closedAt, lastSeenAt].sort()[1],
         assignedOfficerId: officer?.userId,
         tags: dice.chance(0.12) ? [dice.pick(['outreach', 'school programme', 'needs a translator'])] : [],
         facilityId: harbour._id,
-        createdAt: sample.time(enrolled, 9),
+        createdAt: within(sample.time(enrolled, 9)),
         ...sourceOf(dice, stay),
       } as StoredEnrolment;
     });
@@ -324,6 +329,7 @@ export function departmentActivity(sample: Sample): object[] {
   const dice = sample.dice('department activity');
   const staff = sample.rows<StaffMember>('ehr/staff');
   const all = active(sample);
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   return hospitalDepartments().flatMap(({ _id: departmentId, code }) => {
     const people = staff.filter(each => each.departmentId === departmentId);
     const own = all.filter(each => each.departmentId === departmentId);
@@ -339,7 +345,10 @@ export function departmentActivity(sample: Sample): object[] {
         patientId: enrolment.patientId,
         enrolmentId: enrolment._id,
         ipAddress: `10.20.4.${dice.int(10, 90)}`,
-        createdAt: sample.time(-Math.floor(index / 5) - 1, dice.int(7, 17), dice.int(0, 59)),
+        createdAt: withinLife(
+          patients.get(enrolment.patientId)!,
+          sample.time(-Math.floor(index / 5) - 1, dice.int(7, 17), dice.int(0, 59)),
+        ),
       };
     });
   });

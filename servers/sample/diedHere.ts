@@ -33,6 +33,7 @@ export function diedHere(sample: Sample, first: number): Patient[] {
     const number = first + index;
     const deceasedDate =
       days === 0 ? sample.time(0, 0, 20) : sample.time(-days, dice.int(1, 22), dice.int(0, 59));
+    const bornAt = new Date(Date.parse(deceasedDate) - 5 * 3_600_000).toISOString();
     const born = isNewborn ? sample.day(-days) : sample.day(-days - years * 365 - dice.int(10, 340));
     return {
       ...{ _id, id: _id, patientId: _id, firstName, lastName, fullName, name: fullName },
@@ -41,7 +42,7 @@ export function diedHere(sample: Sample, first: number): Patient[] {
       nhid: `NH${String(40_000_000 + number * 37)}`,
       gender: isUnknown ? 'male' : gender,
       dateOfBirth: `${born}T00:00:00.000Z`,
-      ...(isNewborn && { bornAt: new Date(Date.parse(deceasedDate) - 5 * 3_600_000).toISOString() }),
+      ...(isNewborn && { bornAt }),
       village: dice.pick(PLACES),
       city: 'Port Moresby',
       country: 'Papua New Guinea',
@@ -61,7 +62,7 @@ export function diedHere(sample: Sample, first: number): Patient[] {
       isUnknownPatient: isUnknown,
       facilityId: harbour._id,
       currentFacilityIds: [harbour._id],
-      createdAt: sample.time(-days - 40, 9),
+      createdAt: isNewborn ? bornAt : sample.time(-days - 40, 9),
       updatedAt: deceasedDate,
     };
   });

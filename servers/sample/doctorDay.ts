@@ -30,7 +30,7 @@ export function doctorEvents(sample: Sample): object[] {
               startTime: sample.time(day, hour),
               endTime: sample.time(day, hour, minutes),
               facilityId: harbour._id,
-              createdAt: sample.time(day - 7, 9),
+              createdAt: sample.time(Math.min(day, 0) - 7, 9),
             };
           },
         );

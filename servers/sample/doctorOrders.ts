@@ -2,7 +2,7 @@ import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy } from './facilities';
 import { sampleDrugs } from './formulary';
-import type { Patient } from './patients';
+import { type Patient, whoLived } from './patients';
 import { doctorsOf } from './staff';
 
 const COUNT = 1_900;
@@ -88,11 +88,12 @@ export function doctorOrders(sample: Sample): object[] {
       'imaging',
       'procedure',
     ]);
-    const patient = dice.pick(atHome);
+    const drawn = dice.pick(atHome);
     const doctor = doctors[dice.chance(0.4) ? 0 : dice.int(0, doctors.length - 1)]!;
     const createdAt = new Date(
       Math.min(now, Date.parse(sample.time(-dice.int(1, 180), dice.int(8, 16)))),
     ).toISOString();
+    const patient = whoLived(atHome, drawn, createdAt);
     const status = dice.pick(STATES[kind].split(' '));
     const atPharmacy = ['sent', 'stock_unavailable'].includes(status);
     const _id = sampleId('doctor order', index);

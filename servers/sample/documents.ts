@@ -118,7 +118,10 @@ export function previousUploads(sample: Sample): object[] {
           uploadedByName: desk?.name,
           uploadedByRole: 'Receptionist',
         }),
-        takenAt: n % 2 === 0 ? sample.day(-dice.int(31, Math.max(32, taken))) : null,
+        takenAt:
+          n % 2 === 0
+            ? [sample.day(-dice.int(31, Math.max(32, taken))), patient.dateOfBirth.slice(0, 10)].sort()[1]
+            : null,
         uploadedAt: new Date(Date.parse(stay.startedAt) + (n + 1) * 600_000).toISOString(),
         fileSize: dice.int(40, 900) * 1024,
         kind: 'document',

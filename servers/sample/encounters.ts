@@ -1,5 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
-import { givesBeds } from './beds';
+import { givesBeds, withFormerBeds } from './beds';
 import { isSampleDead } from './diedHere';
 import { harbour } from './facilities';
 import { isNewborn, type Patient, yearsOf } from './patients';
@@ -78,6 +78,23 @@ function emergencyVisit(sample: Sample, day: number, index: number) {
   };
 }
 
+const DAY = 86_400_000;
+/** Days of a stay that is over. */
+const LONGEST = 8;
+
+/** While somebody lies in a ward they come to no clinic, and lie in no other ward. */
+function withoutDoubles(rows: readonly Encounter[]): Encounter[] {
+  const inWards = new Map<string, Encounter[]>();
+  for (const stay of rows)
+    if (stay.type === 'IPD') inWards.set(stay.patientId, [...(inWards.get(stay.patientId) ?? []), stay]);
+  return rows.filter(row => {
+    const stays = inWards.get(row.patientId) ?? [];
+    const others = row.type === 'IPD' ? stays.slice(0, stays.indexOf(row)) : stays;
+    const end = row.endedAt ?? '~';
+    return others.every(other => other.startedAt >= end || (other.endedAt ?? '~') <= row.startedAt);
+  });
+}
+
 export function encounters(sample: Sample): Encounter[] {
   const known = sample.rows<Patient>('ehr/patients');
   // Babies who went home with their mothers have seen nobody since.
@@ -115,6 +132,13 @@ export function encounters(sample: Sample): Encounter[] {
       createdAt: startedAt,
       ...fields,
     });
+  };
+
+  /** Nobody came before they were born, nor died in the middle of a visit at which they went home. */
+  const dayInLife = ({ dateOfBirth, deceasedDate }: Patient, day: number): number => {
+    const daysTo = (moment: string) => Math.floor((Date.parse(moment) - sample.today.getTime()) / DAY);
+    const last = deceasedDate ? daysTo(String(deceasedDate)) - LONGEST : day;
+    return Math.max(daysTo(dateOfBirth) + 1, Math.min(day, last));
   };
 
   const here = everybody.filter(each => each.facilityId === harbour._id && !each.isDeceased).slice(0, 280);
@@ -160,7 +184,7 @@ export function encounters(sample: Sample): Encounter[] {
   }
   for (const patient of everybody.slice(0, 3000)) {
     for (let visit = dice.int(0, 2); visit > 0; visit--) {
-      const day = -dice.int(12, 500);
+      const day = dayInLife(patient, -dice.int(12, 500));
       const type = dice.pick(['OPD', 'OPD', 'OPD', 'ED', 'IPD'] as const);
       const endedAt = sample.time(type === 'IPD' ? day + dice.int(1, 7) : day, 16);
       const status = type === 'IPD' ? 'discharged' : 'completed';
@@ -236,5 +260,5 @@ export function encounters(sample: Sample): Encounter[] {
       else add(patient, 'IPD', sample.time(day - stayed, 15), { status: 'discharged', endedAt: leaves });
     }
   }
-  return rows;
+  return withFormerBeds(withoutDoubles(rows), known);
 }

@@ -3,7 +3,7 @@ import type { Encounter } from './encounters';
 import { harbour, LABORATORY_ID } from './facilities';
 import { masterTestId, REFERENCE_LABORATORY_ID } from './laboratory';
 import { TESTS, type TestField } from './laboratoryTests';
-import type { Patient } from './patients';
+import { type Patient, whoLived } from './patients';
 import { labRequests } from './requests';
 
 const MINUTE = 60_000;
@@ -73,8 +73,10 @@ function desk(sample: Sample): object[] {
   let number = 0;
   return DESK.flatMap(([state, count, from, to]) =>
     Array.from({ length: count }, (_, index) => {
-      const stay = stays[(number * 7 + 3) % stays.length]!;
       const minutes = from + Math.round(((to - from) * (index + dice.next())) / count);
+      const next = (number * 7 + 3) % stays.length;
+      const inTurn = [...stays.slice(next), ...stays.slice(0, next)];
+      const stay = inTurn.find(({ startedAt }) => startedAt <= ago(minutes)) ?? inTurn[0]!;
       const _id = sampleId('laboratory desk', number);
       number++;
       const isExternal = state === 'external' || (state === 'approved' && index === 5);
@@ -181,7 +183,7 @@ function history(sample: Sample, count: number): object[] {
       facilityId: LABORATORY_ID,
       laboratoryId: LABORATORY_ID,
       requestingFacilityId: harbour._id,
-      patientId: dice.pick(patients)._id,
+      patientId: whoLived(patients, dice.pick(patients), time(at), time(done + 60 * MINUTE))._id,
       doctorId,
       requestedById: doctorId,
       requestingClinicianName: doctorName,

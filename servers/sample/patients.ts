@@ -43,6 +43,31 @@ export const yearsOf = ({ dateOfBirth }: Patient): number =>
 
 export const isNewborn = ({ patientType }: Patient): boolean => patientType === 'newborn';
 
+interface Life {
+  dateOfBirth: string;
+  bornAt?: unknown;
+  deceasedDate?: unknown;
+}
+/** A birthday counts where the hospital is, and its hour is known only of those who were born here. */
+const lifeOf = ({ dateOfBirth, bornAt, deceasedDate }: Life): [from: string, to: string] => [
+  String(bornAt ?? new Date(`${dateOfBirth.slice(0, 10)}T00:00:00`).toISOString()),
+  String(deceasedDate ?? '~'),
+];
+
+/** Nothing happens to anybody before their birth or after their death: what would, happens then. */
+export function withinLife(patient: Life, time: string): string {
+  const [from, to] = lifeOf(patient);
+  return time < from ? from : time > to ? to : time;
+}
+
+/** The one who was drawn, or the next one who lived all that time. */
+export function whoLived<T extends Life>(people: readonly T[], drawn: T, from: string, to = from): T {
+  const lived = (each: T) => withinLife(each, from) === from && withinLife(each, to) === to;
+  if (lived(drawn)) return drawn;
+  const first = people.indexOf(drawn);
+  return [...people.slice(first), ...people.slice(0, first)].find(lived) ?? drawn;
+}
+
 /** Born here lately: their mothers' names are all that is known of some. */
 function newborns(sample: Sample, first: number): Patient[] {
   const dice = sample.dice('newborns');
@@ -127,7 +152,8 @@ export function patients(sample: Sample): Patient[] {
     const registered = sample.day(-dice.int(0, 700));
     const village = dice.pick(PLACES);
     const isDeceased = days > 60 * 365 && dice.chance(0.05);
-    return {
+    const dateOfBirth = `${sample.day(-days)}T00:00:00.000Z`;
+    const patient = {
       _id,
       id: _id,
       patientId: _id,
@@ -139,7 +165,7 @@ export function patients(sample: Sample): Patient[] {
       fullName,
       name: fullName,
       gender,
-      dateOfBirth: `${sample.day(-days)}T00:00:00.000Z`,
+      dateOfBirth,
       nationalId: isAdult && dice.chance(0.7) ? String(5_000_000_000 + index * 7919) : undefined,
       phoneNumber: String(70_000_000 + ((index * 104_729) % 9_000_000)),
       phoneCountryCode: '+675',
@@ -166,9 +192,9 @@ export function patients(sample: Sample): Patient[] {
       isUnknownPatient: false,
       facilityId,
       currentFacilityIds: [facilityId],
-      createdAt: `${registered}T02:00:00.000Z`,
-      updatedAt: `${registered}T02:00:00.000Z`,
     };
+    const createdAt = withinLife(patient, `${registered}T02:00:00.000Z`);
+    return { ...patient, createdAt, updatedAt: createdAt };
   });
   const all = withBothHospitals(grown);
   if (count === 0) return all;

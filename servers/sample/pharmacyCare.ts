@@ -2,7 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import { harbour, pharmacy } from './facilities';
 import { type SampleDrug, sampleDrugs } from './formulary';
 import { codesOf } from './medicineCodes';
-import type { Patient } from './patients';
+import { type Patient, withinLife } from './patients';
 import type { SampleOrder } from './pharmacyDay';
 import { doctorsOf } from './staff';
 
@@ -155,10 +155,12 @@ export function interventions(sample: Sample): object[] {
     .slice(0, 24)
     .map((order, at) => {
       const [type, description, outcome] = INTERVENTIONS[at % INTERVENTIONS.length]!;
-      const createdAt = at < 3 ? order.createdAt : sample.time(-at, 10, 15);
+      const patient = people.get(order.patientId);
+      const asked = at < 3 ? order.createdAt : sample.time(-at, 10, 15);
+      const createdAt = patient ? withinLife(patient, asked) : asked;
       return record('intervention', at, {
         ...{ type, description, outcome, patientId: order.patientId, createdAt },
-        patientName: people.get(order.patientId)?.fullName,
+        patientName: patient?.fullName,
         prescriberName: order.doctorName,
         pharmacist: PHARMACIST.name,
         facilityId: pharmacy._id,

@@ -1,7 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy, waterfront } from './facilities';
-import { type Patient, yearsOf } from './patients';
+import { type Patient, whoLived, yearsOf } from './patients';
 import { type StockBatch, sampleCode } from './pharmacyStock';
 import { soFar } from './soFar';
 import { doctorsOf } from './staff';
@@ -181,6 +181,7 @@ export function dispensings(sample: Sample): object[] {
     .filter(each => each.facilityId === pharmacy._id);
   const batches = new Map(stock.map(batch => [batch.drugCode, batch]));
   const pharmacist = { dispensedBy: sampleId('ehr user', 'pharmacist'), dispensedByName: 'Joseph Mek' };
+  const known = orders.flatMap(({ patientId }) => patients.get(patientId) ?? []);
   const earlier = Array.from({ length: 6 }, (_, before) =>
     orders.map(order => ({ order, before: before * 4 })),
   );
@@ -189,6 +190,8 @@ export function dispensings(sample: Sample): object[] {
     const today = new Date(Math.min(Date.now(), Date.parse(order.createdAt) + 25 * 60_000));
     const dispensedAt =
       before === 0 ? today.toISOString() : sample.time(-before, dice.int(8, 16), dice.int(0, 59));
+    const now = patients.get(order.patientId);
+    const patient = now && whoLived(known, now, dispensedAt);
     // The last one of a medicine is recalled, where there is a recall.
     const { batchNumber, expiryDate } = batches.get(order.drugCode) ?? {};
     const isWaiting = before === 0 ? order.status === 'dispensed' : dice.chance(0.06);
@@ -198,8 +201,8 @@ export function dispensings(sample: Sample): object[] {
         orderId: before === 0 ? order._id : undefined,
         orderNumber: before === 0 ? order.orderNumber : `RX-${19_000 + at}`,
       },
-      patientId: order.patientId,
-      patientName: patients.get(order.patientId)?.fullName,
+      patientId: patient?._id,
+      patientName: patient?.fullName,
       drugName: order.medicationName,
       drugCode: order.drugCode,
       quantityDispensed: order.quantityPrescribed,

@@ -7,7 +7,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import { type Fields, Table } from '../kit/table';
 import { countCohort } from '../shared/research/cohort';
 import { harbour, hilltop } from './facilities';
-import type { Patient } from './patients';
+import { type Patient, withinLife } from './patients';
 
 export interface StoredCriteria {
   id: string;
@@ -470,7 +470,7 @@ export function contacts(sample: Sample): object[] {
           language: dice.pick(['Tok Pisin', 'English', 'Motu']),
         }),
         source: 'registration',
-        recordedAt: sample.time(-(index % 200) - 1, 10),
+        recordedAt: withinLife(patient, sample.time(-(index % 200) - 1, 10)),
       },
     ];
   });

@@ -152,6 +152,7 @@ function childDoses(sample: Sample): ChildDose[] {
     .filter(patient => yearsOf(patient) < 8)
     .flatMap(child => {
       const born = Date.parse(child.dateOfBirth);
+      const arrived = Date.parse(String(child.bornAt ?? child.dateOfBirth)) + DAY / 24;
       const end = Math.min(now, child.isDeceased ? Date.parse(String(child.deceasedDate ?? '')) || 0 : now);
       const isNew = now - born < 45 * DAY;
       const away = dice.chance(isNew ? 0.2 : 0.3) ? dice.int(3, isNew ? 6 : 75) * DAY : 0;
@@ -162,7 +163,7 @@ function childDoses(sample: Sample): ChildDose[] {
         const delay = delays.get(ageInDays) ?? (ageInDays === 0 ? 0.3 : dice.int(0, 9) + 0.4);
         delays.set(ageInDays, delay);
         const due = born + ageInDays * DAY;
-        const givenAt = due + delay * DAY;
+        const givenAt = Math.max(due + delay * DAY, arrived);
         return { child, template, due, ...(givenAt < end - away && { givenAt }) };
       });
     });

@@ -7,6 +7,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
+import { hoursAfter } from '#servers/sample/soFar';
 import { formFacts, nameOf, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 
@@ -131,13 +132,13 @@ const sampleNotes = (sample: Sample) =>
         formCode: CONTINUATION,
         patientId: stay.patientId,
         admissionId: stay._id,
-        entryDate: sample.time(day - 2, 8, 30),
+        entryDate: hoursAfter(stay.startedAt, 1 + 23 * day),
         content,
         authorId: stay.doctorId,
         authorName: stay.doctorName,
         authorDesignation: 'Physician',
         isSigned: day === 0,
-        signedAt: day === 0 ? sample.time(-2, 8, 40) : undefined,
+        signedAt: day === 0 ? hoursAfter(stay.startedAt, 1) : undefined,
         facilityId: stay.facilityId,
       })),
     );
