@@ -55,10 +55,9 @@ export function LabTaskDetailsModal(props: LabTaskDetailsModalProps) {
     load: signal => labPatientsService.getById(patientId, signal),
   });
   const patient = loaded.data;
-  const fullName = patient?.firstName && `${patient.firstName} ${asText(patient.lastName)}`.trim();
-  const name = fullName || event.patientName || title || '--';
-  const picture = asText(firstOf(patient?.profilePhoto, patient?.avatar, patient?.profilePicture));
-  const gender = capitalized(asText(patient?.gender));
+  const name = patient?.name || event.patientName || title || '--';
+  const picture = patient?.profilePhoto ?? '';
+  const gender = capitalized(patient?.gender ?? '');
   const isAboutSomebody = patientId !== '' || event.patientName !== '';
   const times = [event.start, event.end].map(time => formatTime(time as DateValue));
   return (

@@ -172,11 +172,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
     if (needsSample(row)) return { label: 'Collect', onClick: () => choose(row) };
     return takesResults(row) ? { label: 'Enter Results', onClick: () => setMeasured(row) } : undefined;
   };
-  const people = (staff.data ?? [])
-    .map(({ name, firstName, lastName, email }) =>
-      asText(firstOf(name, [firstName, lastName].filter(Boolean).join(' '), email)),
-    )
-    .filter(Boolean);
+  const people = (staff.data ?? []).map(({ name, email }) => name || email).filter(Boolean);
   const tools = useMemo(
     () => (instruments.data ?? []).map(toInstrument).filter(({ value }) => value),
     [instruments.data],

@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { asText, firstOf, idOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Row, Rows } from '#ui/page/Rows';
@@ -21,20 +20,19 @@ export function PatientMatches({ label, matches, busy, onTake }: PatientMatchesP
         const name = matchName(match);
         const number = matchNumber(match);
         const isElsewhere = match._source === 'ehr';
-        const place = [match.phoneNumber, match.village].map(asText).filter(Boolean).join(' · ');
-        const photo = firstOf(match.avatar, match.profilePhoto, match.profilePicture, match.photo);
+        const place = [match.phoneNumber, match.village].filter(Boolean).join(' · ');
         return (
           <Row
-            key={`${match._source} ${idOf(match) || number}`}
-            icon={<StoredAvatar name={name} src={asText(photo) || undefined} />}
+            key={`${match._source} ${match._id || number}`}
+            icon={<StoredAvatar name={name} src={match.profilePhoto || undefined} />}
             title={name}
             detail={
               <>
                 {[
                   number && `ID: ${number}`,
-                  formatDay(dateOnly(asText(match.dateOfBirth)), 'short', ''),
+                  formatDay(dateOnly(match.dateOfBirth), 'short', ''),
                   matchAge(match),
-                  asText(match.gender) || '—',
+                  match.gender || '—',
                 ]
                   .filter(Boolean)
                   .join(' · ')}

@@ -1,7 +1,6 @@
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import type { CatalogTest } from '../services/labCatalogService';
 import type { LabPatient } from '../services/labPatientsService';
-import { matchName } from './lookupRules';
 
 export interface OrderableTest {
   id: string;
@@ -26,7 +25,7 @@ export const findTests = (tests: readonly OrderableTest[], typed: string): reado
 
 /** The patient as the order names them. */
 export const orderPatient = (patient: LabPatient) => ({
-  id: asText(firstOf(patient.fhirPatientId, patient.id, patient._id)),
-  name: matchName(patient) === 'Unknown' ? 'Patient' : matchName(patient),
-  number: asText(firstOf(patient.veltoId, patient.mrn)),
+  id: patient.fhirPatientId || patient._id,
+  name: patient.name || 'Patient',
+  number: patient.veltoId || patient.mrn,
 });

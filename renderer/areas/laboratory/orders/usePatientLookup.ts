@@ -147,7 +147,7 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     done: false,
     onDone: patient => {
       setDuplicates([]);
-      setRegistered({ patient, number: asText(firstOf(patient.veltoId, patient.mrn)) });
+      setRegistered({ patient, number: patient.veltoId || patient.mrn });
       onPatient(patient);
     },
   });

@@ -3,19 +3,10 @@ import { type Answer, exchange } from '#core/http/exchange';
 import { asText, expectList, expectRecord, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import { getLisAuthToken } from '#core/lab/lisClient';
+import { type LabPatient, labPatientOf } from './labPatientsService';
 
 /** Somebody whom the health records know. */
-export interface EhrPatientMatch extends Fields {
-  id: string;
-  veltoId?: string;
-  firstName?: string;
-  lastName?: string;
-  dateOfBirth?: string;
-  gender?: string;
-  phoneNumber?: string;
-  nationalId?: string;
-  village?: string;
-  matchType?: string;
+export interface EhrPatientMatch extends LabPatient {
   _source: 'ehr';
 }
 
@@ -26,16 +17,7 @@ function ask(address: string, token: string, init: RequestInit = {}): Promise<An
 }
 
 const matchOf = (patient: Fields): EhrPatientMatch => ({
-  id: asText(patient.id),
-  veltoId: asText(firstOf(patient.mrn, patient.veltoId)) || undefined,
-  firstName: asText(patient.firstName),
-  lastName: asText(patient.lastName),
-  dateOfBirth: asText(patient.dateOfBirth) || undefined,
-  gender: asText(patient.gender),
-  phoneNumber: asText(firstOf(patient.phone, patient.phoneNumber)) || undefined,
-  nationalId: asText(patient.nationalId) || undefined,
-  village: asText(patient.village) || undefined,
-  matchType: asText(patient.matchType) || undefined,
+  ...labPatientOf({ ...patient, veltoId: firstOf(patient.mrn, patient.veltoId) }),
   _source: 'ehr',
 });
 

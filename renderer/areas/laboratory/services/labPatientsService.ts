@@ -1,26 +1,23 @@
-import { expectList, expectRecord, type Fields, idOf, writtenRecord } from '#core/kit/answers';
+import { patientFields } from '#areas/patients/services/patient';
+import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { type RecordBy, recordReader, text } from '#core/kit/records';
 import { lisClient } from '#core/lab/lisClient';
 import { labAt } from './labRoutes';
 
-/** Somebody whom the laboratory knows. No field is certain. */
-export interface LabPatient extends Fields {
-  _id?: string;
-  id?: string;
+const { _id, firstName, lastName, name, gender, dateOfBirth, dateOfBirthEstimated } = patientFields;
+const { veltoId, mrn, nationalId, phoneNumber, village, city, profilePhoto } = patientFields;
+
+/** Somebody whom the laboratory knows, and under which names servers send it. */
+export const labPatientOf = recordReader('patient', {
+  ...{ _id, firstName, lastName, name, gender, dateOfBirth, dateOfBirthEstimated },
+  ...{ veltoId, mrn, nationalId, phoneNumber, village, city, profilePhoto },
   /** The same person in the health records. */
-  fhirPatientId?: string;
-  veltoId?: string;
-  mrn?: string;
-  firstName?: string;
-  lastName?: string;
-  name?: string;
-  dateOfBirth?: string;
-  gender?: string;
-  phoneNumber?: string;
-  nationalId?: string;
-  village?: string;
-  matchType?: string;
-}
+  fhirPatientId: text('fhirPatientId'),
+  /** By what a search has found them. */
+  matchType: text('matchType'),
+});
+export type LabPatient = RecordBy<typeof labPatientOf>;
 
 /** What only the laboratory's detail view asks for. */
 export interface LabPatientDetails extends Fields {
@@ -40,28 +37,22 @@ const onlineOnly = (signal?: AbortSignal) => ({ noOffline: true, signal });
 /** The people from whom the laboratory has taken samples. */
 export const labPatientsService = {
   searchLabPatientsByDemographics: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
-    expectList<LabPatient>(
-      await lisClient.get(labAt('patientsByDemographics'), fields, onlineOnly(signal)),
-      'patients',
-    ),
+    labPatientOf.list(await lisClient.get(labAt('patientsByDemographics'), fields, onlineOnly(signal))),
   searchLabPatients: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
-    expectList<LabPatient>(await lisClient.get(labAt('patients'), fields, onlineOnly(signal)), 'patients'),
+    labPatientOf.list(await lisClient.get(labAt('patients'), fields, onlineOnly(signal))),
   /** By the identifier that the laboratory or the health records have for somebody. */
   getById: async (id: string, signal?: AbortSignal): Promise<LabPatient> =>
-    expectRecord<LabPatient>(
-      await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal }),
-      'patient',
-    ),
+    labPatientOf.one(await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal })),
   createLabPatient: async (patient: Fields): Promise<LabPatient> => {
     const answer = await lisClient.post(labAt('patients'), patient, { collection: 'lab-patients' });
-    const made = writtenRecord<LabPatient>(answer, 'patient');
-    if (idOf(made)) return made;
+    const made = labPatientOf.written(answer);
+    if (made._id) return made;
     // The server only said yes: registered once more, there would be two.
-    const { firstName, lastName, dateOfBirth } = patient;
+    const { firstName: first, lastName: last, dateOfBirth: born } = patient;
     const rows = await labPatientsService
-      .searchLabPatients({ firstName, lastName, dateOfBirth })
+      .searchLabPatients({ firstName: first, lastName: last, dateOfBirth: born })
       .catch(() => []);
-    return { ...patient, ...rows.at(-1) };
+    return rows.at(-1) ?? labPatientOf(patient);
   },
 
   // By one of the patient's requests

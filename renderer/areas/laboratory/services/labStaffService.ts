@@ -1,5 +1,7 @@
+import { getUserDisplayName } from '#core/display/names';
 import { expectList, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { flag, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { lisClient } from '#core/lab/lisClient';
 import type { LabQuery } from './labScope';
 
@@ -11,23 +13,29 @@ interface Issued {
   id: string;
 }
 
-/** An account of somebody who works in the laboratory. */
-export interface LabStaffMember extends Fields {
-  id?: string;
-  _id?: string;
-  name?: string;
-  firstName?: string;
-  lastName?: string;
-  username?: string;
-  email?: string;
-  role?: string;
-  departmentId?: string;
-  departmentName?: string;
-  phoneNumber?: string;
-  avatarUrl?: string;
-  isActive?: boolean;
-  mustChangePassword?: boolean;
-}
+const username = text('username');
+
+/** An account of somebody who works in the laboratory, and under which names servers send it. */
+export const labStaffMemberOf = recordReader('staff', {
+  /** What people are called by: "Linda Vele", else how they sign in. */
+  name: person => {
+    const { firstName, lastName, name } = person;
+    return getUserDisplayName({ firstName, lastName, name }) || username(person);
+  },
+  firstName: text('firstName'),
+  lastName: text('lastName'),
+  username,
+  email: text('email'),
+  /** In the server's own words: "PATHOLOGIST". */
+  role: text('role'),
+  departmentId: reference('departmentId', 'department._id', 'department.id'),
+  departmentName: text('departmentName', 'department.name'),
+  phoneNumber: text('phoneNumber', 'phone'),
+  avatarUrl: text('avatarUrl'),
+  isActive: ({ isActive }) => isActive !== false,
+  mustChangePassword: flag('mustChangePassword'),
+});
+export type LabStaffMember = RecordBy<typeof labStaffMemberOf>;
 
 const STAFF = '/staff';
 const ofMember = (itemId: string) => ({ collection: 'lab-staff', itemId });
@@ -36,11 +44,10 @@ const NOW = { noOffline: true };
 /** The people of a laboratory. */
 export const labStaffService = {
   list: async (query?: LabQuery, signal?: AbortSignal): Promise<LabStaffMember[]> =>
-    expectList<LabStaffMember>(await lisClient.get(STAFF, query, { signal }), 'staff'),
+    expectList(await lisClient.get(STAFF, query, { signal }), 'staff').map(labStaffMemberOf),
   listByLaboratory: async (laboratoryId: string, query?: LabQuery): Promise<LabStaffMember[]> =>
-    expectList<LabStaffMember>(
-      await lisClient.get(`${STAFF}/by-laboratory`, { laboratoryId, ...query }),
-      'staff',
+    expectList(await lisClient.get(`${STAFF}/by-laboratory`, { laboratoryId, ...query }), 'staff').map(
+      labStaffMemberOf,
     ),
   getAssignableRoles: async (signal?: AbortSignal): Promise<unknown[]> =>
     expectList<unknown>(await lisClient.get(`${STAFF}/assignable-roles`, undefined, { signal }), 'roles'),

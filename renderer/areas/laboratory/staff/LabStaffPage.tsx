@@ -27,17 +27,17 @@ const TEMPORARY = 'Still using the temporary password issued at invite; they can
 const ALL = { state: 'all', role: '' };
 type Filters = typeof ALL;
 
-const isActive = ({ isActive: active }: LabStaffMember) => active !== false;
+const isActive = ({ isActive: active }: LabStaffMember) => active;
 const here: FilteredHere<LabStaffMember, Filters> = {
-  textOf: member => `${memberName(member)} ${asText(member.email)} ${asText(member.username)}`,
+  textOf: member => `${memberName(member)} ${member.email} ${member.username}`,
   fits: (member, { state, role }) =>
     (state === 'all' || isActive(member) === (state === 'active')) && (!role || member.role === role),
   limit: 500,
 };
 
 function Member({ member }: { member: LabStaffMember }) {
-  const { address } = useStoredPicture(asText(member.avatarUrl));
-  return <PersonCell name={memberName(member)} detail={asText(member.email)} picture={address} />;
+  const { address } = useStoredPicture(member.avatarUrl);
+  return <PersonCell name={memberName(member)} detail={member.email} picture={address} />;
 }
 
 const columns: Column<LabStaffMember>[] = [
@@ -48,8 +48,8 @@ const columns: Column<LabStaffMember>[] = [
     value: member => roleLabel(member.role),
     cell: ({ role }) => <Tag color={roleColor(role)}>{roleLabel(role) || '—'}</Tag>,
   },
-  { id: 'department', title: 'Department', value: member => asText(member.departmentName) || '—' },
-  { id: 'phone', title: 'Phone', value: member => asText(member.phoneNumber) || '—' },
+  { id: 'department', title: 'Department', value: member => member.departmentName || '—' },
+  { id: 'phone', title: 'Phone', value: member => member.phoneNumber || '—' },
   {
     id: 'status',
     title: 'Status',
@@ -68,7 +68,7 @@ const columns: Column<LabStaffMember>[] = [
 ];
 
 const step = statusActionOf<LabStaffMember>();
-const firstNameOf = ({ firstName }: LabStaffMember) => asText(firstName) || 'Staff';
+const firstNameOf = ({ firstName }: LabStaffMember) => firstName || 'Staff';
 const failed = 'Action failed.';
 
 const deactivate = step({
@@ -79,7 +79,7 @@ const deactivate = step({
     `${memberName(member)} can no longer sign in. What they did stays, and you can reactivate them.`,
   submit: 'Deactivate account',
   keep: 'Keep it active',
-  send: member => labStaffService.deactivate(idOf(member)),
+  send: member => labStaffService.deactivate(member._id),
   done: member => `${firstNameOf(member)} deactivated.`,
   failed,
 });
@@ -88,7 +88,7 @@ const reactivate = step({
   when: member => !isActive(member),
   warn: member => `${memberName(member)} can sign in again, with the rights they had.`,
   submit: 'Reactivate account',
-  send: member => labStaffService.reactivate(idOf(member)),
+  send: member => labStaffService.reactivate(member._id),
   done: member => `${firstNameOf(member)} reactivated.`,
   failed,
 });
@@ -100,8 +100,8 @@ const resetWith = (onPassword: (issued: IssuedPassword) => void) =>
     submit: 'Reset password',
     needsConnection: true,
     send: async member => {
-      const password = asText((await labStaffService.resetPassword(idOf(member))).temporaryPassword);
-      if (password) onPassword({ name: fullNameOf(member) || asText(member.email), password });
+      const password = asText((await labStaffService.resetPassword(member._id)).temporaryPassword);
+      if (password) onPassword({ name: fullNameOf(member) || member.email, password });
     },
     done: member => `Password of ${memberName(member)} reset`,
     failed,
@@ -134,7 +134,7 @@ export function LabStaffPage({ user }: ScreenProps) {
   const actions = useMemo(() => [resetWith(issue), deactivate, reactivate], []);
 
   const known = register.loaded.data?.rows ?? [];
-  const usedRoles = [...new Set(known.map(({ role }) => asText(role)).filter(Boolean))];
+  const usedRoles = [...new Set(known.map(({ role }) => role).filter(Boolean))];
   return (
     <>
       <PageHeader title="Staff">

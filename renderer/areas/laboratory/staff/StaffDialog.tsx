@@ -1,7 +1,7 @@
 import { Button, FileButton, Group, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { PhoneField } from '#areas/auth/shared/accountPieces';
-import { asText, idOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -70,8 +70,8 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
     const saved = { firstName: form.firstName.trim(), name: fullNameOf(form) };
     if (member) {
       const changes = changesOf(before, form);
-      if (Object.keys(changes).length > 0) await labStaffService.update(idOf(member), changes);
-      await sendPhoto(idOf(member), photo?.file, 'Saved');
+      if (Object.keys(changes).length > 0) await labStaffService.update(member._id, changes);
+      await sendPhoto(member._id, photo?.file, 'Saved');
       return saved;
     }
     const answer = await labStaffService.invite(invitationOf(form));
@@ -84,7 +84,7 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
     meanwhile: member && {
       read: async () => {
         const now = await labStaffService.list({ limit: 500, status: 'all' });
-        return formOf(now.find(each => idOf(each) === idOf(member)) ?? member);
+        return formOf(now.find(each => each._id === member._id) ?? member);
       },
       parts: [
         { label: 'Role', fields: ['role'], text: ({ role }) => roleLabel(role) },
@@ -107,12 +107,12 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
     },
   });
   const { values } = draft;
-  const own = { role: asText(member?.role), department: asText(member?.departmentId) };
-  const shownPhoto = photo?.address ?? asText(member?.avatarUrl);
+  const own = { role: member?.role ?? '', department: member?.departmentId ?? '' };
+  const shownPhoto = photo?.address ?? member?.avatarUrl ?? '';
   return (
     <FormDialog
       title={member ? 'Edit staff member' : 'Add staff member'}
-      sub={member && [fullNameOf(member), asText(member.email)].filter(Boolean).join(' · ')}
+      sub={member && [fullNameOf(member), member.email].filter(Boolean).join(' · ')}
       size={640}
       draft={draft}
       submit={member ? 'Save changes' : 'Send invitation'}
@@ -164,7 +164,7 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
           label="Department"
           placeholder="None"
           clearable
-          data={withOwn(departments, own.department, asText(member?.departmentName))}
+          data={withOwn(departments, own.department, member?.departmentName ?? '')}
           {...draft.field('departmentId')}
           value={values.departmentId || null}
         />

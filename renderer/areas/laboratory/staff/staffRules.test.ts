@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { labStaffMemberOf } from '../services/labStaffService';
 import { changesOf, formOf, invitationOf, splitPhone } from './staffRules';
 
 test.each([
@@ -10,13 +11,13 @@ test.each([
   expect(splitPhone(stored)).toEqual({ countryCode, phoneNumber });
 });
 
-const member = {
+const member = labStaffMemberOf({
   id: 's1',
   firstName: 'Linda',
   lastName: 'Vele',
   role: 'PATHOLOGIST',
   phoneNumber: '+67570000001',
-};
+});
 
 test('an edit sends only what was changed, and takes back what was emptied', () => {
   const before = formOf({ ...member, departmentId: 'd1' });

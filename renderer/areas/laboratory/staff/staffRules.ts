@@ -33,8 +33,7 @@ export const roleChoices = (roles: readonly unknown[]): { value: string; label: 
 
 export const fullNameOf = ({ firstName, lastName }: { firstName?: unknown; lastName?: unknown }): string =>
   [firstName, lastName].map(asText).filter(Boolean).join(' ').trim();
-export const memberName = (member: LabStaffMember): string =>
-  fullNameOf(member) || asText(member.username) || '—';
+export const memberName = ({ name }: LabStaffMember): string => name || '—';
 
 export interface StaffForm {
   firstName: string;
@@ -65,16 +64,16 @@ export function joinPhone({ countryCode, phoneNumber }: StaffForm): string | und
 
 /** Colleagues mostly live in one country: a new number begins as theirs do. */
 export const usualDialCode = (members: readonly LabStaffMember[]): string =>
-  splitPhone(members.map(({ phoneNumber }) => asText(phoneNumber)).find(Boolean) ?? '').countryCode;
+  splitPhone(members.map(({ phoneNumber }) => phoneNumber).find(Boolean) ?? '').countryCode;
 
 export const formOf = (member?: LabStaffMember): StaffForm => ({
-  firstName: asText(member?.firstName),
-  lastName: asText(member?.lastName),
-  email: asText(member?.email),
-  username: asText(member?.username),
-  role: asText(member?.role),
-  departmentId: asText(member?.departmentId),
-  ...splitPhone(asText(member?.phoneNumber)),
+  firstName: member?.firstName ?? '',
+  lastName: member?.lastName ?? '',
+  email: member?.email ?? '',
+  username: member?.username ?? '',
+  role: member?.role ?? '',
+  departmentId: member?.departmentId ?? '',
+  ...splitPhone(member?.phoneNumber ?? ''),
 });
 
 export const checkStaff =

@@ -47,10 +47,10 @@ export async function loadLaboratoryAccounts(signal?: AbortSignal): Promise<Staf
   setLisTokenProvider(getAuthToken);
   const people = await labStaffService.listByLaboratory(laboratory.id, { status: 'active' });
   return people
-    .filter(({ isActive }) => isActive !== false)
+    .filter(({ isActive }) => isActive)
     .map(person => ({
       ...staffMemberOf({ ...person, department: person.departmentName, profilePicture: person.avatarUrl }),
-      role: LIS_ROLE_LABELS[String(person.role ?? '')] ?? 'Lab Technician',
+      role: LIS_ROLE_LABELS[person.role] ?? 'Lab Technician',
     }));
 }
 
