@@ -4,10 +4,8 @@ import {
   Checkbox,
   FileButton,
   Input,
-  NumberInput,
   Select,
   SimpleGrid,
-  Text,
   TextInput,
   Title,
 } from '@mantine/core';
@@ -110,16 +108,13 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
             onForm({ dateOfBirth: event.target.value, dateOfBirthEstimated: false, statedAge: '' })
           }
         />
-        <NumberInput
+        <NumberField
           label="or age, when the date is not known"
           value={form.statedAge}
           min={0}
           max={MAX_STATED_AGE}
-          clampBehavior="strict"
-          allowDecimal={false}
-          hideControls
-          rightSection={<Text size="xs">years</Text>}
-          rightSectionWidth={48}
+          decimals={0}
+          unit="years"
           onChange={value => onForm(withStatedAge(String(value)))}
         />
         <Select {...choice('gender', 'Gender', gender.options)} required />

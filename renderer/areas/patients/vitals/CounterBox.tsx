@@ -1,5 +1,6 @@
-import { ActionIcon, NumberInput } from '@mantine/core';
+import { ActionIcon } from '@mantine/core';
 import { IconMinus, IconPlus } from '@tabler/icons-react';
+import { NumberField } from '#ui/inputs/NumberField';
 import { COUNTED } from './vitalsEntryRules';
 
 export type CountedVital = keyof typeof COUNTED;
@@ -53,22 +54,17 @@ export function CounterBox({ label, unit, vital, value, onChange }: CounterBoxPr
       <ActionIcon variant="default" size={40} aria-label="Less" onClick={() => count(-1)}>
         <IconMinus size={18} />
       </ActionIcon>
-      <NumberInput
+      <NumberField
         aria-label={label}
-        value={value ?? ''}
-        onChange={next => onChange(typeof next === 'number' ? next : null)}
+        value={value}
+        onChange={next => onChange(next === '' ? null : next)}
         min={min}
         max={max}
-        clampBehavior="none"
-        error={value !== null && (value < min || value > max) ? `From ${min} to ${max}` : undefined}
-        allowDecimal={false}
-        allowNegative={false}
-        hideControls
+        decimals={0}
         placeholder="--"
         data-autofocus
         size="lg"
-        rightSection={unit}
-        rightSectionWidth={88}
+        unit={unit}
       />
       <ActionIcon variant="default" size={40} aria-label="More" onClick={() => count(1)}>
         <IconPlus size={18} />

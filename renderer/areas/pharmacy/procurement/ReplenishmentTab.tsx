@@ -1,7 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { asNumber } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -13,6 +13,7 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { AiInsightCallout } from '#ui/feedback/AiInsightCallout';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { NumberField } from '#ui/inputs/NumberField';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ChosenBar } from '#ui/table/ChosenBar';
@@ -32,6 +33,7 @@ export function ReplenishmentTab() {
   const [typed, setTyped] = useState(NOT_TYPED);
   const [refreshedAt, setRefreshedAt] = useState<Date>();
   const [failures, setFailures] = useState<string[]>([]);
+  const table = useRef<HTMLDivElement>(null);
   const suggestions = useLoaded({
     choice: [days],
     load: signal => stockProcurementApi.getReorderSuggestions(days, signal),
@@ -97,6 +99,11 @@ export function ReplenishmentTab() {
     },
     { reload: suggestions, done: text => text },
   );
+
+  // What nobody can read yet must not be ordered as it was suggested.
+  const order = () => {
+    if (!table.current || !holdsRefusedEntry(table.current)) create.run();
+  };
 
   return (
     <>
@@ -172,16 +179,18 @@ export function ReplenishmentTab() {
         >
           {data => (
             <TypingContext value={typing}>
-              <DataTable
-                label="Reorder suggestions"
-                rows={data.rows}
-                columns={columns}
-                rowKey={codeOf}
-                people
-                late={row => urgencyOf(row) === 'critical'}
-                selected={chosen}
-                onSelect={setChosen}
-              />
+              <div ref={table}>
+                <DataTable
+                  label="Reorder suggestions"
+                  rows={data.rows}
+                  columns={columns}
+                  rowKey={codeOf}
+                  people
+                  late={row => urgencyOf(row) === 'critical'}
+                  selected={chosen}
+                  onSelect={setChosen}
+                />
+              </div>
             </TypingContext>
           )}
         </Loaded>
@@ -193,7 +202,7 @@ export function ReplenishmentTab() {
               across {suppliers} suppliers — {suppliers} separate orders
             </Text>
           )}
-          <Button loading={create.busy} onClick={() => create.run()}>
+          <Button loading={create.busy} onClick={order}>
             Create {orderCount} purchase order{orderCount === 1 ? '' : 's'}
           </Button>
         </Group>

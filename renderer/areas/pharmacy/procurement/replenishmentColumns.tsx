@@ -1,6 +1,7 @@
 import { createContext, use } from 'react';
 import { asNumber, asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { Column } from '#ui/table/tableRules';
 import type { ReorderSuggestion } from '../services/stockProcurementApi';
 import { MedicineName } from '../stock/stockColumns';
@@ -18,16 +19,15 @@ export const TypingContext = createContext<Typing>({ typed: NOT_TYPED, type: () 
 function OrderQuantity({ of }: { of: ReorderSuggestion }) {
   const { typed, type } = use(TypingContext);
   return (
-    // A plain field: there may be a hundred of them.
-    <input
-      type="number"
-      className="ps-quantity"
+    <NumberField
+      size="xs"
       aria-label={`Order quantity of ${asText(of.medicineName)}`}
       title="Blank uses the suggested quantity"
       placeholder={String(of.suggestedQuantity ?? '')}
       min={0}
+      decimals={0}
       value={typed[codeOf(of)] ?? ''}
-      onChange={event => type(codeOf(of), asNumber(event.currentTarget.value) ?? '')}
+      onChange={quantity => type(codeOf(of), quantity)}
     />
   );
 }
