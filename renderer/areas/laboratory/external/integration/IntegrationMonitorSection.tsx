@@ -42,6 +42,8 @@ const messageColumns: Column<OutboundMessage>[] = [
   { id: 'error', title: 'Last Error', value: message => message.lastError },
 ];
 
+const isUnsent = ({ status }: OutboundMessage) => status !== 'sent';
+
 const eventColumns: Column<ExchangeAuditEvent>[] = [
   { id: 'at', title: 'When', value: event => formatDateTime(event.at) },
   { id: 'order', title: 'Order #', value: event => event.placerOrderNumber },
@@ -130,7 +132,8 @@ export function IntegrationMonitorSection() {
                   rows={page.rows}
                   columns={messageColumns}
                   pageSize={25}
-                  critical={message => message.status === 'failed'}
+                  late={message => message.status === 'failed'}
+                  first={isUnsent}
                   next={message =>
                     message.status === 'sent'
                       ? undefined
