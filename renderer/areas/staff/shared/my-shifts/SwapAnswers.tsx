@@ -55,8 +55,8 @@ export function SwapAnswers({ mine, focused }: { mine: MyShifts; focused?: strin
               under={
                 <>
                   {name} asks you to take it{inReturn}
-                  {swap.reason && `: “${swap.reason.replace(/\.$/, '')}”`}. If you agree, a manager decides; until then it stays
-                  theirs.
+                  {swap.reason && `: “${swap.reason.replace(/\.$/, '')}”`}. If you agree, a manager decides;
+                  until then it stays theirs.
                 </>
               }
             >
