@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
 import { formatDay, formatTime } from '#core/kit/dates';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId, getLaboratoryId } from '#core/session/sessionStore';
@@ -106,7 +107,11 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
         labRequestsService.getAll({ limit, page, ...scope }, signal),
         // The newest come first: what has waited longest would stand on a later page.
         page === 1
-          ? labRequestsService.getAll({ status: 'pending', limit: 100, page: 1, ...scope }, signal).then(
+          ? readAllPages<LabOrder>(
+              (at, most) =>
+                labRequestsService.getAll({ status: 'pending', limit: most, page: at, ...scope }, signal),
+              { keys: ['rows'], maxPages: 10 },
+            ).then(
               ({ rows }) => rows,
               () => [],
             )
