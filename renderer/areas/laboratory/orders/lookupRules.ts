@@ -117,9 +117,8 @@ export function copyOfMatch(match: EhrPatientMatch): Fields {
   return {
     firstName,
     lastName,
-    dateOfBirth,
     gender: oneOf(['male', 'female', 'other'], gender, 'other'),
-    ...filled({ veltoId, phoneNumber, nationalId, village }),
+    ...filled({ dateOfBirth, veltoId, phoneNumber, nationalId, village }),
   };
 }
 
