@@ -40,7 +40,7 @@ const WRAPS = { whiteSpace: 'normal' } as const;
 const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; most?: number }) => (
   <span className="icu-lines">
     {first}
-    <Text span display="block" size="xs" c="gray.7" w={most} style={most ? WRAPS : undefined}>
+    <Text span display="block" size="xs" c="gray.7" miw={most} style={most ? WRAPS : undefined}>
       {second}
     </Text>
   </span>
@@ -91,7 +91,7 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Diagnosis',
     value: stay => stay.diagnosis || '—',
     cell: stay => (
-      <Text size="sm" lineClamp={3} w={118} style={{ whiteSpace: 'normal' }}>
+      <Text size="sm" lineClamp={3} miw={118} style={{ whiteSpace: 'normal' }}>
         {stay.diagnosis || '—'}
       </Text>
     ),

@@ -16,6 +16,8 @@ export interface ShiftBed extends Fields {
   patientName: string;
   /** As somebody has judged it; empty where nobody has. */
   condition: string;
+  /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
+  criticalFindings?: readonly string[];
   /** What the board says of the patient: number, birth date, condition, allergies. */
   patient?: Fields;
   admissionId?: string;
@@ -63,6 +65,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     patientId: patient ? patientOf(patient)._id : asText(bed.patientId),
     patientName: (patient && patientOf(patient).name) || asText(bed.patientName),
     condition: asText(bed.patientCondition) || patientOf(patient ?? {}).condition,
+    criticalFindings: [bed.criticalFindings].flat().map(asText).filter(Boolean),
     patient,
     admissionId: asText(bed.admissionId) || undefined,
     openTasks: asNumber(bed.openTaskCount) ?? 0,

@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { readingDay } from '#core/clinical/vitalLimits';
@@ -65,7 +66,8 @@ const columns: Column<ShiftBed>[] = [
       const own = bedStatusOf(bed.status) === 'pending_discharge' ? bedStatusLabel(bed.status) : label;
       return (
         <>
-          <Tag color={color}>{own}</Tag> {bed.labPending === true && <Tag color="warning">Labs pending</Tag>}
+          {bed.criticalFindings?.length ? <ConditionTag of={bed} /> : <Tag color={color}>{own}</Tag>}{' '}
+          {bed.labPending === true && <Tag color="warning">Labs pending</Tag>}
         </>
       );
     },
@@ -172,6 +174,7 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
   return (
     <div className="nt-cards">
       <StatTiles
+        flat
         tiles={[
           { label: 'Beds', value: stats.total, detail: counted(stats.patients, 'patient') },
           { label: 'Occupied', value: stats.occupied },
@@ -202,6 +205,7 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
           columns={columns}
           people
           critical={bed => bedStateOf(bed) === 'critical'}
+          first={bed => bedStateOf(bed) === 'critical'}
           onOpen={bed => bed.patientId && onOpen(bed)}
           openLabel=""
           next={bed => (bed.patientId ? { label: 'Open MAR', onClick: () => onMedicines(bed) } : undefined)}

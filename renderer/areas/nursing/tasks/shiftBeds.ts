@@ -16,7 +16,8 @@ export function bedStateOf(bed: ShiftBed): ShiftBedState {
   if (state.includes('isolat')) return 'isolation';
   if (/clean|maintenance|departed/.test(state)) return 'cleaning';
   if (!/occup|pending_discharge/.test(state) && !bed.patientName && !bed.patientId) return 'available';
-  return /crit|deceased/i.test(bed.condition) ? 'critical' : 'occupied';
+  const isInDanger = /crit|deceased/i.test(bed.condition) || Boolean(bed.criticalFindings?.length);
+  return isInDanger ? 'critical' : 'occupied';
 }
 
 export function shiftBedStats(beds: readonly ShiftBed[]) {
