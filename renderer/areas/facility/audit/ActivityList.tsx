@@ -199,7 +199,7 @@ export function ActivityList({ of: { register } }: { of: ReturnType<typeof useAc
         <Select
           aria-label="Action"
           placeholder="All actions"
-          w={140}
+          w={124}
           clearable
           searchable
           data={ACTIONS}

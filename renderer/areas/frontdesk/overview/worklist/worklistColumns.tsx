@@ -39,14 +39,15 @@ function Vitals({ of: row }: { of: ActivePatient }) {
   );
 }
 
-function Flags({ of: row }: { of: ActivePatient }) {
-  if (!row.dischargeReady && !row.pendingLabs && !row.isUnknownPatient) return '—';
+/** How they are, and below it what waits: beside each other, a finding would be cut on a small screen. */
+function Status({ of: row }: { of: ActivePatient }) {
   return (
-    <>
+    <span className="ov-status">
+      <ConditionTag of={row} />
       {row.isUnknownPatient && <Tag color="warning">Unidentified</Tag>}
       {row.dischargeReady && <Tag color="good">Discharge ready</Tag>}
       {row.pendingLabs && <Tag color="info">Labs pending</Tag>}
-    </>
+    </span>
   );
 }
 
@@ -55,12 +56,11 @@ const columns: Column<ActivePatient>[] = [
   { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
   { id: 'place', title: 'Ward', value: row => placeOf(row).join(' '), cell: row => <Place of={row} /> },
   { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
-  { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },
   {
     id: 'status',
     title: 'Status',
     value: row => row.condition,
-    cell: row => <ConditionTag of={row} />,
+    cell: row => <Status of={row} />,
   },
 ];
 
