@@ -45,11 +45,7 @@ const nicuRow = ({ nicu, childPatient, ...birth }: BirthRow) => ({
   ward: nicu?.ward,
   bedNumber: nicu?.bedNumber,
   nicuStatus: nicu?.status,
-  latestVitals: {
-    weightGrams: birth.birthWeightGrams + 20,
-    heartRate: 128 + (birth.birthWeightGrams % 30),
-    temperature: 36.5 + (birth.birthWeightGrams % 9) / 10,
-  },
+  latestVitals: nicu?.latestVitals,
 });
 
 const newbornOf = ({ childPatient, nicu, ...birth }: BirthRow) => ({

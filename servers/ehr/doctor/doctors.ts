@@ -1,10 +1,11 @@
 import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { sampleId } from '#servers/kit/sample';
+import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { StaffMember } from '#servers/sample/staff';
+import { mean } from '#servers/shared/reports/days';
 
 const doctorAt = (call: Call<'id'>) => {
   const staff = call.table<StaffMember>('staff');
@@ -21,14 +22,34 @@ function needHours(call: Call<'id'>): StaffMember & Row {
   return doctor;
 }
 
+interface Feedback {
+  doctorId: string;
+  comment: string;
+  rating: number;
+  createdAt: string;
+}
+
 const WORDS = [
   'Took the time to explain everything.',
   'Very kind to my mother.',
   'We waited long, but the care was good.',
 ];
 
+const sampleFeedback = (sample: Sample) =>
+  sample.rows<StaffMember>('ehr/staff').flatMap(({ _id: doctorId, role }) =>
+    (role === 'Doctor' ? WORDS : []).map((comment, index) => {
+      const _id = sampleId('feedback', `${doctorId} ${index}`);
+      const createdAt = sample.time(-index * 9 - 2, 12);
+      return { _id, id: _id, doctorId, comment, rating: 5 - (index % 2), createdAt };
+    }),
+  );
+
+const feedbackOf = (call: Call<'id'>) =>
+  call.table<Feedback>('doctor-feedback').by('doctorId', doctorAt(call)._id);
+
 /** A doctor's own page: figures, what patients say, and when they can be booked. */
 export default routes(ehr => {
+  ehr.sample('doctor-feedback', sampleFeedback);
   ehr.get('/doctors/specialties', call => [
     ...new Set(
       call
@@ -51,21 +72,18 @@ export default routes(ehr => {
       totalPatients: new Set(stays.map(stay => stay.patientId)).size,
       activePatients: stays.filter(stay => stay.status === 'active').length,
       consultations: stays.filter(stay => stay.startedAt >= monthAgo).length,
-      rating: 4.6,
+      rating: mean(
+        feedbackOf(call).map(({ rating }) => rating),
+        1,
+      ),
     };
   });
   ehr.get('/doctors/:id/performance', call => {
     doctorAt(call);
-    return { consultationQuality: 92, treatmentAdherence: 87, followUpCompliance: 78 };
+    // Nobody measures these here: no figure is better than a made-up one.
+    return { consultationQuality: null, treatmentAdherence: null, followUpCompliance: null };
   });
-  ehr.get('/doctors/:id/feedback', call =>
-    WORDS.map((comment, index) => ({
-      id: sampleId('feedback', `${doctorAt(call)._id} ${index}`),
-      comment,
-      rating: 5 - (index % 2),
-      createdAt: new Date(Date.now() - (index * 9 + 2) * 86_400_000).toISOString(),
-    })),
-  );
+  ehr.get('/doctors/:id/feedback', feedbackOf);
   ehr.get('/doctors/:id/availability', call => ({
     slots: call.table('availability').by('doctorId', doctorAt(call).userId),
   }));

@@ -207,12 +207,17 @@ function suggestions(call: Call): Fields {
   const isByWeight = isDosedByWeight({ ageDays, weightKg });
   const isOfAge = ({ minAgeYears, maxAgeYears }: Guideline) =>
     ageYears === undefined || (ageYears >= (minAgeYears ?? 0) && ageYears <= (maxAgeYears ?? 130));
+  const prescribed = call
+    .table('orders')
+    .by('facilityId', call.facilityId)
+    .map(order => String(order.medicationName ?? '').toLowerCase());
   const found = call
     .table<Guideline>('medicine-indications')
     .all()
     .filter(row => icdCode !== '' && icdCode.startsWith(row.icdCode) && isOfAge(row))
     .map(row => {
       const { genericName: medicationName, line, doseUnit: unit, dose, dosePerKg, maxDose = dose } = row;
+      const timesPrescribed = prescribed.filter(each => each.startsWith(medicationName.toLowerCase())).length;
       const isChild = isByWeight && dosePerKg !== undefined;
       const byWeight = isChild && weightKg ? Math.round(weightKg * dosePerKg) : undefined;
       const drug = findDrug(call, { medicationName: `${medicationName} ${row.strength ?? ''}` });
@@ -220,8 +225,8 @@ function suggestions(call: Call): Fields {
       return {
         ...{ medicationName, medicineId: drug?.pharmacyMedicineId, strength: row.strength ?? drug?.strength },
         ...{ frequency: row.frequency, duration: row.durationDays, route: row.route, line, unit },
-        source: line === 2 ? 'history' : 'guideline',
-        timesPrescribed: 38,
+        source: line === 2 && timesPrescribed > 0 ? 'history' : 'guideline',
+        timesPrescribed,
         dosage: isChild ? (isCapped ? maxDose : byWeight) : dose,
         doseBasis: isChild ? (byWeight ? 'per-kg' : 'weight-needed') : 'fixed',
         doseCapped: isCapped,

@@ -46,7 +46,13 @@ export interface BirthRow extends Place {
   /** None where the hospital has not opened a record for the child. */
   childPatient?: { id: string; mrn: string };
   mother: { firstName: string; lastName: string };
-  nicu?: { admittedAt: string; ward: string; bedNumber: number; status?: string };
+  nicu?: {
+    admittedAt: string;
+    ward: string;
+    bedNumber: number;
+    status?: string;
+    latestVitals: { heartRate: number; temperature: number };
+  };
 }
 
 export interface DeathRow extends Place {
@@ -174,6 +180,7 @@ export function births(sample: Sample): BirthRow[] {
       mother: { firstName: dice.pick(FEMALE), lastName },
       ...(isSmall && {
         nicu: {
+          latestVitals: { heartRate: 128 + ((at * 7) % 30), temperature: 36.5 + (at % 9) / 10 },
           admittedAt: new Date(Date.parse(born) + 3_600_000).toISOString(),
           ward: 'Newborn unit',
           bedNumber: dice.int(1, 12),
