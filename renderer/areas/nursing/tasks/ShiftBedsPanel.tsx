@@ -184,18 +184,6 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
           { label: 'Available', value: stats.available },
         ]}
       />
-      <PageCard title="This shift">
-        <FactList
-          facts={[
-            ['Ward', shift.wardName],
-            ['Shift', [shiftName(shift.shiftType), shiftHoursText(shift)].filter(Boolean).join(', ')],
-            ['Handover', handoverReminder(shift.endsAt)],
-            ['Charge nurse', shift.chargeNurse],
-            ['Break', breaks],
-            ['Colleagues', shift.colleagues.join(', '), true],
-          ]}
-        />
-      </PageCard>
       <ActionError of={status} />
       <PageCard title="Beds of your shift" flush>
         <DataTable
@@ -215,6 +203,18 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
             ...status.rowActions(bed, steps),
           ]}
           empty={asText(shift.context.displayText) || 'No beds in this shift'}
+        />
+      </PageCard>
+      <PageCard title="This shift">
+        <FactList
+          facts={[
+            ['Ward', shift.wardName],
+            ['Shift', [shiftName(shift.shiftType), shiftHoursText(shift)].filter(Boolean).join(', ')],
+            ['Handover', handoverReminder(shift.endsAt)],
+            ['Charge nurse', shift.chargeNurse],
+            ['Break', breaks],
+            ['Colleagues', shift.colleagues.join(', '), true],
+          ]}
         />
       </PageCard>
       {status.dialog}
