@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { type ActivePatient, isInDanger } from '#areas/patients/services/activePatient';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergyState } from '#core/clinical/allergyState';
@@ -94,7 +95,8 @@ const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePati
     id: 'status',
     title: 'Status',
     value: row => statusText(row.status),
-    cell: row => <Tag color={isInDanger(row) ? 'critical' : 'neutral'}>{statusText(row.status)}</Tag>,
+    cell: row =>
+      isInDanger(row) ? <ConditionTag of={row} /> : <Tag color="neutral">{statusText(row.status)}</Tag>,
   },
 ];
 

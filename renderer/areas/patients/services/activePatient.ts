@@ -11,6 +11,8 @@ const rowOf = recordReader('patient', {
   /** "IPD", "OPD" or "ED", which some rows call "EMERGENCY". */
   type: row => typeOfVisit(row).toUpperCase().replace('EMERGENCY', 'ED'),
   status: text('status', 'encounterStatus'),
+  /** Some rows say it where others tell how far the visit is. */
+  condition: row => (/^critical$/i.test(asText(row.status)) ? 'critical' : patientFields.condition(row)),
   isAdmitted: row => [row.state, row.status].includes('Admitted'),
   /** As the server lists them: `allergyState` reads them. */
   allergyFlags: ({ allergyFlags }): unknown => allergyFlags,
@@ -31,7 +33,6 @@ export interface ActivePatient extends RecordBy<typeof rowOf> {
 
 export const activePatientOf = (source: Fields): ActivePatient => ({ ...rowOf(source), source });
 
-/** An answer that nobody has given to a danger counts more than the word of the record. */
-export const isInDanger = ({ isDeceased, condition, criticalFindings, status }: ActivePatient): boolean =>
-  !isDeceased &&
-  (criticalFindings.length > 0 || condition === 'critical' || status.toLowerCase() === 'critical');
+/** A danger that nobody has answered counts more than the word of the record. */
+export const isInDanger = ({ isDeceased, condition, criticalFindings }: ActivePatient): boolean =>
+  !isDeceased && (criticalFindings.length > 0 || condition === 'critical');
