@@ -69,6 +69,13 @@ test('whoever lies in a bed without a record is named, and beds that nobody cove
   expect(validateHandover(shift, [], null)).toMatchObject({ unrosteredBeds: [], coverageCheckFailed: true });
 });
 
+test('an open critical finding is named at the handover, whatever was said of the patient earlier', () => {
+  const worse = bed('1', { patientId: 'a', condition: 'stable', criticalFindings: ['Sodium 114 mmol/L'] });
+  const beds = [worse, bed('2', { patientId: 'b', condition: 'stable', criticalFindings: [] })];
+  const shift = { beds, shiftDate: '2026-05-05', shiftType: 'night' } as unknown as ActiveShift;
+  expect(validateHandover(shift).criticalBeds).toEqual([worse]);
+});
+
 test('what she hands over is not taken from her when the next shift begins or the line is lost', () => {
   const shift = { beds: [bed('1')], shiftDate: '2026-05-05', shiftType: 'morning' } as unknown as ActiveShift;
   const begun = { shift, tasks: [{ _id: '1' }] };

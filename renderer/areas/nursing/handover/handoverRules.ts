@@ -53,7 +53,9 @@ export function validateHandover(
     missedTasks: open.filter(task => taskStatusOf(task) === 'missed'),
     medicationDue: open.filter(task => normalizeTaskType(task.type) === 'medication'),
     dosesDue: held.reduce((sum, bed) => sum + bed.dosesDue, 0),
-    criticalBeds: held.filter(bed => /crit|stat\b/i.test(`${bed.condition} ${bed.status}`)),
+    criticalBeds: held.filter(
+      bed => /crit|stat\b/i.test(`${bed.condition} ${bed.status}`) || bed.criticalFindings?.length,
+    ),
     unrosteredBeds: coverage ? held.filter(bed => !covered.has(bed.bedId)) : [],
     coverageCheckFailed: coverage === null,
     nextShiftLabel: next ? `${next.shiftType} shift` : null,
