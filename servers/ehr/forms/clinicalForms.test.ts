@@ -1,0 +1,30 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+
+test('a continuation sheet answers with entries, with one from a scanned paper that has no date, and empty', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token } = await world.signIn('doctor');
+  const notesOf = async (patientId: unknown) => {
+    const answer = await fetch(
+      `${world.settings.apiBaseUrl}/clinical-forms/CONTINUATION_SHEET/instances?patientId=${patientId}`,
+      { headers: { authorization: `Bearer ${token}` } },
+    );
+    const { data } = (await answer.json()) as { data?: { content: string }[] };
+    return [answer.status, data?.map(({ content }) => content)];
+  };
+  const entries = await world.records('ehr', 'clinical-form-entries');
+  const written = entries.find(({ formCode }) => formCode === 'CONTINUATION_SHEET')!;
+  const { entryDate: _, ...undated } = { ...written, _id: 'scanned', content: 'Read from paper' };
+  await world.put('ehr', 'clinical-form-entries', [{ ...undated, createdAt: new Date().toISOString() }]);
+  expect(await notesOf(written.patientId)).toEqual([
+    200,
+    [expect.any(String), expect.any(String), 'Read from paper'],
+  ]);
+
+  const patients = await world.records('ehr', 'patients');
+  const other = patients.find(({ _id }) => !entries.some(({ patientId }) => patientId === _id))!;
+  expect(await notesOf(other._id)).toEqual([200, []]);
+});
