@@ -207,7 +207,6 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
   return (
     <FormDialog
       title={<OrderTitle title="Request Blood Transfusion" patient={patient} />}
-      sub={`For ${name || 'this patient'}`}
       size={720}
       draft={draft}
       submit="Submit Request"
