@@ -50,14 +50,16 @@ describe('the administrators’ sidebar', () => {
     expect(shown(clinic)).not.toContain('approvals');
   });
 
-  test('a billing officer is offered nothing of wards and staff', () => {
+  test('a billing officer is offered nothing of wards, staff and approvals', () => {
     const grants = ROLE_SCREENS['billing officer']!.flatMap(id => SCREEN_ACCESS_RULES[id]?.view ?? []);
     const has = (resource: string, action: string) =>
       grants.some(grant => grant.resource === resource && grant.action === action);
     const user = { roles: ['Billing Officer'] };
     const ids = shown({ user, canAccessScreen: id => canAccessScreen(id, has) });
     expect(ids).toEqual(expect.arrayContaining(['patients', 'billing']));
-    for (const id of ['beds', 'wardStaffing', 'staff', 'patientAccess']) expect(ids).not.toContain(id);
+    for (const id of ['beds', 'wardStaffing', 'staff', 'patientAccess', 'approvals'])
+      expect(ids).not.toContain(id);
+    expect(shown({ user: { roles: ['Billing Officer', 'Admin'] } })).toContain('approvals');
   });
 
   test('a refused screen hides its entry, whatever the features say', () => {

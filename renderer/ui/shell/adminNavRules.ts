@@ -37,6 +37,10 @@ export const canUseMyShiftsPage = (user: RoleHolder) =>
 export const hasResearchRole = (user: RoleHolder) =>
   hasRole(user, 'principal investigator', 'research coordinator', 'sub investigator', 'data officer');
 
+/** Only administrators can be chosen to approve purchases; a second role beside that takes nothing away. */
+const neverApproves = (user: RoleHolder) =>
+  canUseMyShiftsPage(user) && !hasRole(user, 'admin', 'super admin', 'platform admin', 'facility admin');
+
 const RECEPTION_NEVER = new Set([
   'icuAdmissions',
   'patientAccess',
@@ -71,7 +75,7 @@ export function showsAdminEntry(id: string, facts: AdminNavFacts): boolean {
     case 'facility-requests':
       return facts.facilityRequests;
     case 'approvals':
-      return !reception && facts.isFeatureVisible('maintenance', !clinic);
+      return !reception && !neverApproves(facts.user) && facts.isFeatureVisible('maintenance', !clinic);
     case 'registry':
       // Whatever the facility's modules say: its view opens only while births are registered here.
       if (!facts.birthManagement || !facts.isFeatureVisible('registry', true)) return false;
