@@ -263,10 +263,13 @@ export default routes(ehr => {
   on('listRequests', call => {
     needWorkshop(call);
     const { from = '', limit = '500' } = call.query;
+    const isOver = (each: Fields) => each.stage === 'done';
     const rows = latest(here(call, requestsOf(call)), 'receivedAt')
-      .filter(each => each.receivedAt >= from)
-      .map(each => shownRequest(call, each));
-    return { rows: rows.slice(0, Number(limit)), counts: countsBy(rows), total: rows.length };
+      .map(each => shownRequest(call, each))
+      .filter(each => String(each.receivedAt) >= from || !isOver(each));
+    // What is still open is never cut off, however old it is.
+    const kept = [...rows].sort((a, b) => Number(isOver(a)) - Number(isOver(b))).slice(0, Number(limit));
+    return { rows: latest(kept, 'receivedAt'), counts: countsBy(rows), total: rows.length };
   });
   on('myRequests', call => {
     const places = call.query.scope === 'department' ? ownPlaces(call) : [];

@@ -27,8 +27,7 @@ import {
   MAINTENANCE_STATUS_LABELS,
   REQUEST_SOURCE_LABELS,
 } from '../vocabulary';
-
-const awaitsAnswer = ({ status, confirmedAt }: MaintenanceRequest) => status === 'completed' && !confirmedAt;
+import { awaitsAnswer, requestsSince } from './requestPeriod';
 
 function stateOf(row: MaintenanceRequest) {
   if (row.savedHere) return <SyncPendingBadge item={{ _offlineQueued: true }} />;
@@ -86,15 +85,14 @@ export function WorkRequestsPage({ onNavigate }: ScreenProps) {
   const stack = useMaintenanceDialogStack(onNavigate);
   const isMonth = period === 'month';
   const loaded = useLoaded({
-    view: [isMonth && month],
-    load: signal =>
-      maintenanceService.listRequests(
-        { limit: MOST, ...(isMonth && { from: momentAt(`${month}-01`, '00:00', tz) }) },
-        signal,
-      ),
+    load: signal => maintenanceService.listRequests({ limit: MOST }, signal),
     changes: MAINTENANCE_COLLECTIONS,
   });
-  const rows = loaded.data?.rows;
+  const all = loaded.data?.rows;
+  const since = isMonth ? momentAt(`${month}-01`, '00:00', tz) : '';
+  const rows = useMemo(() => all && requestsSince(all, since), [all, since]);
+  const hasOlder = rows?.some(({ receivedAt }) => receivedAt && receivedAt < since);
+  const ofPeriod = hasOlder ? ' this month or still open' : ' this month';
   const columns = useMemo(() => columnsOf(tz), [tz]);
   return (
     <WithSidePanel panel={stack.panel}>
@@ -123,8 +121,8 @@ export function WorkRequestsPage({ onNavigate }: ScreenProps) {
             );
         }}
         foot={shown =>
-          `Showing ${shown} of ${rows?.length ?? 0}${isMonth ? ' this month' : ''}. ${cutText(
-            { rows: rows ?? [], total: loaded.data?.total },
+          `Showing ${shown} of ${rows?.length ?? 0}${isMonth ? ofPeriod : ''}. ${cutText(
+            { rows: all ?? [], total: loaded.data?.total },
             MOST,
             'newest',
           )} Export the register to CSV or print it from Reports.`
