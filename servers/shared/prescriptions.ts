@@ -1,6 +1,6 @@
 import type { Patient } from '#servers/sample/patients';
 import type { StockBatch } from '#servers/sample/pharmacyStock';
-import { findDrug, warningsOf } from '../ehr/pharmacy/prescribing';
+import { findDrug, isCheckable, warningsOf } from '../ehr/pharmacy/prescribing';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -234,7 +234,9 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
     pharmacyId: pharmacyOf(call),
     isRefill: Boolean(first.reorderOf),
     detectedIssue,
-    cdsSeverity: GRAVEST.find(each => detectedIssue.some(({ severity }) => severity === each)) ?? 'none',
+    cdsSeverity:
+      GRAVEST.find(each => detectedIssue.some(({ severity }) => severity === each)) ??
+      (orders.every(order => isCheckable(call, order)) ? 'none' : undefined),
     hasOpenCdsIssue:
       statusOf(first) === 'pending' && detectedIssue.some(({ severity }) => severity !== 'minor'),
     ...(overrideReason !== undefined && {

@@ -64,13 +64,17 @@ const CDS_SEVERITIES: readonly [CdsSeverity, RegExp][] = [
   ['major', /\b(major|severe)\b/],
   ['moderate', /\b(moderate|medium)\b/],
   ['minor', /\b(minor|low)\b/],
-  ['none', /\b(none|no|clear|safe)\b/],
+  // The whole answer: "no data", "not clear" and "no check possible" say that nobody knows.
+  [
+    'none',
+    /^(none|no|clear|safe|no (known |drug )*(interaction|issue|alert|warning|risk)s?)( (found|detected|known))?$/,
+  ],
 ];
 
 /** The severity in whatever words the server has for it; null when it says none that is known. */
 export function normalizeCdsSeverity(value: unknown): CdsSeverity | null {
   const given = isRecord(value) ? firstOf(value.level, value.name, value.value) : value;
-  const words = (typeof given === 'string' ? given : '').toLowerCase().replace(/[_-]+/g, ' ');
+  const words = (typeof given === 'string' ? given : '').toLowerCase().replace(/[_-]+/g, ' ').trim();
   return CDS_SEVERITIES.find(([, means]) => means.test(words))?.[0] ?? null;
 }
 

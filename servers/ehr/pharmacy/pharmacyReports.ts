@@ -188,7 +188,7 @@ function financial(call: Call): Fields {
 
 function clinical(call: Call): Fields {
   const all = [...reviewed(call), ...prescriptionsOf(call, ordersHere(call, 'pending', 'sent'))];
-  const flagged = all.filter(each => each.cdsSeverity !== 'none');
+  const flagged = all.filter(each => each.cdsSeverity && each.cdsSeverity !== 'none');
   const overridden = all.filter(each => each.hasOverride);
   const bySeverity = Object.fromEntries(
     ['contraindicated', 'major', 'moderate', 'minor']

@@ -134,6 +134,13 @@ export function warningsOf(call: Call, order: Fields): Fields[] {
   return warnings;
 }
 
+/** Whether the rules could be asked at all: they know nothing of a medicine that was typed freely, on either side. */
+export const isCheckable = (call: Call, order: Fields): boolean =>
+  call.table<Patient>('patients').get(order.patientId) !== undefined &&
+  [order, ...takes(call, order.patientId)].every(each =>
+    findDrug(call, { ...each, medicationName: each.medicationName ?? each.name }),
+  );
+
 /** What the linked pharmacy has of a medicine, as the answer to a new order says it. */
 export function stockOf(call: Call, order: Fields): Fields | undefined {
   const drug = findDrug(call, order);

@@ -98,32 +98,30 @@ export function BenchPrescription({
       <div className="dq-allergies">
         <AllergyNote state={allergies} onRetry={onRetry} />
       </div>
-      {(row.cdsSeverity || row.hasOverride || holdsRecalled(row, recalls)) && (
-        <div className="dq-check">
-          <CdsBadge of={row} />
-          <span>
-            {row.overrideReason
-              ? `“${row.overrideReason}”`
-              : row.detectedIssues.map(issue => issue.detail).join(' ')}
-          </span>
-          {holdsRecalled(row, recalls) && <b className="dq-recalled">⚠ RECALLED</b>}
-          {row.hasOverride &&
-            (mustAcknowledge ? (
-              <Button
-                size="xs"
-                color="warning"
-                variant="light"
-                ml="auto"
-                disabled={isBusy}
-                onClick={() => steps.review(row)}
-              >
-                ⚠ Acknowledge override
-              </Button>
-            ) : (
-              <span className="dq-done">✓ Override acknowledged</span>
-            ))}
-        </div>
-      )}
+      <div className="dq-check">
+        <CdsBadge of={row} />
+        <span>
+          {row.overrideReason
+            ? `“${row.overrideReason}”`
+            : row.detectedIssues.map(issue => issue.detail).join(' ')}
+        </span>
+        {holdsRecalled(row, recalls) && <b className="dq-recalled">⚠ RECALLED</b>}
+        {row.hasOverride &&
+          (mustAcknowledge ? (
+            <Button
+              size="xs"
+              color="warning"
+              variant="light"
+              ml="auto"
+              disabled={isBusy}
+              onClick={() => steps.review(row)}
+            >
+              ⚠ Acknowledge override
+            </Button>
+          ) : (
+            <span className="dq-done">✓ Override acknowledged</span>
+          ))}
+      </div>
       <div className="dq-lines">
         <div className="dq-head">
           <span>Ordered</span>

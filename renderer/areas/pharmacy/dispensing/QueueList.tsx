@@ -121,7 +121,7 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
         ...columns.cds,
         cell: row => (
           <span className="dq-cds">
-            <CdsBadge of={row} missing="—" />
+            <CdsBadge of={row} />
             {row.hasOverride &&
               (needsAcknowledging(row) ? (
                 <Button
