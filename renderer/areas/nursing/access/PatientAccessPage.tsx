@@ -72,7 +72,7 @@ const columns: Column<NurseScopeRow>[] = [
         names={row.departmentNames}
         empty="None"
         warn={describeNurseScope(row).level === 'department'}
-        warning="She sees her department's patients, but is a member of none."
+        warning="Can see a department's patients, but is a member of none."
       />
     ),
   },
@@ -85,7 +85,7 @@ const columns: Column<NurseScopeRow>[] = [
         names={row.wardNames}
         empty="None"
         warn={describeNurseScope(row).level === 'ward'}
-        warning="She sees her wards' patients, but has no ward."
+        warning="Can see a ward's patients, but has no ward."
       />
     ),
   },
@@ -192,7 +192,7 @@ function ScopeDialog({ row, reload, onClose }: ScopeDialogProps) {
     },
   });
   return (
-    <Loaded from={own} failed="What she sees now could not be loaded." skeleton={null}>
+    <Loaded from={own} failed="What this nurse sees now could not be loaded." skeleton={null}>
       {scope => (
         <ScopeForm
           row={row}
