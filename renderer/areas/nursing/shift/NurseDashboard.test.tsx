@@ -78,3 +78,15 @@ test('a patient who is moved out of her beds leaves her list at once, not with t
   // Looking again by itself would take 45 seconds.
   await expect.element(row, { timeout: 30_000 }).not.toBeInTheDocument();
 });
+
+test('an unanswered critical result stands in the row of its patient, before the earlier word', async () => {
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === bed.patientId)!;
+  const { _id: patientId, facilityId } = patient;
+  await world.put('ehr', 'patients', [{ ...patient, condition: 'stable' }]);
+  const result = { testName: 'Potassium', value: '7.4 mmol/L', resultedAt: new Date().toISOString() };
+  await world.put('ehr', 'critical-results', [{ _id: 'c1', patientId, facilityId, ...result }]);
+  const screen = await open();
+  const row = screen.getByRole('row').filter({ hasText: String(patient.mrn) });
+  await expect.element(row.getByTitle(/Potassium 7\.4 mmol\/L/)).toBeVisible();
+});

@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconClipboardCheck, IconHeartbeat, IconPill } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import {
   urgentTilesOf,
@@ -42,6 +43,7 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
   const { acuity, isDeceased, isUnverified } = row;
   const chip = row.type === 'ED' ? ED_STATUS_CHIPS[row.edStatus.toLowerCase()] : undefined;
   const isLinked = keyOfRow(row) !== '';
+  const hasFindings = row.criticalFindings.length > 0;
   const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;
   const born = {
     dateOfBirth: row.dateOfBirth,
@@ -72,7 +74,8 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
       mark={
         <>
           {isDeceased && <Tag color="neutral">Deceased</Tag>}
-          {!isDeceased && weight > 1 && <Tag color={ACUITY_COLORS[weight]}>{acuity}</Tag>}
+          {!isDeceased && hasFindings && <ConditionTag of={row} />}
+          {!isDeceased && !hasFindings && weight > 1 && <Tag color={ACUITY_COLORS[weight]}>{acuity}</Tag>}
           {chip && <Tag color={chip[1]}>{chip[0]}</Tag>}
         </>
       }

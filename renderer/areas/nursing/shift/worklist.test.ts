@@ -73,6 +73,22 @@ test.each<[WorklistSort, string]>([
   expect(namesOf(visibleWorklist(ward, { only: null, tab: 'All', search: '', sort }))).toBe(names);
 });
 
+test('an unanswered finding weighs as critical, whichever list tells it and whatever word was chosen', () => {
+  const found = { criticalFindings: ['Potassium 7.4 mmol/L'] };
+  const bed = { bedNumber: 'MW-02', patientId: 'b', patientName: 'Ben', ...found } as unknown as ShiftBed;
+  const rows = join(
+    [
+      { _id: 'a', name: 'Ann', condition: 'stable', ...found },
+      { _id: 'b', name: 'Ben', acuityLabel: 'Stable' },
+      { _id: 'c', name: 'Cara', isDeceased: true, ...found },
+      { _id: 'd', name: 'Dan', condition: 'stable' },
+    ],
+    { beds: [bed] },
+  );
+  expect(rows.map(({ acuity }) => acuity)).toEqual(['Critical', 'Critical', undefined, undefined]);
+  expect(rows[1]).toMatchObject(found);
+});
+
 test('whoever lies in her bed is hers, also without a record', () => {
   const bed = { bedNumber: 'MW-03', patientId: '', patientName: 'Unknown man' } as ShiftBed;
   const rows = join([{ _id: '9', name: 'Other' }], { beds: [bed] });

@@ -29,13 +29,23 @@ export interface NurseRow extends ListedPatient {
 const isAcuity = (word: string): word is AcuityLabel => Object.hasOwn(ACUITY_WEIGHTS, word);
 const capital = (word: string) => word.slice(0, 1).toUpperCase() + word.slice(1).toLowerCase();
 
-function acuityOf({ acuityWords, condition, status }: ListedPatient): AcuityLabel | undefined {
+function acuityOf(row: ListedPatient): AcuityLabel | undefined {
+  const { acuityWords, condition, status, criticalFindings, isDeceased } = row;
+  // What nobody has answered goes before any word that was chosen earlier.
+  if (criticalFindings.length > 0 && !isDeceased) return 'Critical';
   const given = acuityWords.map(capital).find(isAcuity);
   if (given) return given;
   const word = (condition || status).toLowerCase();
   if (word.includes('crit')) return 'Critical';
   return /warn|serious|guarded|unstable|deteriorat/.test(word) ? 'High' : undefined;
 }
+
+/** With what was found of them elsewhere, where their own list does not tell it. */
+export const withFindings = (row: NurseRow, criticalFindings: readonly string[] = []): NurseRow => {
+  if (row.criticalFindings.length > 0 || criticalFindings.length === 0) return row;
+  const found = { ...row, criticalFindings: [...criticalFindings] };
+  return { ...found, acuity: acuityOf(found) };
+};
 
 export function normalizeNurseRow(source: Fields): NurseRow {
   const row = listedPatientOf(source);

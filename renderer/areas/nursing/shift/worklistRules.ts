@@ -1,7 +1,14 @@
 import type { Fields } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
-import { ACUITY_WEIGHTS, keyOfRow, type NurseRow, normalizeNurseRow, rowOfBed } from './worklistRow';
+import {
+  ACUITY_WEIGHTS,
+  keyOfRow,
+  type NurseRow,
+  normalizeNurseRow,
+  rowOfBed,
+  withFindings,
+} from './worklistRow';
 
 export interface WorklistSources {
   /** Everybody in the hospital, as far as they were read. */
@@ -24,7 +31,7 @@ const personOf = (row: NurseRow): string => {
 function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
   if (!bed) return row;
   return {
-    ...row,
+    ...withFindings(row, bed.criticalFindings),
     shiftBed: bed,
     bedNumber: bed.bedNumber || row.bedNumber,
     ward: bed.wardName || row.ward,
