@@ -12,6 +12,7 @@ import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import type { ViewName } from '#ui/shell/views';
 import { FacilitySetupSteps } from './FacilitySetupSteps';
 import { AuthWaiting } from './shared/AuthFrame';
+import { firstAdminView } from './shared/firstAdminView';
 import { CodeStep } from './shared/PageSignInSteps';
 import { routeFacilityTypeDashboard } from './shared/roleRouting';
 import { usePageSignIn } from './shared/usePageSignIn';
@@ -19,7 +20,6 @@ import { AdminLoginScreen } from './signin/AdminLoginScreen';
 import {
   admitAdministrator,
   adoptPendingSetupFacility,
-  firstAdminView,
   isAwaited,
   REGISTERED_ALREADY,
 } from './signin/administratorAdmission';

@@ -1,3 +1,5 @@
+import { firstAdminView } from '#areas/auth/shared/firstAdminView';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
@@ -9,11 +11,19 @@ import { useDeskSession } from './useDeskSession';
 
 /** The page of the front desk and of the facility's administrators. */
 export function AdminApp() {
-  const { user, updateUser, leave } = useDeskSession();
-  const views = useViews(adminViews);
+  const { user, ...session } = useDeskSession();
+  return user ? <Desk key={user.id} user={user} {...session} /> : null;
+}
+
+interface DeskProps extends Omit<ReturnType<typeof useDeskSession>, 'user'> {
+  user: StoredSessionUser;
+}
+
+/** Begins once it is known who works here: that decides what is shown first. */
+function Desk({ user, updateUser, leave }: DeskProps) {
+  const views = useViews(adminViews, firstAdminView(user));
   const { refresh, ...connection } = useConnectionBanner();
   const { logout, dialog } = useGuardedLogout({ onLeft: leave, throwsOthers: true });
-  if (!user) return null;
 
   const navigate: ScreenProps['onNavigate'] = (view, options) => {
     views.navigate(view, options);

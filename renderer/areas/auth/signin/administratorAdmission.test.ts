@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { setSessionScope } from '#core/session/sessionStore';
+import { firstAdminView } from '../shared/firstAdminView';
 import type { Arrival } from '../shared/usePageSignIn';
-import { firstAdminView, isAwaited, worksInLaboratory } from './administratorAdmission';
+import { isAwaited, worksInLaboratory } from './administratorAdmission';
 
 const facility = {
   id: 'f1',

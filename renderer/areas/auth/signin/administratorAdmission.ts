@@ -5,15 +5,11 @@ import {
   type FacilityRecord,
   getFacilityId,
   getFacilityType,
-  type StoredSessionUser,
   selectFacility,
   setFacilityName,
 } from '#core/session/sessionStore';
-import { isPlatformAdmin } from '#ui/shell/adminNavRules';
-import type { ViewName } from '#ui/shell/views';
 import type { PendingSetupFacility } from '../setupSteps';
 import {
-  orderedRolesOf,
   organizationTypeOf,
   routeFacilityTypeDashboard,
   routeUserToRoleDashboard,
@@ -77,11 +73,4 @@ export async function admitAdministrator(arrival: Arrival, adopts: boolean): Pro
   if (!adopts && routeFacilityTypeDashboard(facilities, { resumes })) return { leaving: true };
   if (worksInLaboratory(facilities)) return { refused: LABORATORY_ACCOUNT };
   return { stay: user };
-}
-
-/** The view that somebody starts with: where their work is. */
-export function firstAdminView(user: StoredSessionUser): ViewName {
-  if (isPlatformAdmin(user) && !getFacilityId()) return 'levelAuthority';
-  // Who does more than the cashier's work chooses from the overview.
-  return orderedRolesOf(user).every(role => role === 'billing_officer') ? 'billing' : 'dashboard';
 }
