@@ -1,8 +1,10 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { interventionOf } from '#areas/pharmacy/safety/profileRows';
 import { medicineIndicationsService as guidelines } from '#areas/pharmacy/services/medicineIndicationsService';
 import { pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
 import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
 import { applySettings } from '#core/config/settings';
+import { patientNumber } from '#core/display/names';
 import { setAuthToken } from '#core/http/apiClient';
 import { asNumber, type Fields, idOf } from '#core/kit/answers';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -252,6 +254,16 @@ test('every figure and list of the pharmacy has something to show', async () => 
   expect((await service.getRevenueChartData({ startDate, endDate: today })).length).toBeGreaterThan(10);
   await as('pharmacist');
   expect(await service.getReportSection('financial')).not.toHaveProperty('billed');
+});
+
+test('an intervention names its patient as now, with the number that namesakes do not share', async () => {
+  const [first] = await world.records('ehr', 'pharmacy-interventions');
+  await world.put('ehr', 'patients', [
+    { _id: String(first!.patientId), fullName: 'Mary Kila', mrn: 'MRN-77' },
+  ]);
+  const rows = (await service.getInterventions()).map(interventionOf);
+  const shown = rows.find(({ id }) => id === first!._id);
+  expect([shown?.patient, patientNumber(shown?.person ?? {})]).toEqual(['Mary Kila', 'MRN-77']);
 });
 
 test('a controlled drug that goes into a preparation leaves the register too', async () => {

@@ -1,4 +1,6 @@
+import { patientNumber } from '#core/display/names';
 import { formatDay } from '#core/kit/dates';
+import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -14,7 +16,13 @@ type Row = PharmacistIntervention;
 
 const columns: Column<Row>[] = [
   { id: 'date', title: 'Date', value: row => row.date, cell: row => formatDay(row.date), width: 120 },
-  { id: 'patient', title: 'Patient', value: row => row.patient, whole: true },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patient,
+    cell: row => <PatientCell patient={row.person} />,
+    whole: true,
+  },
   { id: 'type', title: 'Type', value: row => INTERVENTION_TYPES.label(row.type) },
   { id: 'description', title: 'What was asked', value: row => row.description, whole: true },
   { id: 'prescriber', title: 'Prescriber', value: row => row.prescriber },
@@ -28,7 +36,7 @@ const columns: Column<Row>[] = [
 ];
 
 const HERE: FilteredHere<Row, object> = {
-  textOf: row => `${row.patient} ${row.description} ${row.prescriber}`,
+  textOf: row => `${row.patient} ${patientNumber(row.person)} ${row.description} ${row.prescriber}`,
   limit: 500,
   which: 'newest',
 };
@@ -47,7 +55,7 @@ export function InterventionsCard() {
       of={register}
       label="Interventions"
       columns={columns}
-      search="Patient, prescriber or text"
+      search="Patient, number, prescriber or text"
       empty="No interventions yet"
     />
   );

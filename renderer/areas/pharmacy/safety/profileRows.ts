@@ -4,6 +4,7 @@ import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordOf } from
 import { vocabulary } from '#ui/badges/vocabulary';
 import { HELD_AT_PHARMACY, isHeldAtPharmacy } from '../services/currentMedicines';
 import { type MedicationOrder, medicationOrderOf } from '../services/medicationOrder';
+import { personIn } from '../services/personIn';
 
 /** What dosing depends on; empty where nothing is recorded. */
 interface MedicationProfile {
@@ -75,6 +76,8 @@ export interface PharmacistIntervention {
   id: string;
   date: string;
   patient: string;
+  /** With the number and age that tell namesakes apart. */
+  person: Fields;
   type: string;
   prescriber: string;
   description: string;
@@ -85,16 +88,20 @@ export interface PharmacistIntervention {
 
 const nameIn = (value: unknown) => (isRecord(value) ? asText(value.name) : asText(value));
 
-export const interventionOf = (row: Fields, at = 0): PharmacistIntervention => ({
-  id: idOf(row) || String(at),
-  date: asText(firstOf(row.date, row.createdAt)),
-  patient: asText(row.patientName) || nameIn(row.patient),
-  type: asText(firstOf(row.type, row.interventionType)),
-  prescriber: asText(row.prescriberName) || nameIn(row.prescriber),
-  description: asText(row.description),
-  outcome: asText(firstOf(row.outcome, row.status)) || 'pending',
-  pharmacist: nameIn(row.pharmacist),
-});
+export function interventionOf(row: Fields, at = 0): PharmacistIntervention {
+  const patient = asText(row.patientName) || nameIn(row.patient);
+  return {
+    id: idOf(row) || String(at),
+    date: asText(firstOf(row.date, row.createdAt)),
+    patient,
+    person: personIn(isRecord(row.patient) ? row.patient : {}, row, patient),
+    type: asText(firstOf(row.type, row.interventionType)),
+    prescriber: asText(row.prescriberName) || nameIn(row.prescriber),
+    description: asText(row.description),
+    outcome: asText(firstOf(row.outcome, row.status)) || 'pending',
+    pharmacist: nameIn(row.pharmacist),
+  };
+}
 
 export const INTERVENTION_OUTCOMES = vocabulary({
   accepted: ['Accepted'],
