@@ -110,7 +110,8 @@ test('a transfer reaches the shelf once, when it is received', async () => {
   await warehouse.createWarehouseRequest({ items, urgency: 'stat' });
   const [request] = (await warehouse.getWarehouseRequests()).rows;
   await warehouse.approveWarehouseRequest(request!.id);
-  const [{ transferId } = { transferId: '' }] = (await warehouse.getWarehouseRequests()).rows;
+  const after = (await warehouse.getWarehouseRequests()).rows;
+  const { transferId = '' } = after.find(({ id }) => id === request!.id) ?? {};
   expect(await shelf()).toEqual({ A: 40, B: 60 });
   await warehouse.receiveWarehouseTransfer(transferId);
   await expect(warehouse.receiveWarehouseTransfer(transferId)).rejects.toMatchObject({ status: 409 });
@@ -119,6 +120,20 @@ test('a transfer reaches the shelf once, when it is received', async () => {
     each => each.id === 's',
   );
   expect(held?.quantity).toBe(100);
+});
+
+test('an urgent request stands above newer ones until it is decided, also where pages are short', async () => {
+  const [any] = await world.records<Fields>('ehr', 'warehouse-requests');
+  const put = (_id: string, urgency: string, day: number, status = 'pending') => ({
+    ...{ ...any, _id, id: _id, requestNumber: _id, urgency, status },
+    createdAt: `2090-01-0${day}T08:00:00.000Z`,
+  });
+  const rows = [put('A', 'stat', 1), put('B', 'urgent', 2), put('C', 'routine', 3)];
+  await world.put('ehr', 'warehouse-requests', [...rows, put('D', 'stat', 4, 'approved')]);
+  const [top] = (await warehouse.getWarehouseRequests({ page: 1, limit: 1 })).rows;
+  expect(top?.reference).toBe('A');
+  const all = (await warehouse.getWarehouseRequests()).rows.map(({ reference }) => reference);
+  expect(all.filter(each => /^[A-D]$/.test(each))).toEqual(['A', 'B', 'D', 'C']);
 });
 
 test('what comes back from a ward keeps its own batch, also one that the shelves have forgotten', async () => {

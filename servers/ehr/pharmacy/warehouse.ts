@@ -1,5 +1,6 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { urgentFirst } from '#areas/pharmacy/services/urgentRequests';
 import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
@@ -53,7 +54,7 @@ const storeOf = (call: Call) => call.table<StoreBatch>('warehouse-stock');
 const movementsOf = (call: Call, table: string) => call.table<Movement>(table);
 
 const listAt =
-  (table: string, search?: string[]) =>
+  (table: string, search?: string[], inOrder = (rows: Row[]) => rows) =>
   (call: Call): unknown => {
     const { facilityId: _any, ...query } = call.query;
     const sort = search ? 'medicationName' : '-createdAt';
@@ -63,7 +64,7 @@ const listAt =
       { search, sort },
       row => row.facilityId === pharmacyOf(call),
     );
-    return paged(rows, query, { limit: 100 });
+    return paged(inOrder(rows), query, { limit: 100 });
   };
 
 function needItem(call: Call, id: unknown): StoreBatch & Row {
@@ -223,7 +224,7 @@ export default routes(ehr => {
     PHARMACY_STAFF,
   );
 
-  ehr.get(at.warehouseRequests, listAt('warehouse-requests'));
+  ehr.get(at.warehouseRequests, listAt('warehouse-requests', undefined, urgentFirst));
   ehr.post(at.warehouseRequests, add('warehouse-requests', 'requestNumber', 'SR'));
   ehr.post(at.approveWarehouseRequest, step('warehouse-requests', PENDING, 'approved', makeTransfer));
   ehr.post(at.rejectWarehouseRequest, step('warehouse-requests', PENDING, 'rejected'));

@@ -4,6 +4,7 @@ import { asNumber, asText, type Fields, firstOf, idOf, type Page } from '#core/k
 import type { ReadQuery } from '#core/session/facilityReads';
 import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyPage, pharmacyStep } from './pharmacyCalls';
 import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
+import { urgentFirst } from './urgentRequests';
 
 /** One batch of a medicine in the store. */
 export interface WarehouseStockItem {
@@ -96,6 +97,8 @@ const stepAt =
     return answer;
   };
 
+const requests = recordsAt('warehouseRequests', 'requests');
+
 /** The store behind the pharmacy, and what goes to and fro between them. */
 export const warehouseService = {
   getWarehouseStock: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<WarehouseStockItem>> => {
@@ -108,7 +111,10 @@ export const warehouseService = {
   deleteWarehouseStock: (id: string): Promise<unknown> =>
     apiClient.delete(pharmacyAt('warehouseItem', id), { collection: STOCK, itemId: id, ...AT_ONCE }),
 
-  getWarehouseRequests: recordsAt('warehouseRequests', 'requests'),
+  getWarehouseRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<WarehouseRecord>> => {
+    const page = await requests(query, signal);
+    return { ...page, rows: urgentFirst(page.rows) };
+  },
   createWarehouseRequest: (request: Fields) => pharmacyAdd('warehouseRequests', request, REQUESTS, AT_ONCE),
   approveWarehouseRequest: stepAt('approveWarehouseRequest', REQUESTS, TRANSFERS),
   rejectWarehouseRequest: stepAt('rejectWarehouseRequest', REQUESTS),
