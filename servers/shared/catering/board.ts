@@ -1,6 +1,7 @@
 import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
+import { mealInHand } from '#areas/catering/services/mealInHand';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { dayText } from './days';
@@ -143,13 +144,13 @@ export function wardRowOf(
   };
 }
 
-/** The first meal that has not reached every ward. */
+/** The first meal that has not reached every ward, or a later one that is closed already. */
 export function openMeal(call: Call, date: string): string {
   const wards = servedWards(call);
   const meals = servedMeals(call, date);
   const isOpen = ({ meal }: { meal: string }) =>
     wards.some(({ _id }) => !deliveriesOf(call).get(deliveryId(_id, date, meal))?.receivedAt);
-  return (meals.find(isOpen) ?? meals.at(-1))?.meal ?? 'breakfast';
+  return mealInHand(meals, (meals.find(isOpen) ?? meals.at(-1))?.meal ?? 'breakfast');
 }
 
 const unsigned = (rows: readonly (Fields & { totals: MealTotals })[]) =>

@@ -231,6 +231,7 @@ const mealState = (record: Fields) => ({
   meal: code('meal')(record),
   serveAt: text('serveAt')(record),
   cutoffAt: text('cutoffAt')(record),
+  cutoffPassed: flag('cutoffPassed')(record),
   approvedAt: text('approvedAt')(record),
   approvedByName: person('approvedByName', 'approvedBy')(record),
 });

@@ -25,6 +25,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { Board, WardRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
+import { mealInHand } from '../services/mealInHand';
 import { useKitchen } from '../shared/kitchen';
 import { CATERING_COLLECTIONS, CATERING_MEALS, mealLabel, mealWord } from '../vocabulary';
 import { ApproveCountModal } from './ApproveCountModal';
@@ -171,15 +172,22 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
   // Over midnight the day begins anew, with its first meal.
   const [choice, setChoice] = useState<{ day: string; meal: string }>();
   const chosen = choice?.day === clock.day ? choice.meal : undefined;
-  // What it opened on stays: others may finish that meal while somebody reads it.
+  // What it opened on stays while the kitchen is at it: others may finish that meal while somebody reads it.
   const [first] = useState<{ day?: string; meal?: string }>({});
+  const [open, setOpen] = useState<Open>();
   const today = useLoaded({
     choice: [clock.day, chosen],
     load: async signal => {
       const known = first.day === clock.day ? first.meal : undefined;
-      const board = await cateringService.today({ date: clock.day, meal: chosen ?? known }, signal);
-      if (!chosen) Object.assign(first, { day: clock.day, meal: board.meal });
-      return board;
+      const read = (meal?: string) => cateringService.today({ date: clock.day, meal }, signal);
+      const board = await read(chosen ?? known);
+      // A form that is open is about the meal it was opened for.
+      if (chosen || (known && open)) return board;
+      const meal = mealInHand(board.meals, board.meal);
+      // Without a connection there may be no copy of the next meal: the former one then stays.
+      const present = meal === board.meal ? board : await read(meal).catch(() => board);
+      Object.assign(first, { day: clock.day, meal: present.meal });
+      return present;
     },
     changes: CATERING_COLLECTIONS,
     every: EVERY_MS,
@@ -193,7 +201,6 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
   const approvedHere = waiting.find(({ fields }) => !fields.wardId);
   const approvedAt = slot?.approvedAt || String(approvedHere?.fields.at ?? '');
   const isApproved = Boolean(slot?.approvedAt || approvedHere);
-  const [open, setOpen] = useState<Open>();
   const [paper, setPaper] = useState<Paper>();
   const panel = useSidePanel<WardRow>(undefined, row => row.wardId);
   const shown = board?.wards.find(row => row.wardId === panel.open?.wardId);
@@ -206,10 +213,10 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     stage: stageOf(row, isApproved),
   });
   const dispatch = useAction(
-    ({ wardId, wardName }: WardRow) =>
+    ({ wardId, wardName }: WardRow, asked: string) =>
       cateringService.markDispatched(
-        { date: clock.day, meal, wardId },
-        `${mealLabel(meal)} dispatched to ${wardName}, ${clock.day}`,
+        { date: clock.day, meal: asked, wardId },
+        `${mealLabel(asked)} dispatched to ${wardName}, ${clock.day}`,
       ),
     {
       done: 'Dispatched.',
@@ -241,7 +248,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
         cancelLabel: 'Not yet',
         danger: true,
       }));
-    if (isSure) await dispatch.run(row);
+    if (isSure) await dispatch.run(row, meal);
     else void today.reload();
   };
   const busy = looking ?? dispatch.running?.[0].wardId;
