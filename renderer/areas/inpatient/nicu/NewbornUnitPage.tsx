@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useBirthRights } from '#areas/registries/services/birthRights';
 import { registryService } from '#areas/registries/services/registryService';
 import { nameWithMark } from '#core/display/babies';
-import { asText, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { Loaded } from '#ui/data/Loaded';
@@ -17,8 +17,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { withoutEnding } from '../services/endingStays';
-import type { NicuAdmission } from '../services/nicuRules';
-import { babyOf } from './babyOf';
+import type { NicuAdmission } from '../services/nicuAdmission';
 import { reasonText } from './historyTexts';
 import { NicuCapacityBanner } from './NicuCapacityBanner';
 import { NicuCotMapDialog } from './NicuCotMapDialog';
@@ -47,16 +46,16 @@ const columns: Column<NicuAdmission>[] = [
   {
     id: 'baby',
     title: 'Baby',
-    value: stay => asText(stay.name),
-    cell: stay => <PatientCell patient={babyOf(stay)} />,
+    value: stay => stay.patient.name,
+    cell: stay => <PatientCell patient={stay.patient} />,
   },
-  { id: 'cot', title: 'Cot', value: stay => asText(stay.bedNumber) || 'No cot yet' },
+  { id: 'cot', title: 'Cot', value: stay => stay.bedNumber || 'No cot yet' },
   { id: 'reason', title: 'Reason', value: stay => reasonText(stay.admissionReason) },
   {
     id: 'since',
     title: 'Here since',
-    value: stay => asText(stay.admissionDate),
-    cell: stay => formatDateTime(asText(stay.admissionDate)),
+    value: stay => stay.admissionDate,
+    cell: stay => formatDateTime(stay.admissionDate),
   },
   {
     id: 'values',
@@ -75,14 +74,15 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
   const babies = useLoaded({
     load: async signal => {
       const { rows } = await registryService.listNicuAdmissions({ filter: 'active', limit: 100 }, signal);
-      return withWaitingReadings(await withoutEnding<NicuAdmission>('nicu-admissions', rows));
+      return withWaitingReadings(await withoutEnding('nicu-admissions', rows));
     },
     changes: ['nicu-admissions', 'nicu-vitals', 'beds'],
     every: 60_000,
   });
   const roles = normalizeUserRoles(user);
   const mayEdit = (stay: NicuAdmission) =>
-    roles.some(role => /head nurse|doctor|admin/.test(role)) || stay.primaryNurseId === idOf(user);
+    roles.some(role => /head nurse|doctor|admin/.test(role)) ||
+    (stay.primaryNurseId !== '' && stay.primaryNurseId === idOf(user));
   const rights = useBirthRights(roles.some(role => /nurse/.test(role)) ? 'nurse' : 'doctor');
   const mayMeasure = roles.some(role => /nurse|doctor/.test(role));
   const close = () => open(undefined);
@@ -134,7 +134,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
               }
               actions={stay => [
                 mayMeasure && { label: 'Cot and team', onClick: () => open({ what: 'cot', stay }) },
-                { label: 'Patient record', onClick: () => onNavigate('patientDetails', babyOf(stay)) },
+                { label: 'Patient record', onClick: () => onNavigate('patientDetails', { ...stay.patient }) },
                 rights.mayDischarge(stay) && {
                   ...{ label: 'Discharge', danger: true },
                   onClick: () => open({ what: 'discharge', stay }),
@@ -147,10 +147,10 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
       {opened?.what === 'cot' && (
         <NicuCotMapDialog
           admission={opened.stay}
-          babyName={nameWithMark(patientName(babyOf(opened.stay)), babyOf(opened.stay))}
+          babyName={nameWithMark(patientName(opened.stay.patient), opened.stay.patient)}
           canEditTeam={mayEdit(opened.stay)}
           onChanged={refresh}
-          onOpenInBedsAndWards={() => onNavigate('beds', { wardId: asText(opened.stay.wardId) })}
+          onOpenInBedsAndWards={() => onNavigate('beds', { wardId: opened.stay.wardId })}
           onClose={close}
         />
       )}

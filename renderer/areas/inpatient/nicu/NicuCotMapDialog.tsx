@@ -1,7 +1,6 @@
 import { Alert, Button, Select, SimpleGrid, Text } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
 import { registryService } from '#areas/registries/services/registryService';
-import { asText, idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -10,8 +9,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
-import type { NicuAdmission } from '../services/nicuRules';
-import { babyOf } from './babyOf';
+import type { NicuAdmission } from '../services/nicuAdmission';
 import { cotText, cotTitle, isCotOf } from './nicuPlaces';
 import { fetchActiveStaffByRole, staffChoices, withPresent } from './nicuStaff';
 import './nicu.css';
@@ -34,7 +32,7 @@ export function NicuCotMapDialog(props: NicuCotMapDialogProps) {
   const capacity = useLoaded({ load: registryService.getNicuCapacity });
   const wards = capacity.data?.wards ?? [];
   const [picked, pick] = useState('');
-  const wardId = picked || asText(admission.wardId) || (wards[0]?.id ?? '');
+  const wardId = picked || admission.wardId || (wards[0]?.id ?? '');
   const cots = useLoaded({
     choice: [wardId],
     when: wardId !== '',
@@ -44,12 +42,12 @@ export function NicuCotMapDialog(props: NicuCotMapDialogProps) {
   return (
     <Dialog
       title={babyName || 'Baby'}
-      sub={[...identityFacts(babyOf(admission)), cotTitle(admission, capacity.data)].join(' · ')}
+      sub={[...identityFacts(admission.patient), cotTitle(admission, capacity.data)].join(' · ')}
       size={760}
       onClose={onClose}
       foot={
         <>
-          {onOpenInBedsAndWards && Boolean(admission.bedId) && (
+          {onOpenInBedsAndWards && admission.bedId && (
             <Button variant="default" onClick={onOpenInBedsAndWards}>
               Open in Beds & Wards
             </Button>
@@ -124,13 +122,13 @@ function CareTeam({ admission, onChanged, canEditTeam = true }: NicuCotMapDialog
     load: async signal => staffChoices(await fetchActiveStaffByRole('Doctor', signal)),
   });
   const [saved, setSaved] = useState({
-    nurse: asText(admission.primaryNurseId),
-    doctor: asText(admission.attendingNeonatologistId),
+    nurse: admission.primaryNurseId,
+    doctor: admission.attendingNeonatologistId,
   });
   const [team, setTeam] = useState(saved);
   const save = useAction(
     () =>
-      registryService.assignNicuStaff(idOf(admission), {
+      registryService.assignNicuStaff(admission._id, {
         primaryNurseId: team.nurse || null,
         attendingNeonatologistId: team.doctor || null,
       }),

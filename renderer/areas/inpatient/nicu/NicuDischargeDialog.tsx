@@ -3,17 +3,17 @@ import type { FormEvent } from 'react';
 import { registryService } from '#areas/registries/services/registryService';
 import { statusOf } from '#core/http/ApiError';
 import { isUuid } from '#core/http/readPaths';
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { bedManagementService } from '../services/bedManagementService';
-import { NICU_DISCHARGE_OUTCOMES, type NicuAdmission, nicuDischargeSummary } from '../services/nicuRules';
+import type { NicuAdmission } from '../services/nicuAdmission';
+import { NICU_DISCHARGE_OUTCOMES, nicuDischargeSummary } from '../services/nicuRules';
 import { AboutPatient } from '../shared/AboutPatient';
 import { useLeavingHospital } from '../shared/leavingHospital';
-import { babyOf } from './babyOf';
 import { isNicuLike, isWardInUse } from './nicuPlaces';
 
 interface NicuDischargeDialogProps {
@@ -38,10 +38,9 @@ const isDoneAlready = (error: unknown) =>
 /** Where a baby goes from the newborn unit. The cot is free in any case. */
 export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   const { admission, clinicianId = '', onClose, onDischarged } = props;
-  const name = asText(admission.name) || 'Baby';
-  const id = idOf(admission);
+  const name = admission.patient.name || 'Baby';
   const finish = (queued: boolean) => {
-    onDischarged?.(id, { queued });
+    onDischarged?.(admission._id, { queued });
     onClose();
   };
   const bodyOf = ({ outcome, wardId, bedId, summary }: Form): Fields => ({
@@ -80,7 +79,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   });
   const { field, values, change } = draft;
   const isWard = values.outcome === 'ward';
-  const leaving = useLeavingHospital(babyOf(admission)._id, name);
+  const leaving = useLeavingHospital(admission.patientId, name);
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     if (isWard || (await leaving.isMeant(false))) draft.submit();
@@ -103,14 +102,14 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   const noBed = values.wardId && beds.data?.length === 0 ? 'No free bed' : 'Assign later';
   return (
     <FormDialog
-      title={<AboutPatient title="Discharge from NICU" patient={{ ...babyOf(admission), name }} />}
+      title={<AboutPatient title="Discharge from NICU" patient={{ ...admission.patient, name }} />}
       draft={{ ...draft, submit }}
       submit="Discharge"
       onClose={onClose}
     >
       <Text size="sm" mb="md">
         <b>{name}</b>
-        {admission.bedLabel ? ` · ${asText(admission.bedLabel)}` : ''} leaves the NICU and the cot is freed.
+        {admission.bedLabel ? ` · ${admission.bedLabel}` : ''} leaves the NICU and the cot is freed.
       </Text>
       <Radio.Group label="Where is the baby going?" mb="md" {...field('outcome')}>
         <Stack gap={8} mt={6}>

@@ -1,11 +1,7 @@
 import { Tag } from '#ui/badges/Tag';
 import { useMinute } from '#ui/data/useMinute';
-import {
-  isNicuStayPastAge,
-  type NicuAdmission,
-  nicuVitalsDue,
-  nicuVitalsDueText,
-} from '../services/nicuRules';
+import type { NicuAdmission } from '../services/nicuAdmission';
+import { isNicuStayPastAge, nicuVitalsDue, nicuVitalsDueText } from '../services/nicuRules';
 
 interface OfStay {
   admission: NicuAdmission;

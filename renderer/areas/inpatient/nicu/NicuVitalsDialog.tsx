@@ -2,7 +2,6 @@ import { Button, Text } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { registryService } from '#areas/registries/services/registryService';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
-import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { useMeasures } from '#ui/clinical/useMeasures';
@@ -10,8 +9,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
-import type { NicuAdmission } from '../services/nicuRules';
-import { babyOf } from './babyOf';
+import type { NicuAdmission } from '../services/nicuAdmission';
 import { checkNicuVitals, nicuVitalFields } from './nicuVitals';
 
 interface NicuVitalsDialogProps {
@@ -23,9 +21,9 @@ interface NicuVitalsDialogProps {
 
 /** What is measured at a baby's cot. Mount it for each baby anew. */
 export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDialogProps) {
-  const baby = babyOf(admission);
+  const { patient: baby, _id: id } = admission;
   const ageDays = ageDaysOf(baby);
-  const person = { id: idOf(admission) };
+  const person = { id };
   const measures = useMeasures({
     people: [person],
     fields: nicuVitalFields(ageDays),

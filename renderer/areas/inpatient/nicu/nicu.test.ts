@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { bedOf } from '../services/bed';
+import { nicuAdmissionOf } from '../services/nicuAdmission';
 import { bornText, reasonText, stayDates } from './historyTexts';
 import { isCotOf, isNicuLike } from './nicuPlaces';
 import { staffChoices, withPresent } from './nicuStaff';
@@ -8,9 +9,9 @@ import { staffChoices, withPresent } from './nicuStaff';
 const cot = (fields: object) => bedOf({ id: 'b1', bedNumber: 'N1', status: 'available', ...fields });
 
 test('a baby without a cot has none, also among free ones', () => {
-  expect(isCotOf(cot({}), {})).toBe(false);
-  expect(isCotOf(cot({}), { bedId: 'b1' })).toBe(true);
-  expect(isCotOf(cot({ id: 'b2', patientId: 'p1' }), { patientId: 'p1' })).toBe(true);
+  expect(isCotOf(cot({}), nicuAdmissionOf({}))).toBe(false);
+  expect(isCotOf(cot({}), nicuAdmissionOf({ bedId: 'b1' }))).toBe(true);
+  expect(isCotOf(cot({ id: 'b2', patientId: 'p1' }), nicuAdmissionOf({ patientId: 'p1' }))).toBe(true);
 });
 
 test('babies leave for ordinary wards only', () => {

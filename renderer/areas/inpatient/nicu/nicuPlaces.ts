@@ -1,8 +1,8 @@
 import type { NicuCapacity } from '#areas/registries/services/nicuCalls';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { asText, idOf, inside, isRecord } from '#core/kit/answers';
+import { inside } from '#core/kit/answers';
 import type { Bed, Ward } from '../services/bedManagementService';
-import type { NicuAdmission } from '../services/nicuRules';
+import type { NicuAdmission } from '../services/nicuAdmission';
 
 /** Babies go back to ordinary wards: a newborn unit is none, whatever its type says. */
 export const isNicuLike = ({ type, name }: Pick<Ward, 'type' | 'name'>): boolean =>
@@ -13,12 +13,8 @@ export const isWardInUse = ({ status, isActive }: Ward): boolean =>
   (!status || status === 'active') && isActive !== false;
 
 /** The baby's own cot. Two missing identifiers are not the same baby. */
-export function isCotOf(cot: Bed, admission: NicuAdmission): boolean {
-  const bedId = asText(admission.bedId);
-  const patientId =
-    asText(admission.patientId) || (isRecord(admission.patient) ? idOf(admission.patient) : '');
-  return (bedId !== '' && cot.id === bedId) || (patientId !== '' && asText(cot.patientId) === patientId);
-}
+export const isCotOf = (cot: Bed, { bedId, patientId }: NicuAdmission): boolean =>
+  (bedId !== '' && cot.id === bedId) || (patientId !== '' && cot.patientId === patientId);
 
 /**
  * Without the cots that babies entered on this computer get once they are sent: the second twin must not be offered the
@@ -55,11 +51,7 @@ export function cotText({ status, patientId, patientName }: Bed): string {
 export function cotTitle(admission: NicuAdmission, capacity: NicuCapacity | undefined): string {
   if (!admission.bedId) return 'No NICU cot assigned yet';
   const ward = capacity?.wards?.find(({ id }) => id === admission.wardId)?.name;
-  return [
-    `Cot ${asText(admission.bedNumber)}`.trim(),
-    asText(admission.wardName) || ward || 'NICU',
-    asText(admission.departmentName),
-  ]
+  return [`Cot ${admission.bedNumber}`.trim(), admission.wardName || ward || 'NICU', admission.departmentName]
     .filter(Boolean)
     .join(' · ');
 }

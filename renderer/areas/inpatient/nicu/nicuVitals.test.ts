@@ -7,6 +7,7 @@ import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { storeSession } from '#core/session/sessionStore';
 import { openWorld } from '#servers/kit/testWorld';
+import { nicuAdmissionOf } from '../services/nicuAdmission';
 import { nicuVitalsDue } from '../services/nicuRules';
 import { byNeed, nicuValues, nicuVitalFields, withWaitingReadings } from './nicuVitals';
 
@@ -17,11 +18,12 @@ test('a newborn’s heart is judged as one', () => {
 
 test('a baby with critical values stands first, in red, also when somebody has just been there', () => {
   const born = { dateOfBirth: new Date(Date.now() - 20 * 86_400_000).toISOString() };
-  const stay = (_id: string, latestVitals: object) => ({
-    _id,
-    patient: born,
-    latestVitals: { recordedAt: new Date().toISOString(), ...latestVitals },
-  });
+  const stay = (_id: string, latestVitals: object) =>
+    nicuAdmissionOf({
+      _id,
+      patient: born,
+      latestVitals: { recordedAt: new Date().toISOString(), ...latestVitals },
+    });
   const ill = stay('ill', { heartRateBpm: 60, oxygenSaturationPercent: 97, bloodGlucoseMmol: 1 });
   expect(nicuValues(ill).map(({ text, isCritical }) => [text, isCritical])).toEqual([
     ['Heart Rate 60 bpm ↓', true],
@@ -44,16 +46,16 @@ test('a reading that waits on this device counts: the baby is not due again at o
   const recordedAt = new Date().toISOString();
   await registryService.addNicuVitals('n1', { heartRateBpm: 140, recordedAt });
   const old = { latestVitals: { recordedAt: '2026-01-01T08:00:00.000Z' } };
-  expect(await withWaitingReadings([{ _id: 'n1', latestVitals: null as never }])).toMatchObject([
+  expect(await withWaitingReadings([nicuAdmissionOf({ _id: 'n1', latestVitals: null })])).toMatchObject([
     { latestVitals: { recordedAt } },
   ]);
-  const stays = await withWaitingReadings([
-    { _id: 'n1', ...old },
-    { _id: 'n2', ...old },
-  ]);
+  const stays = await withWaitingReadings(['n1', 'n2'].map(_id => nicuAdmissionOf({ _id, ...old })));
   expect(stays.map(stay => nicuVitalsDue(stay).state)).toEqual(['ok', 'overdue']);
   // What a colleague has measured since then counts more.
-  const later = { _id: 'n1', latestVitals: { recordedAt: new Date(Date.now() + 60_000).toISOString() } };
+  const later = nicuAdmissionOf({
+    _id: 'n1',
+    latestVitals: { recordedAt: new Date(Date.now() + 60_000).toISOString() },
+  });
   expect(await withWaitingReadings([later])).toEqual([later]);
   await world.close();
 });

@@ -1,11 +1,11 @@
 import { type MeasureField, type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf, judgeVital, type VitalJudgement, type VitalKind } from '#core/clinical/vitalLimits';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { formatVitalNumber } from '../icu/icuVitals';
-import { type NicuAdmission, nicuVitalsDue } from '../services/nicuRules';
-import { babyOf } from './babyOf';
+import type { NicuAdmission } from '../services/nicuAdmission';
+import { nicuVitalsDue } from '../services/nicuRules';
 
 interface NicuVitalField extends MeasureField {
   kind?: VitalKind;
@@ -58,9 +58,8 @@ export interface NicuValue {
 }
 
 /** The newest reading in words, what is critical first. */
-export function nicuValues(stay: NicuAdmission): NicuValue[] {
-  const latest: Fields = stay.latestVitals ?? {};
-  const values = nicuVitalFields(ageDaysOf(babyOf(stay), asText(latest.recordedAt))).flatMap(field => {
+export function nicuValues({ patient, latestVitals: latest }: NicuAdmission): NicuValue[] {
+  const values = nicuVitalFields(ageDaysOf(patient, asText(latest.recordedAt))).flatMap(field => {
     const value = asNumber(latest[field.key]);
     if (value === undefined || !field.judge) return [];
     const judged = field.judge(value);
@@ -88,8 +87,7 @@ export function checkNicuVitals(texts: MeasureTexts): Record<string, string> {
   return isSwapped ? { diastolicBp: 'Above the systolic: were they swapped?' } : {};
 }
 
-const readAt = (reading?: { recordedAt?: unknown } | null) =>
-  parseMoment(asText(reading?.recordedAt))?.getTime() ?? 0;
+const readAt = ({ recordedAt }: Fields) => parseMoment(asText(recordedAt))?.getTime() ?? 0;
 
 /** With a note alone nobody has measured the baby: it is as due as before. */
 const isMeasured = (reading: Fields) =>
@@ -102,7 +100,7 @@ export async function withWaitingReadings(stays: readonly NicuAdmission[]): Prom
     ({ collection, refused, fields }) => collection === 'nicu-vitals' && !refused && isMeasured(fields),
   );
   return stays.map(stay => {
-    const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === idOf(stay))?.fields;
+    const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === stay._id)?.fields;
     // A colleague may have looked at the baby since.
     const isNewer = last && readAt(last) > readAt(stay.latestVitals);
     return isNewer ? { ...stay, latestVitals: { ...stay.latestVitals, ...last } } : stay;

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { babyMark } from '#core/display/babies';
+import { nicuAdmissionOf } from './nicuAdmission';
 import {
   findActiveNicuAdmissionForBirth,
   formatNicuDuration,
@@ -36,12 +38,15 @@ test.each([
   [{ gestationalAgeWeeks: 0 }, 121, 'Next vitals in 59 min'],
   [{}, 60, 'Next vitals in 2 h'],
 ])('of %j, last seen %i min ago: %s', (baby, minutes, text) => {
-  const due = nicuVitalsDue({ ...baby, latestVitals: { recordedAt: minutesAgo(minutes) } }, now);
+  const due = nicuVitalsDue(
+    nicuAdmissionOf({ ...baby, latestVitals: { recordedAt: minutesAgo(minutes) } }),
+    now,
+  );
   expect(nicuVitalsDueText(due, now)).toBe(text);
 });
 
 test('without any time nothing is called due', () => {
-  expect(nicuVitalsDueText(nicuVitalsDue({}, now), now)).toBe('Vitals: no reading yet');
+  expect(nicuVitalsDueText(nicuVitalsDue(nicuAdmissionOf({}), now), now)).toBe('Vitals: no reading yet');
 });
 
 test.each([
@@ -57,7 +62,23 @@ test('a registered baby is found by the birth or as a patient, never by two empt
     { id: 'a', status: 'discharged', patientId: 'c1' },
     { id: 'b', patientId: 'c1' },
     { id: 'c' },
-  ];
-  expect(findActiveNicuAdmissionForBirth({ childPatientId: 'c1' }, stays)?.id).toBe('b');
-  expect(findActiveNicuAdmissionForBirth({}, stays)).toBeUndefined();
+  ].map(nicuAdmissionOf);
+  expect(findActiveNicuAdmissionForBirth({ _id: 'b1', childPatientId: 'c1' }, stays)?._id).toBe('b');
+  expect(findActiveNicuAdmissionForBirth({ _id: '', childPatientId: '' }, stays)).toBeUndefined();
+});
+
+test('a stay says who the baby is and how it was born, wherever servers put that', () => {
+  const id = '5b1f1a52-0000-4000-a000-000000000001';
+  const stay = nicuAdmissionOf({
+    ...{ patientId: 'VEL004512', name: 'Baby of Mere Vuli', severity: 'Severe', nicuStatus: 'Warning' },
+    patient: { id, dateOfBirth: null, age: '9 d', isMultipleBirth: true, birthOrderInSet: 2 },
+    ...{ apgarScore: '5/7', gestationalAgeWeeks: 0 },
+    birthRegistry: { id: 'b1', gestationalAgeWeeks: 31, dateOfBirth: '2026-05-20' },
+  });
+  expect(stay).toMatchObject({
+    ...{ patientId: id, birthRegistryId: 'b1', judged: 'warning' },
+    patient: { _id: id, name: 'Baby of Mere Vuli', dateOfBirth: '2026-05-20', age: '9 d' },
+    ...{ apgar: { one: 5, five: 7 }, gestationalAgeWeeks: 31 },
+  });
+  expect(babyMark(stay.patient)).toBe('2nd of several');
 });

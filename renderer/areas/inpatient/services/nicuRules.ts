@@ -1,23 +1,6 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
-
-/** A stay in the newborn unit, as far as these rules read it. No field is certain. */
-export interface NicuAdmission extends Fields {
-  _id?: string;
-  id?: string;
-  status?: string;
-  admissionDate?: string;
-  admissionWeightGrams?: number | string;
-  /** What brought the baby in: "prematurity", "jaundice" … */
-  admissionReason?: string;
-  gestationalAgeWeeks?: number | string;
-  latestVitals?: { recordedAt?: string };
-  patient?: { id?: string; dateOfBirth?: string };
-  patientId?: string;
-  dateOfBirth?: string;
-  birthRegistryId?: string;
-  birthRegistry?: { dateOfBirth?: string; gestationalAgeWeeks?: number | string };
-}
+import type { NicuAdmission } from './nicuAdmission';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -38,7 +21,7 @@ const NO_NICU_WARD =
   'No NICU ward is set up. Create a NICU ward and its cots in Beds & Wards (or mark an existing neonatal ward as NICU) before admitting babies to the NICU.';
 
 export const isActiveNicuAdmission = ({ status }: NicuAdmission): boolean =>
-  (asText(status) || 'active').toLowerCase() === 'active';
+  (status || 'active').toLowerCase() === 'active';
 
 /** Whether a child has outgrown the newborn unit; a date of birth that nobody knows doesn't say so. */
 export function isPastNicuAge(
@@ -65,15 +48,9 @@ export function nicuAdmissionBlocker(
   return isPastNicuAge(dateOfBirth, gestationalAgeWeeks, now) ? NICU_AGE_LIMIT_MESSAGE : undefined;
 }
 
-/** Admission or birth may say it; 0 weeks is a field that nobody filled in. */
-const weeksAtBirth = ({ gestationalAgeWeeks, birthRegistry }: NicuAdmission): number | undefined =>
-  [gestationalAgeWeeks, birthRegistry?.gestationalAgeWeeks].map(asNumber).find(weeks => (weeks ?? 0) > 0);
-
-export function isNicuStayPastAge(admission: NicuAdmission, now?: number): boolean {
-  const { patient, birthRegistry, dateOfBirth, admissionDate } = admission;
-  const born = firstOf(patient?.dateOfBirth, birthRegistry?.dateOfBirth, dateOfBirth, admissionDate);
-  return isActiveNicuAdmission(admission) && isPastNicuAge(born, weeksAtBirth(admission), now);
-}
+export const isNicuStayPastAge = (admission: NicuAdmission, now?: number): boolean =>
+  isActiveNicuAdmission(admission) &&
+  isPastNicuAge(admission.patient.dateOfBirth || admission.admissionDate, admission.gestationalAgeWeeks, now);
 
 export interface NicuVitalsDue {
   intervalHours: 2 | 3;
@@ -85,14 +62,13 @@ export interface NicuVitalsDue {
 
 /** When a baby has to be looked at again: every two hours where the risk is high, else every three. */
 export function nicuVitalsDue(admission: NicuAdmission, now: number = Date.now()): NicuVitalsDue {
-  const weeks = weeksAtBirth(admission);
-  const grams = asNumber(admission.admissionWeightGrams);
+  const { gestationalAgeWeeks: weeks, admissionWeightGrams: grams } = admission;
   const isHighRisk =
     (weeks !== undefined && weeks < 37) ||
     (grams !== undefined && grams < 2500) ||
-    NICU_HIGH_RISK_REASONS.includes(asText(admission.admissionReason).toLowerCase());
+    NICU_HIGH_RISK_REASONS.includes(admission.admissionReason.toLowerCase());
   const intervalHours = isHighRisk ? 2 : 3;
-  const lastAt = parseMoment(admission.latestVitals?.recordedAt)?.getTime();
+  const lastAt = parseMoment(asText(admission.latestVitals.recordedAt))?.getTime();
   const from = lastAt ?? parseMoment(admission.admissionDate)?.getTime();
   if (from === undefined) return { intervalHours, state: 'unknown' };
   const dueAt = from + intervalHours * HOUR;
@@ -129,16 +105,13 @@ export function nicuDischargeSummary(outcome: string, wardName = '', notes = '')
 }
 
 /** The present stay of a baby whose birth was registered, by the birth or by the child. */
-export function findActiveNicuAdmissionForBirth(
-  birth: Fields,
+export const findActiveNicuAdmissionForBirth = (
+  { _id, childPatientId }: { _id: string; childPatientId: string },
   admissions: readonly NicuAdmission[],
-): NicuAdmission | undefined {
-  const idIn = (value: unknown) => (isRecord(value) ? value.id : undefined);
-  const birthId = idOf(birth);
-  const childId = asText(firstOf(birth.childPatientId, idIn(birth.childPatient), idIn(birth.patient)));
-  return admissions.find(admission => {
-    const ofBirth = birthId !== '' && asText(admission.birthRegistryId) === birthId;
-    const patientId = asText(firstOf(admission.patientId, admission.patient?.id));
-    return isActiveNicuAdmission(admission) && (ofBirth || (childId !== '' && patientId === childId));
-  });
-}
+): NicuAdmission | undefined =>
+  admissions.find(
+    admission =>
+      isActiveNicuAdmission(admission) &&
+      ((_id !== '' && admission.birthRegistryId === _id) ||
+        (childPatientId !== '' && admission.patientId === childPatientId)),
+  );

@@ -1,7 +1,6 @@
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 
 // What screens of births, children and patients show of the newborn unit.
-export { babyOf } from '../nicu/babyOf';
 export { reasonText } from '../nicu/historyTexts';
 export { MarkWardAsNicuDialog } from '../nicu/MarkWardAsNicuDialog';
 export { NicuBedField, NicuBedSelect } from '../nicu/NicuBedSelect';

@@ -85,7 +85,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
   });
   const stays = (everybody.data ?? []).filter(stay => !isUnsentStay(stay));
   const stayOf = (birth: Birth) =>
-    birth.isStillbirth ? undefined : findActiveNicuAdmissionForBirth({ ...birth, id: birth._id }, stays);
+    birth.isStillbirth ? undefined : findActiveNicuAdmissionForBirth(birth, stays);
   const openBirth = (birth: Birth) => open({ birth, patientId: birth.childPatientId, name: birth.name });
   const openPatient = (patient: Fields) => open({ patientId: idOf(patient), name: patientName(patient) });
   const close = () => ask(undefined);
@@ -196,9 +196,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                 const own = stayOf(birth);
                 // The child's record goes along: nobody could free its cot any more.
                 const isHeld =
-                  desk === 'frontdesk' &&
-                  Boolean(own || birth.nicuAdmissionId) &&
-                  !rights.mayDischarge(own ?? {});
+                  desk === 'frontdesk' && Boolean(own || birth.nicuAdmissionId) && !rights.mayDischarge(own);
                 return [
                   Boolean(birth.raw._syncFailed) && {
                     label: 'Send again',
@@ -247,9 +245,9 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
               userId={idOf(user)}
               onView={each =>
                 open({
-                  patientId: asText(each.patientId) || idOf(each.patient),
-                  name: asText(each.name),
-                  birthId: asText(each.birthRegistryId),
+                  patientId: each.patientId,
+                  name: each.patient.name,
+                  birthId: each.birthRegistryId,
                   birth: isUnsentStay(each) ? birthOf(inside(each._birth)) : undefined,
                 })
               }

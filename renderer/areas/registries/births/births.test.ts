@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { nicuAdmissionOf } from '#areas/inpatient/services/nicuAdmission';
 import { babyMark } from '#core/display/babies';
 import { toIsoDay } from '#core/kit/dates';
 import { device, openPage } from '#core/offline/testing/device';
@@ -30,7 +31,8 @@ test.each([
     'Critical values',
     'critical',
   ],
-])('a baby in the unit with %o reads "%s"', (stay, text, level) => {
+])('a baby in the unit with %o reads "%s"', (fields, text, level) => {
+  const stay = nicuAdmissionOf(fields);
   expect(newbornState(stay)).toMatchObject({ text, ...(level && { level }) });
   expect(fitsNicuFilter(stay, 'stable')).toBe(level === 'stable');
 });
@@ -38,7 +40,12 @@ test.each([
 test('the first day in the unit lasts 24 hours, and one that is still to come is none', () => {
   const now = Date.parse('2026-03-05T12:00:00Z');
   const days = ['2026-03-05T06:00:00Z', '2026-03-04T06:00:00Z', '2026-03-06T06:00:00Z', ''];
-  expect(days.map(admissionDate => dayInUnit({ admissionDate }, now))).toEqual(['Day 1', 'Day 2', '', '']);
+  expect(days.map(admissionDate => dayInUnit(nicuAdmissionOf({ admissionDate }), now))).toEqual([
+    'Day 1',
+    'Day 2',
+    '',
+    '',
+  ]);
 });
 
 test('the register is narrowed by what the server does not know', () => {
@@ -127,7 +134,7 @@ test('a registration takes the child’s record along at the front desk alone, a
   // Whoever may not send a baby home leaves its record to those who have to free the cot.
   const stay = { _id: 'n1', patientId: child, status: 'active', facilityId, admissionDate: '2026-01-01' };
   await world.put('ehr', 'nicu-admissions', [stay]);
-  await expect(deleteRegistration('frontdesk', birth, [stay])).rejects.toThrow(
+  await expect(deleteRegistration('frontdesk', birth, [nicuAdmissionOf(stay)])).rejects.toThrow(
     /still lies in the newborn unit/,
   );
   expect(await isThere()).toBe(true);
@@ -216,7 +223,7 @@ test('a baby admitted with a registration that waits here stands in the newborn 
     { localOnlyFields: { motherName: 'Mere Vuli' } },
   );
   const waiting = await waitingAdmissions();
-  expect(waiting).toMatchObject([{ name: 'Baby of Mere Vuli', admissionReason: 'jaundice' }]);
+  expect(waiting).toMatchObject([{ patient: { name: 'Baby of Mere Vuli' }, admissionReason: 'jaundice' }]);
   expect(waiting.every(isUnsentStay)).toBe(true);
   await world.heal();
   await page.processSyncQueue({ force: true });

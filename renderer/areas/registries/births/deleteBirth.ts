@@ -1,10 +1,9 @@
-import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
 import { nameWithMark } from '#core/display/babies';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
-import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { Birth } from '../services/birth';
 import { registryService } from '../services/registryService';
@@ -45,8 +44,8 @@ export async function deleteRegistration(
   if (!takesChildAlong(desk, birth)) return;
   const stay = stays.find(
     each =>
-      asText(each.patientId) === birth.childPatientId ||
-      (asText(each.birthRegistryId) !== '' && asText(each.birthRegistryId) === birth._id),
+      each.patientId === birth.childPatientId ||
+      (each.birthRegistryId !== '' && each.birthRegistryId === birth._id),
   );
   if (stay)
     await registryService.dischargeNicuAdmission(stay, { dischargeSummary: `${REASON}.` }).catch(error => {

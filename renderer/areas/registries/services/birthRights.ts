@@ -1,5 +1,6 @@
+import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { usePermissions } from '#core/access/accessHooks';
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { holdsRole } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -70,15 +71,15 @@ export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') 
     mayEdit: (birth: Birth) => desk === 'nurse' && has('birth', 'update') && covers(concernedBy(birth)),
     mayCorrect: (birth: Birth) => has('birth', 'update') && covers(concernedBy(birth)),
     /** Of a stay in the newborn unit. */
-    mayDischarge: (stay: Fields) =>
+    mayDischarge: (stay?: NicuAdmission) =>
       holdsRole(user, CARING) &&
       covers({
-        birthId: asText(stay.birthRegistryId),
-        childId: asText(stay.patientId),
-        nurseId: asText(stay.primaryNurseId),
+        birthId: stay?.birthRegistryId,
+        childId: stay?.patientId,
+        nurseId: stay?.primaryNurseId,
       }),
     /** Who cares for a baby in the unit: among the nurses its own one and the head nurse say so. */
-    mayAssignTeam: (stay: Fields) =>
+    mayAssignTeam: (stay: NicuAdmission) =>
       holdsRole(user, ['doctor', 'head nurse', 'admin', 'super admin', 'superadmin']) ||
       (userId !== '' && stay.primaryNurseId === userId),
     mayMeasure: holdsRole(user, CARING),

@@ -3,8 +3,9 @@ import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import type { BedAllocation } from '#areas/inpatient/services/bedRecords';
 import { inpatientAdmissionsService, type Stay } from '#areas/inpatient/services/inpatientAdmissionsService';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { emitDataChanged } from '#core/events/dataChanged';
-import { asText, type Fields, idOf, inside } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import type { DeceasedListRow } from './death';
 import { deathCalls } from './deathCalls';
 import { nicuCalls } from './nicuCalls';
@@ -38,13 +39,9 @@ export const stillHeld = {
       each => each.patientId === patientId && !OVER.includes(asText(each.status).toLowerCase()),
     );
   },
-  newbornUnit: async (patientId: string, signal?: AbortSignal): Promise<Fields | undefined> => {
+  newbornUnit: async (patientId: string, signal?: AbortSignal): Promise<NicuAdmission | undefined> => {
     const { rows } = await nicuCalls.listNicuAdmissions({ filter: 'active', limit: MANY }, signal);
-    return rows.find(
-      stay =>
-        (idOf(inside(stay.patient)) || asText(inside(stay.patient).patientId) || asText(stay.patientId)) ===
-          patientId && !OVER.includes(asText(stay.status).toLowerCase()),
-    );
+    return rows.find(stay => stay.patientId === patientId && !OVER.includes(stay.status.toLowerCase()));
   },
   emergencyVisit: (patientId: string, signal?: AbortSignal): Promise<EmergencyVisit | undefined> =>
     emergencyService.getOpenVisit(patientId, signal),
@@ -58,9 +55,9 @@ export const endHeld = {
       dischargeOutcome: 'died',
     }),
   bed: (allocation: BedAllocation): Promise<unknown> => bedManagementService.releaseAllocation(allocation.id),
-  newbornUnit: async (stay: Fields, patientId: string, details: DeathDetails): Promise<unknown> => {
+  newbornUnit: async (stay: NicuAdmission, patientId: string, details: DeathDetails): Promise<unknown> => {
     try {
-      return await deathCalls.markNicuDeceased(idOf(stay), { ...details }, patientId);
+      return await deathCalls.markNicuDeceased(stay._id, { ...details }, patientId);
     } catch {
       return nicuCalls.dischargeNicuAdmission(stay, { dischargeSummary: 'Neonate deceased.' });
     }

@@ -1,14 +1,7 @@
+import { type NicuAdmission, nicuAdmissionOf } from '#areas/inpatient/services/nicuAdmission';
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import {
-  asText,
-  expectList,
-  expectPage,
-  expectRecord,
-  type Fields,
-  idOf,
-  type Page,
-} from '#core/kit/answers';
+import { asText, expectList, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -66,7 +59,7 @@ export const nicuCalls = {
       { ...getFacilityScope(), ...body },
       { collection, localOnlyFields: shown },
     ),
-  listNicuAdmissions: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Page<Fields>> => {
+  listNicuAdmissions: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Page<NicuAdmission>> => {
     const { filter, page, limit, scope } = query;
     const answer = await readOfFacility('/nicu/admissions', { ...query, ...alone }, { signal }).catch(
       error => {
@@ -75,10 +68,10 @@ export const nicuCalls = {
         return apiClient.get('/nicu/admissions', { filter, page, limit, ...alone }, { signal });
       },
     );
-    return expectPage<Fields>(answer, 'admissions');
+    return nicuAdmissionOf.page(answer);
   },
-  getNicuAdmissionById: async (id: string, signal?: AbortSignal): Promise<Fields> =>
-    expectRecord(await apiClient.get(under(id), undefined, { signal }), 'admission'),
+  getNicuAdmissionById: async (id: string, signal?: AbortSignal): Promise<NicuAdmission> =>
+    nicuAdmissionOf.one(await apiClient.get(under(id), undefined, { signal })),
   /** An empty choice is sent as null; who cares for a baby must not wait on a device. */
   assignNicuStaff: (
     id: string,
@@ -105,14 +98,17 @@ export const nicuCalls = {
       'vitals',
     ),
   /** A baby that somebody has moved to a ward since is not sent home from there. */
-  dischargeNicuAdmission: (stay: Fields, body: Fields = {}): Promise<unknown> =>
-    apiClient.patch(`${under(idOf(stay))}/discharge`, body, {
+  dischargeNicuAdmission: (
+    stay: Pick<NicuAdmission, '_id'> & Partial<Pick<NicuAdmission, 'status' | 'wardId'>>,
+    body: Fields = {},
+  ): Promise<unknown> =>
+    apiClient.patch(`${under(stay._id)}/discharge`, body, {
       collection,
-      itemId: idOf(stay),
+      itemId: stay._id,
       localOnlyFields: { status: 'discharged' },
       decidedOn: {
-        read: under(idOf(stay)),
-        facts: { state: [asText(stay.status), 'status'], ward: [asText(stay.wardId), 'wardId'] },
+        read: under(stay._id),
+        facts: { state: [stay.status, 'status'], ward: [stay.wardId, 'wardId'] },
         done: { summary: [asText(body.dischargeSummary), 'dischargeSummary'] },
       },
     }),

@@ -1,9 +1,8 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import {
-  babyOf,
   byNeed,
   NicuCapacityBanner,
   NicuCotMapDialog,
@@ -15,7 +14,7 @@ import {
 } from '#areas/inpatient/shared/newborn';
 import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
-import { asText, idOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { formatDateTime, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -28,7 +27,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
-import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
 import type { Navigate } from '#ui/shell/views';
 import { CellLines } from '#ui/table/CellLines';
@@ -42,15 +41,14 @@ import {
   type NicuCardFilter,
   newbornState,
   newbornWeight,
-  newestReading,
   weeksAtBirth,
 } from './newbornRules';
 import { isUnsentStay, type Newborns } from './useNewborns';
 
 const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
 const placeOf = (stay: NicuAdmission) =>
-  [asText(stay.wardName), asText(stay.bedNumber)].filter(Boolean).join(' · ') || 'No cot yet';
-const value = (stay: NicuAdmission, name: string) => asText(newestReading(stay)[name]) || '--';
+  [stay.wardName, stay.bedNumber].filter(Boolean).join(' · ') || 'No cot yet';
+const value = (stay: NicuAdmission, name: string) => asText(stay.latestVitals[name]) || '--';
 
 /** All of them are said on pointing there. */
 const USUAL = ['heartRateBpm', 'oxygenSaturationPercent'];
@@ -59,12 +57,9 @@ const columns: Column<NicuAdmission>[] = [
   {
     id: 'baby',
     title: 'Baby',
-    value: stay => patientName(babyOf(stay)),
+    value: stay => patientName(stay.patient),
     cell: stay => (
-      <PatientCell
-        patient={babyOf(stay) as PatientLike}
-        mark={<SyncPendingBadge item={stay} showText={false} />}
-      />
+      <PatientCell patient={stay.patient} mark={<SyncPendingBadge item={stay} showText={false} />} />
     ),
   },
   {
@@ -73,8 +68,8 @@ const columns: Column<NicuAdmission>[] = [
     value: placeOf,
     cell: stay => (
       <CellLines>
-        {asText(stay.bedNumber) || 'No cot yet'}
-        <small>{[dayInUnit(stay), asText(stay.wardName)].filter(Boolean).join(' · ')}</small>
+        {stay.bedNumber || 'No cot yet'}
+        <small>{[dayInUnit(stay), stay.wardName].filter(Boolean).join(' · ')}</small>
       </CellLines>
     ),
   },
@@ -102,9 +97,9 @@ const columns: Column<NicuAdmission>[] = [
     width: 250,
     cell: stay => {
       const values = nicuValues(stay);
-      const at = asText(newestReading(stay).recordedAt);
-      const concerns = asText(stay.ongoingClinicalConcerns);
-      const feeding = asText(newestReading(stay).feedingMethod) || asText(stay.feedingMethod);
+      const at = asText(stay.latestVitals.recordedAt);
+      const concerns = stay.ongoingClinicalConcerns;
+      const feeding = asText(stay.latestVitals.feedingMethod) || stay.feedingMethod;
       const shown = values.filter(({ key, isCritical }) => isCritical || USUAL.includes(key));
       return (
         <CellLines>
@@ -144,13 +139,13 @@ const columns: Column<NicuAdmission>[] = [
 
 /** The file that wards and ministries know, in its own columns. */
 const fileColumns = (desk: BirthDesk): Column<NicuAdmission>[] => [
-  { id: 'name', title: 'Baby Name', value: stay => patientName(babyOf(stay)) },
+  { id: 'name', title: 'Baby Name', value: stay => patientName(stay.patient) },
   {
     id: 'code',
     title: 'ID/Code',
-    value: stay => patientNumber(babyOf(stay) as PatientLike) || asText(stay.admissionNumber) || '--',
+    value: stay => patientNumber(stay.patient) || stay.admissionNumber || '--',
   },
-  { id: 'gender', title: 'Gender', value: stay => patientSex(babyOf(stay)) },
+  { id: 'gender', title: 'Gender', value: stay => patientSex(stay.patient) },
   { id: 'place', title: 'Ward/Bed', value: placeOf },
   { id: 'status', title: 'Status', value: stay => newbornState(stay).text },
   { id: 'rate', title: 'Heart Rate (bpm)', value: stay => value(stay, 'heartRateBpm') },
@@ -194,10 +189,7 @@ export function NewbornsView(props: NewbornsViewProps) {
   const { capacity, loading, reload } = useNicuCapacity();
   const stays = newborns.data ?? [];
   const found = (stay: NicuAdmission) =>
-    holdsTyped(
-      `${patientName(babyOf(stay))} ${patientNumber(babyOf(stay) as PatientLike)} ${placeOf(stay)}`,
-      search,
-    );
+    holdsTyped(`${patientName(stay.patient)} ${patientNumber(stay.patient)} ${placeOf(stay)}`, search);
   const shown = byNeed(stays.filter(stay => fitsNicuFilter(stay, filter) && found(stay)));
   const file = useAction(
     () =>
@@ -295,14 +287,14 @@ export function NewbornsView(props: NewbornsViewProps) {
       {opened?.what === 'cot' && (
         <NicuCotMapDialog
           admission={opened.stay}
-          babyName={nameWithMark(patientName(babyOf(opened.stay)), babyOf(opened.stay))}
+          babyName={nameWithMark(patientName(opened.stay.patient), opened.stay.patient)}
           canEditTeam={rights.mayAssignTeam(opened.stay)}
           onChanged={refresh}
           onClose={close}
         />
       )}
       {opened?.what === 'vitals' && (
-        <NicuVitalsDialog key={idOf(opened.stay)} admission={opened.stay} onSaved={refresh} onClose={close} />
+        <NicuVitalsDialog key={opened.stay._id} admission={opened.stay} onSaved={refresh} onClose={close} />
       )}
       {opened?.what === 'discharge' && (
         <NicuDischargeDialog

@@ -1,6 +1,5 @@
-import { babyOf, byNeed } from '#areas/inpatient/shared/newborn';
+import { byNeed } from '#areas/inpatient/shared/newborn';
 import { nameWithMark } from '#core/display/babies';
-import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
@@ -18,8 +17,8 @@ export const NicuFeed = ({ newborns }: { newborns: Newborns }) => (
         <Rows label="Babies in the NICU" rows={byNeed(stays).slice(0, SHOWN)}>
           {stay => (
             <Row
-              key={idOf(stay)}
-              title={nameWithMark(patientName(babyOf(stay)), { ...stay.patient })}
+              key={stay._id}
+              title={nameWithMark(patientName(stay.patient), stay.patient)}
               detail={feedLine(stay)}
               critical={newbornState(stay).level === 'critical'}
             />

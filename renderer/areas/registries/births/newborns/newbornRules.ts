@@ -1,19 +1,19 @@
-import {
-  isActiveNicuAdmission,
-  type NicuAdmission,
-  nicuVitalsDue,
-} from '#areas/inpatient/services/nicuRules';
+import type { NewbornLevel, NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
+import { isActiveNicuAdmission, nicuVitalsDue } from '#areas/inpatient/services/nicuRules';
 import { nicuValues } from '#areas/inpatient/shared/newborn';
-import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
+import { patientNumber } from '#core/display/names';
+import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
-import { getApgarStatus, readApgarScores } from '../../services/birthRules';
+import { getApgarStatus } from '../../services/birthRules';
 
-type Level = 'stable' | 'warning' | 'critical';
-const LEVELS: readonly string[] = ['stable', 'warning', 'critical'];
-const WORDS: Readonly<Record<Level, string>> = { stable: 'Stable', warning: 'Warning', critical: 'Critical' };
+const WORDS: Readonly<Record<NewbornLevel, string>> = {
+  stable: 'Stable',
+  warning: 'Warning',
+  critical: 'Critical',
+};
 
 export interface NewbornState {
-  level?: Level;
+  level?: NewbornLevel;
   /** "Critical", "Stable at birth", "Not judged yet". */
   text: string;
   /** What the word rests on. */
@@ -24,18 +24,15 @@ export interface NewbornState {
 
 /** How a baby in the unit is. What nobody has judged there is known from its birth at most, and says so. */
 export function newbornState(stay: NicuAdmission): NewbornState {
-  const judged = [stay.severity, stay.nicuStatus, stay.status]
-    .map(value => asText(value).trim().toLowerCase())
-    .find(word => LEVELS.includes(word)) as Level | undefined;
+  const { judged, apgar: scores } = stay;
   const critical = nicuValues(stay).filter(({ isCritical }) => isCritical);
   // Whoever has called a baby stable has not seen these.
   if (critical.length > 0 && judged !== 'critical') {
-    const at = formatDateTime(asText(inside(stay.latestVitals).recordedAt));
+    const at = formatDateTime(asText(stay.latestVitals.recordedAt));
     const before = judged && `; judged ${judged} by the unit`;
     return { level: 'critical', text: 'Critical values', from: `${critical[0]!.text}, ${at}${before ?? ''}` };
   }
   if (judged) return { level: judged, text: WORDS[judged], from: 'As the unit has judged it' };
-  const scores = readApgarScores(stay);
   const level = getApgarStatus(scores);
   if (!level) return { text: 'Not judged yet', from: 'Nobody has judged this baby in the unit' };
   const shown = [scores.one, scores.five].map(score => score ?? '–').join(' / ');
@@ -62,41 +59,33 @@ export const fitsNicuFilter = (stay: NicuAdmission, filter: NicuCardFilter, now?
 export const presentStays = (stays: readonly NicuAdmission[]): NicuAdmission[] =>
   stays.filter(
     stay =>
-      isActiveNicuAdmission(stay) && Boolean(asText(stay.patientId) || stay.patient || asText(stay.name)),
+      isActiveNicuAdmission(stay) &&
+      Boolean(stay.patientId || stay.patient.name || patientNumber(stay.patient)),
   );
 
 /** In kilograms: the latest weighing in the unit, else that of the birth. */
 export function newbornWeight(stay: NicuAdmission): { kg?: number; isOfBirth: boolean } {
-  const latest = asNumber(inside(stay.latestVitals).weightGrams);
-  const birth = asNumber(
-    firstOf(inside(stay.birthRegistry).birthWeightGrams, stay.birthWeightGrams, stay.admissionWeightGrams),
-  );
-  const grams = latest ?? birth;
+  const latest = asNumber(stay.latestVitals.weightGrams);
+  const grams = latest ?? stay.birthWeightGrams ?? stay.admissionWeightGrams;
   return { kg: grams === undefined ? undefined : grams / 1000, isOfBirth: latest === undefined };
 }
 
 /** "31 wks"; empty where nobody has told. */
-export function weeksAtBirth(stay: NicuAdmission): string {
-  const weeks = asNumber(firstOf(stay.gestationalAgeWeeks, inside(stay.birthRegistry).gestationalAgeWeeks));
-  return weeks ? `${weeks} wks` : '';
-}
+export const weeksAtBirth = ({ gestationalAgeWeeks: weeks }: NicuAdmission): string =>
+  weeks ? `${weeks} wks` : '';
 
 const DAY_MS = 86_400_000;
 
 /** "Day 2": the first 24 hours are day 1. */
 export function dayInUnit(stay: NicuAdmission, now = Date.now()): string {
-  const since = parseMoment(
-    asText(firstOf(stay.admittedAt, stay.nicuAdmissionDate, stay.admissionDate, stay.createdAt)),
-  );
+  const since = parseMoment(stay.admissionDate);
   const days = since ? Math.floor((now - since.getTime()) / DAY_MS) : -1;
   return days < 0 ? '' : `Day ${days + 1}`;
 }
 
-export const newestReading = (stay: NicuAdmission): Fields => inside(stay.latestVitals);
-
 /** "HR 142 · SpO₂ 97%, at 04:10": a value says when it was taken. */
-export function feedLine(stay: NicuAdmission): string {
-  const { heartRateBpm, oxygenSaturationPercent, recordedAt } = newestReading(stay);
+export function feedLine({ latestVitals }: NicuAdmission): string {
+  const { heartRateBpm, oxygenSaturationPercent, recordedAt } = latestVitals;
   const [rate, oxygen] = [asNumber(heartRateBpm), asNumber(oxygenSaturationPercent)];
   if (rate === undefined && oxygen === undefined) return 'No reading yet';
   const at = asText(recordedAt);

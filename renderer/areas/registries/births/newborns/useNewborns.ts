@@ -1,5 +1,5 @@
 import { withoutEnding } from '#areas/inpatient/services/endingStays';
-import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import { type NicuAdmission, nicuAdmissionOf } from '#areas/inpatient/services/nicuAdmission';
 import { withWaitingReadings } from '#areas/inpatient/shared/newborn';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { readAllPages } from '#core/kit/allPages';
@@ -19,21 +19,21 @@ export async function waitingAdmissions(): Promise<NicuAdmission[]> {
   const waiting = changes.filter(({ kind, refused }) => kind === 'new' && !refused);
   const admitted = waiting
     .filter(({ collection }) => collection === 'nicu-admissions')
-    .map(({ fields }) => ({ ...fields, status: 'active' }));
+    .map(({ fields }) => nicuAdmissionOf({ ...fields, status: 'active' }));
   const born = waiting
     .filter(({ collection, fields }) => collection === 'births' && isRecord(fields.nicuAdmission))
     .map(({ id, fields }) => {
       const { name, bornAt, gender, setSize, orderInSet, isMultiple } = birthOf(fields);
-      return {
+      return nicuAdmissionOf({
         ...inside(fields.nicuAdmission),
-        ...{ _id: `${id}_nicu`, _isLocal: true, _ofBirth: true, status: 'active', name },
+        ...{ _id: `${id}_nicu`, _isLocal: true, _ofBirth: true, status: 'active' },
         _birth: fields,
         admissionDate: asText(fields._createdAt),
         patient: {
           ...{ name, gender, bornAt, dateOfBirth: bornAt },
           ...{ birthOrderInSet: orderInSet, numberOfBirths: setSize, isMultipleBirth: isMultiple },
         },
-      };
+      });
     });
   return [...admitted, ...born];
 }
@@ -50,7 +50,7 @@ export const useNewborns = (scope: BirthScope, when = true) =>
           signal,
         ),
       );
-      const known = await withoutEnding<NicuAdmission>('nicu-admissions', rows);
+      const known = await withoutEnding('nicu-admissions', rows);
       return presentStays(await withWaitingReadings([...(await waitingAdmissions()), ...known]));
     },
     changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births', 'deaths'],

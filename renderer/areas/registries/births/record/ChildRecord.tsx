@@ -1,7 +1,7 @@
 import { ActionIcon, Alert, Button } from '@mantine/core';
 import { IconAlertOctagon, IconArrowLeft } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuCotMapDialog } from '#areas/inpatient/shared/newborn';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
@@ -9,7 +9,7 @@ import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -118,8 +118,8 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
   });
   const growth = useGrowth(patientId);
   const stay =
-    stays.find(each => patientId !== '' && asText(each.patientId) === patientId) ??
-    (birth && findActiveNicuAdmissionForBirth(birth as unknown as Fields, stays));
+    stays.find(each => patientId !== '' && each.patientId === patientId) ??
+    (birth && findActiveNicuAdmissionForBirth(birth, stays));
   // Twins without names share all but their place and minute, also in a dialog's title.
   const fullName = nameWithMark(asText(patient.name) || child.name, patient);
   const isAlive = !isPatientDeceased(patient) && !birth?.isStillbirth;
@@ -142,7 +142,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
     raw: { ...birth?.raw, latestVitals: stay?.latestVitals },
   });
   const weightFrom = weight && (/^\d/.test(weight.from) ? formatDay(weight.from, 'short') : weight.from);
-  const cot = stay && (asText(stay.bedNumber) ? `NICU, cot ${asText(stay.bedNumber)}` : 'NICU, no cot yet');
+  const cot = stay && (stay.bedNumber ? `NICU, cot ${stay.bedNumber}` : 'NICU, no cot yet');
   const options: { value: Part; label: string }[] = [
     ...(showsVaccines ? [{ value: 'vaccines' as const, label: 'Vaccines' }] : []),
     ...(patientId

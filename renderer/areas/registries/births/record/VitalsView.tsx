@@ -1,14 +1,14 @@
 import { Button, Group } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { NicuStayFlags, NicuVitalsDialog } from '#areas/inpatient/shared/newborn';
 import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { snapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { asText, idOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -72,7 +72,7 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
           );
         }}
       </Loaded>
-      {stay && !isUnsentStay(stay) && <UnitNotes key={idOf(stay)} stayId={idOf(stay)} />}
+      {stay && !isUnsentStay(stay) && <UnitNotes key={stay._id} stayId={stay._id} />}
       {isLogging && stay && <NicuVitalsDialog admission={stay} onClose={close} />}
       {isLogging && !stay && <AddVitalsModal patient={patient} onClose={close} />}
     </PageCard>
