@@ -10,6 +10,7 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import type { ChartPatient } from './chartTypes';
 import { DoctorPatientChart } from './DoctorPatientChart';
+import { ConditionPicker } from './header/ConditionPicker';
 
 let world: TestWorld;
 let inpatients: ChartPatient[];
@@ -169,6 +170,27 @@ test('a refused condition goes back, an accepted one stays', async () => {
   await expect.element(button('Condition: Warning')).toBeEnabled();
   const saved = (await world.records('ehr', 'patients')).find(row => row._id === patient._id);
   expect(saved?.condition).toBe('warning');
+});
+
+test('an unanswered critical result takes the calm colour from the word that was chosen before', async () => {
+  const patient = inpatients.find(each => each.condition === 'stable')!;
+  await world.put('ehr', 'critical-results', [
+    {
+      ...{ _id: 'c1', patientId: patient._id, facilityId: (patient as Fields).facilityId },
+      ...{ testName: 'Potassium', value: '7.4 mmol/L', resultedAt: new Date().toISOString() },
+    },
+  ]);
+  const { rerender } = await render(
+    <VeltoProvider>
+      <ConditionPicker patientId="p" condition="stable" />
+    </VeltoProvider>,
+  );
+  const picker = button('Condition: Stable');
+  const colour = () => getComputedStyle(picker.element()).backgroundColor;
+  const calm = colour();
+  await rerender(chartOf(patient));
+  await expect.element(picker).toHaveTextContent('Potassium 7.4 mmol/L');
+  expect(colour()).not.toBe(calm);
 });
 
 test('a typed note survives other sections, the way back and a failed save, and is saved once', async () => {

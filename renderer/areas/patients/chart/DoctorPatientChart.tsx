@@ -5,6 +5,7 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
 import { visitLink } from '../shared/presentVisit';
+import { criticalInShort } from '../shared/results/CriticalResults';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
 import { NotOpenedHere } from './ChartTrouble';
@@ -85,6 +86,10 @@ function Chart(props: DoctorPatientChartProps) {
   };
   // What was found before stays to be written down: notes, forms, summaries.
   const isDead = isPatientDeceased(chart.patient);
+  const findings = [
+    ...(chart.criticals.data?.open ?? []).map(criticalInShort),
+    ...chart.chips.filter(({ kind }) => kind === 'vital').map(({ label }) => label),
+  ];
   const onAddVitals = canMeasure && !isDead ? setMeasured : undefined;
   const [[overview, ...record] = [], ...others] = chartSections({
     chart,
@@ -106,6 +111,7 @@ function Chart(props: DoctorPatientChartProps) {
           <ConditionPicker
             patientId={patientId}
             condition={chart.patient.condition}
+            findings={findings}
             readOnly={readOnly}
             onChange={props.onConditionChange}
             onEscalate={props.onEscalate}

@@ -5,7 +5,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
-import { patientCondition } from '../../shared/ConditionTag';
+import { conditionOf, patientCondition } from '../../shared/ConditionTag';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 
 const ALARMING = ['warning', 'critical'];
@@ -19,6 +19,8 @@ interface ConditionPickerProps {
   patientId: string;
   /** The word that the record holds. */
   condition: unknown;
+  /** What was found and nobody has answered: "Potassium 7.4 mmol/L". */
+  findings?: readonly string[];
   readOnly?: boolean;
   onChange?: (change: ConditionChange) => void;
   /** Called after a change to a word that others must hear of. */
@@ -32,6 +34,9 @@ export function ConditionPicker(props: ConditionPickerProps) {
   const { patientId, readOnly } = props;
   const [chosen, setChosen] = useState<string>();
   const current = chosen ?? keyOf(props.condition);
+  const { findings = [] } = props;
+  // A calm word must not reassure anybody while these wait for an answer.
+  const isOvertaken = findings.length > 0 && !ALARMING.includes(current);
   const label = patientCondition.has(current) ? patientCondition.label(current) : inWords(current);
   const change = useAction(async (value: string) => {
     const before = chosen;
@@ -54,13 +59,17 @@ export function ConditionPicker(props: ConditionPickerProps) {
       <Menu.Target>
         <Button
           variant="light"
-          color={patientCondition.color(current)}
+          color={isOvertaken ? 'neutral' : patientCondition.color(current)}
+          title={findings.length > 0 ? `Not answered yet: ${findings.join(', ')}` : undefined}
           rightSection={!readOnly && <IconChevronDown size={14} />}
           loading={change.busy}
           disabled={readOnly || !patientId}
           aria-label={`Condition: ${label || 'not set'}`}
         >
-          {label ? `Condition: ${label}` : 'Set condition'}
+          <span className="pd-condition">
+            {label ? `Condition: ${label}` : 'Set condition'}
+            {findings.length > 0 && <small>{conditionOf({ criticalFindings: findings }).word}</small>}
+          </span>
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

@@ -8,7 +8,7 @@ import './critical-results.css';
 const SHORT = 40;
 
 /** A picture's findings may be long: then its name alone is the alarm. */
-const inShort = ({ name, value, isPreliminary }: CriticalResult) =>
+export const criticalInShort = ({ name, value, isPreliminary }: CriticalResult) =>
   [value.length > SHORT ? name : `${name} ${value}`.trim(), isPreliminary && 'preliminary']
     .filter(Boolean)
     .join(' · ');
@@ -30,7 +30,7 @@ export function CriticalResultTags({ from }: { from: LoadedState<CriticalResults
           {data.open.map((result, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: one result may hold several values
             <li key={at}>
-              <Tag color="critical">{inShort(result)}</Tag>
+              <Tag color="critical">{criticalInShort(result)}</Tag>
             </li>
           ))}
         </ul>
