@@ -88,7 +88,7 @@ function Chart(props: DoctorPatientChartProps) {
   const isDead = isPatientDeceased(chart.patient);
   const findings = [
     ...(chart.criticals.data?.open ?? []).map(criticalInShort),
-    ...chart.chips.filter(({ kind }) => kind === 'vital').map(({ label }) => label),
+    ...chart.chips.filter(({ kind }) => kind === 'vital').map(({ label }) => label.replace(/^Critical /, '')),
   ];
   const onAddVitals = canMeasure && !isDead ? setMeasured : undefined;
   const [[overview, ...record] = [], ...others] = chartSections({
