@@ -17,7 +17,7 @@ test('a continuation sheet answers with entries, with one from a scanned paper t
   };
   const entries = await world.records('ehr', 'clinical-form-entries');
   const written = entries.find(({ formCode }) => formCode === 'CONTINUATION_SHEET')!;
-  const { entryDate: _, ...undated } = { ...written, _id: 'scanned', content: 'Read from paper' };
+  const undated = { ...written, _id: 'scanned', content: 'Read from paper', entryDate: undefined };
   await world.put('ehr', 'clinical-form-entries', [{ ...undated, createdAt: new Date().toISOString() }]);
   expect(await notesOf(written.patientId)).toEqual([
     200,
