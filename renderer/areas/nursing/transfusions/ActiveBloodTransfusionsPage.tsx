@@ -312,14 +312,9 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
               />
             }
           >
+            {/* Without pages: a bag that waits must not lie on one that nobody turns to. */}
             {rows => (
-              <DataTable
-                name="transfusions"
-                label="Blood transfusions"
-                rows={rows}
-                columns={columns}
-                pageSize={25}
-              />
+              <DataTable name="transfusions" label="Blood transfusions" rows={rows} columns={columns} />
             )}
           </Loaded>
         </PageCard>
