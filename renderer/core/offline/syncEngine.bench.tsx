@@ -51,12 +51,15 @@ const queuedNote = ({ path, note }: (typeof notes)[number], place: number): NewS
   };
 };
 
-/** What a ward wrote during a night without a network, replayed in the morning. */
-export const replay: Measure = {
-  name: `Replay of ${WRITES} queued writes against plain requests`,
-  limit: 0.7,
-  runs: 5,
-  before: openWard,
+/** What a ward wrote during a night without a network, replayed in the morning by a server that takes its time. */
+const replay = (answerMs: number, limit: number): Measure => ({
+  name: `Replay of ${WRITES} queued writes, ${answerMs} ms each, against plain requests`,
+  limit,
+  runs: answerMs > 0 ? 3 : 5,
+  async before() {
+    await openWard();
+    if (answerMs > 0) await world.fail({ mode: 'slow', path: '/notes', ms: answerMs });
+  },
   async run() {
     await db.syncQueue.bulkAdd(notes.map(queuedNote));
     const start = performance.now();
@@ -84,7 +87,11 @@ export const replay: Measure = {
     }
   },
   after: () => world.close(),
-};
+});
+
+export const replayInTheBuilding = replay(5, 0.5);
+/** No network is as near as this: it shows what the queue itself costs. */
+export const replayFromNextDoor = replay(0, 0.75);
 
 /** Somebody saves while a colleague's work of days waits, on a device that has known many records. */
 const save = (waiting: number, limit: number): Measure => {
