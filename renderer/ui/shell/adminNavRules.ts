@@ -1,4 +1,4 @@
-import { normalizeUserRoles } from '#core/kit/roles';
+import { FACILITY_ADMINS, holdsRole, normalizeUserRoles } from '#core/kit/roles';
 
 /** The parts of a user record that decide what the sidebar offers. */
 export interface RoleHolder {
@@ -39,7 +39,7 @@ export const hasResearchRole = (user: RoleHolder) =>
 
 /** Only administrators can be chosen to approve purchases; a second role beside that takes nothing away. */
 const neverApproves = (user: RoleHolder) =>
-  canUseMyShiftsPage(user) && !hasRole(user, 'admin', 'super admin', 'platform admin', 'facility admin');
+  canUseMyShiftsPage(user) && !holdsRole(user, [...FACILITY_ADMINS, 'platform admin']);
 
 const RECEPTION_NEVER = new Set([
   'icuAdmissions',

@@ -35,7 +35,8 @@ import { flagsOf, isStatementSigned, type Stage, stageOf, toLookAt, withoutMeal 
 import '../meals.css';
 
 type Paper = { title: string; report: string; params: Record<string, string> };
-type Open = { kind: 'approve' } | { kind: 'receipt'; ward: WardRow };
+/** With the meal for which it was opened: the board may go on to the next meanwhile. */
+type Open = { meal: string } & ({ kind: 'approve' } | { kind: 'receipt'; ward: WardRow });
 
 /** A trolley changes within minutes, and so does who may eat. */
 const EVERY_MS = 15_000;
@@ -290,7 +291,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
         ) : (
           board &&
           (isSupervisor ? (
-            <Button onClick={() => setOpen({ kind: 'approve' })}>Approve {mealWord(meal)} count</Button>
+            <Button onClick={() => setOpen({ kind: 'approve', meal })}>Approve {mealWord(meal)} count</Button>
           ) : (
             <Tag color="warning">Waiting approval</Tag>
           ))
@@ -306,7 +307,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
               meal={meal}
               waitsSince={sentOf(shown).waitsSince}
               onNavigate={onNavigate}
-              onPaperReceipt={() => setOpen({ kind: 'receipt', ward: shown })}
+              onPaperReceipt={() => setOpen({ kind: 'receipt', ward: shown, meal })}
               onPrint={() => print('tray-labels', `Tray labels, ${shown.wardName}`, shown.wardId)}
               onClose={panel.close}
             />
@@ -377,7 +378,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
           board={board}
           boardAt={today.loadedAt}
           date={clock.day}
-          meal={meal}
+          meal={open.meal}
           reload={today}
           onPrint={printCount}
           onClose={() => setOpen(undefined)}
@@ -387,7 +388,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
         <PaperReceiptModal
           ward={open.ward}
           date={clock.day}
-          meal={meal}
+          meal={open.meal}
           reload={today}
           onClose={() => setOpen(undefined)}
         />

@@ -24,7 +24,7 @@ export const earliestStart = (code: string, today: string): string =>
 export const TOO_EARLY = {
   sick: 'Sick leave can be reported from yesterday onwards. For an earlier absence, ask an administrator to record it.',
   other:
-    'Leave starts today at the earliest. For an absence that has already happened, ask an administrator to record it.',
+    'Leave can only be requested from today onwards. For an absence that has already happened, ask an administrator to record it.',
 } as const;
 
 /** What keeps leave from being asked for, by field. */
