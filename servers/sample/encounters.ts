@@ -215,7 +215,9 @@ export function encounters(sample: Sample): Encounter[] {
   for (const [index, baby] of known.filter(isNewborn).entries()) {
     const { _id: bedId, bedNumber, ward } = cots[index]!;
     const { _id: departmentId, name: department } = departmentNamed('Paediatrics');
-    const came = new Date(Date.parse(baby.dateOfBirth) + 5 * 3_600_000).toISOString();
+    // A birthday begins at midnight where the hospital is.
+    const midnight = Date.parse(`${baby.dateOfBirth.slice(0, 10)}T00:00:00`);
+    const came = new Date(Math.max(Date.parse(baby.dateOfBirth), midnight) + 5 * 3_600_000).toISOString();
     add(baby, 'IPD', came, {
       ...{ wardId: ward._id, ward: ward.name, bedId, bedNumber, departmentId, department },
       ...{ admissionDate: came, condition: baby.condition, reasonForVisit: 'Care of a newborn' },

@@ -152,7 +152,8 @@ function childDoses(sample: Sample): ChildDose[] {
     .filter(patient => yearsOf(patient) < 8)
     .flatMap(child => {
       const born = Date.parse(child.dateOfBirth);
-      const arrived = Date.parse(String(child.bornAt ?? child.dateOfBirth)) + DAY / 24;
+      const arrived =
+        Date.parse(String(child.bornAt ?? `${child.dateOfBirth.slice(0, 10)}T00:00:00`)) + DAY / 24;
       const end = Math.min(now, child.isDeceased ? Date.parse(String(child.deceasedDate ?? '')) || 0 : now);
       const isNew = now - born < 45 * DAY;
       const away = dice.chance(isNew ? 0.2 : 0.3) ? dice.int(3, isNew ? 6 : 75) * DAY : 0;
