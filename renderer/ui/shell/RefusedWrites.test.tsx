@@ -111,7 +111,8 @@ test('a child with the mother’s number is not taken for her before somebody ha
   expect((await notes()).some(({ patientId }) => patientId === mother!._id)).toBe(false);
 
   await page.getByRole('button', { name: 'This is the same person' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'This is the same person' }).last().click();
+  const question = page.getByRole('dialog', { name: 'Is this the same person?' });
+  await question.getByRole('button', { name: 'This is the same person' }).click();
   await expect.poll(notes).toMatchObject([{ patientId: mother!._id }]);
   const patients = await world.records('ehr', 'patients');
   expect(patients.find(({ _id }) => _id === mother!._id)).toMatchObject({
