@@ -9,7 +9,7 @@ import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import { clinicalTasksService } from './clinicalTasksService';
-import { runTaskAction, splitLateReasonFailures } from './taskActions';
+import { runTaskAction, splitLateReasonFailures, summarizeBulkTaskResult } from './taskActions';
 
 let world: TestWorld;
 let nurse: SignedIn;
@@ -57,6 +57,16 @@ test('lists follow what is done without a connection, and so does the server aft
   const held = await world.records('ehr', 'clinical-tasks');
   expect(held.find(each => each._id === 'c')?.status).toBe('completed');
   expect(held.filter(each => each.title === 'd')).toHaveLength(1);
+});
+
+test('tasks that were done together are not done once more because the answer was lost', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a'), own('b')]);
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/clinical-tasks/bulk', times: 1 });
+  const reply = await clinicalTasksService.bulkReschedule({ taskIds: ['a', 'b'], newDueDate: later });
+  expect(summarizeBulkTaskResult(reply, 'Rescheduled').message).toBe('Rescheduled 2 tasks.');
+  const held = await world.records<Fields>('ehr', 'clinical-tasks');
+  expect(held.map(task => (task.rescheduleHistory as unknown[]).length)).toEqual([1, 1]);
+  expect(await db.syncQueue.count()).toBe(0);
 });
 
 test('a missed task is not marked as done without a reason, also where the server can’t ask for it', async () => {

@@ -110,10 +110,17 @@ interface BulkBody extends Fields {
 const inBulk =
   (name: string, each: (id: string, body: BulkBody, known?: Fields) => Promise<unknown>) =>
   async (body: BulkBody, known?: Fields): Promise<unknown> => {
+    const send = () =>
+      apiClient.patch(`/clinical-tasks/bulk/${name}`, body, { collection, noOffline: true });
+    const isUnheard = (error: unknown) => isOfflineError(error) && !error.isTimeout;
     try {
-      return await apiClient.patch(`/clinical-tasks/bulk/${name}`, body, { collection, noOffline: true });
+      return await send().catch(error => {
+        // Perhaps only its answer was lost: the same write once more is answered, and not done again.
+        if (isUnheard(error) && error.mayHaveArrived) return send();
+        throw error;
+      });
     } catch (error) {
-      if (!isOfflineError(error) || error.isTimeout) throw error;
+      if (!isUnheard(error)) throw error;
     }
     const errors: Fields[] = [];
     for (const id of body.taskIds) {
