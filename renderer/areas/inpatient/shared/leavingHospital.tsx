@@ -1,8 +1,17 @@
 import { OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
+import { formatTimeAgo } from '#areas/nursing/services/patientFlags';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
+import {
+  type CriticalVital,
+  criticalVitalsOf,
+  useCriticalVitals,
+} from '#areas/patients/shared/vitals/criticalVitals';
+import { readingDay } from '#core/clinical/vitalLimits';
+import { formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
 /** Somebody who has died or gone can't be kept in hospital by a form; these outcomes are recorded in any case. */
@@ -40,26 +49,48 @@ export const isDeathMeant = (name: string): Promise<boolean> =>
 
 const listed = new Intl.ListFormat('en');
 
+/** "Potassium 7.4 mmol/L (08:12, 2 hours ago)": what was dangerous an hour ago and yesterday are not the same. */
+function withTime(text: string, at: string): string {
+  const time = [readingDay(at), formatTime(at, ''), formatTimeAgo(at)].filter(Boolean).join(', ');
+  return time ? `${text} (${time})` : text;
+}
+
+/** What was found of somebody who is about to leave; undefined is what could not be asked. */
+interface Findings {
+  results?: CriticalResults;
+  vitals?: readonly CriticalVital[];
+}
+
 /**
- * Once somebody has gone, nobody acts on a dangerous value that only the laboratory knows of; who could not be asked may
+ * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
  */
-function warningsOf(results: CriticalResults | undefined): string[] {
-  if (!results) return ['Nobody could be asked for critical results.'];
-  const { open, missing } = results;
+function warningsOf({ results, vitals }: Findings): string[] {
+  const { open = [], missing = [] } = results ?? {};
   return [
     open.length > 0 &&
-      `Nobody has taken note of ${listed.format(open.map(({ name, value }) => `${name} ${value}`.trim()))}.`,
+      `Nobody has taken note of ${listed.format(
+        open.map(({ name, value, resultedAt }) => withTime(`${name} ${value}`.trim(), resultedAt)),
+      )}.`,
+    vitals?.length &&
+      `Dangerous when last measured: ${listed.format(vitals.map(({ text, recordedAt }) => withTime(text, recordedAt)))}.`,
+    !results && 'Nobody could be asked for critical results.',
     missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,
+    !vitals && 'The vital signs could not be loaded.',
   ].filter(text => typeof text === 'string');
 }
 
-const isLeavingMeant = (name: string, results: CriticalResults | undefined): Promise<boolean> =>
+function titleOf(name: string, { results, vitals }: Findings): string {
+  const found = [results?.open.length && 'a critical result', vitals?.length && 'critical vital signs'];
+  const what = found.filter(text => typeof text === 'string');
+  if (what.length > 0) return `Discharge ${name} with ${listed.format(what)}?`;
+  return `Discharge ${name} without knowing of ${results ? 'critical vital signs' : 'critical results'}?`;
+}
+
+const isLeavingMeant = (name: string, findings: Findings): Promise<boolean> =>
   askPerson({
-    title: results?.open.length
-      ? `Discharge ${name} with a critical result?`
-      : `Discharge ${name} without knowing of critical results?`,
-    message: warningsOf(results).join(' '),
+    title: titleOf(name, findings),
+    message: warningsOf(findings).join(' '),
     confirmLabel: 'Discharge all the same',
     cancelLabel: 'Look at it first',
     danger: true,
@@ -68,15 +99,25 @@ const isLeavingMeant = (name: string, results: CriticalResults | undefined): Pro
 /** What has to be known, and asked, wherever somebody leaves the hospital. */
 export function useLeavingHospital(patientId: string, name: string) {
   const criticals = useCriticalResults(patientId);
+  const vitals = useCriticalVitals(patientId);
   return {
     isMeant: async (hasDied: boolean): Promise<boolean> => {
       if (hasDied) return isDeathMeant(name);
-      const results = criticals.data ?? (await criticalResultsOf(patientId).catch(() => undefined));
-      return warningsOf(results).length === 0 || isLeavingMeant(name, results);
+      const [results, measured] = await Promise.all([
+        criticals.data ?? criticalResultsOf(patientId).catch(() => undefined),
+        vitals.data ?? criticalVitalsOf(patientId).catch(() => undefined),
+      ]);
+      const findings = { results, vitals: measured };
+      return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },
     notes: (
       <>
         <CriticalResultTags from={criticals} />
+        {vitals.data?.map(({ text, when }) => (
+          <Tag key={text} color="critical">
+            {[text, when].filter(Boolean).join(' · ')}
+          </Tag>
+        ))}
         <OwedElsewhere patientId={patientId} />
       </>
     ),
