@@ -50,8 +50,9 @@ export function MyDepartment(props: MyDepartmentProps) {
   const mine = useMyDepartments();
   // Whoever comes back from a patient's record finds the department open.
   const [open, setOpen] = useKept<Opened | undefined>('my department', undefined);
-  const count = mine.data?.departments.length;
-  const plural = count === 1 ? '' : 's';
+  const count = mine.data?.departments.length ?? 1;
+  // A doctor without a department still reads "My Department"; a nurse may ask to join several.
+  const plural = count > 1 || (count === 0 && dashboard === 'nurse') ? 's' : '';
   const back = async () => {
     if (await mayLeave()) setOpen(undefined);
   };

@@ -86,9 +86,47 @@ export function DepartmentAccessManager(props: DepartmentAccessManagerProps) {
     });
   };
 
+  // Somebody who waits for an answer stands before what nobody has to do anything about.
+  const isAsked = (requests.data?.length ?? 0) > 0;
+  const asked = (
+    <PageCard title="Access requests" count={requests.data?.length} flush>
+      <Text size="sm" c="dimmed" px="md" py="xs">
+        People asking to use this workspace. Requests lapse after 14 days.
+      </Text>
+      <Loaded from={requests} failed="The requests could not be loaded." empty="No pending requests.">
+        {all => (
+          <Rows label="Access requests" rows={all}>
+            {request => (
+              <AccessRequestRow
+                key={request._id}
+                request={request}
+                busy={change.running?.[0].of === request._id}
+                onApprove={preset =>
+                  void change.run({
+                    of: request._id,
+                    send: () => departmentWorkspaceService.approveRequest(departmentId, request._id, preset),
+                    done: `${requesterName(request)} can now use ${departmentName}.`,
+                  })
+                }
+                onReject={note =>
+                  void change.run({
+                    of: request._id,
+                    send: () => departmentWorkspaceService.rejectRequest(departmentId, request._id, note),
+                    done: 'Request rejected.',
+                  })
+                }
+              />
+            )}
+          </Rows>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+
   return (
     <Stack gap="md">
       <ActionError of={change} />
+      {isAsked && asked}
       <PageCard
         title="Department Admins"
         count={admins.length || undefined}
@@ -163,39 +201,7 @@ export function DepartmentAccessManager(props: DepartmentAccessManagerProps) {
         </Loaded>
       </PageCard>
 
-      <PageCard title="Access requests" count={requests.data?.length} flush>
-        <Text size="sm" c="dimmed" px="md" py="xs">
-          People asking to use this workspace. Requests lapse after 14 days.
-        </Text>
-        <Loaded from={requests} failed="The requests could not be loaded." empty="No pending requests.">
-          {all => (
-            <Rows label="Access requests" rows={all}>
-              {request => (
-                <AccessRequestRow
-                  key={request._id}
-                  request={request}
-                  busy={change.running?.[0].of === request._id}
-                  onApprove={preset =>
-                    void change.run({
-                      of: request._id,
-                      send: () =>
-                        departmentWorkspaceService.approveRequest(departmentId, request._id, preset),
-                      done: `${requesterName(request)} can now use ${departmentName}.`,
-                    })
-                  }
-                  onReject={note =>
-                    void change.run({
-                      of: request._id,
-                      send: () => departmentWorkspaceService.rejectRequest(departmentId, request._id, note),
-                      done: 'Request rejected.',
-                    })
-                  }
-                />
-              )}
-            </Rows>
-          )}
-        </Loaded>
-      </PageCard>
+      {!isAsked && asked}
 
       {asking === 'admin' && (
         <AppointDepartmentAdminDialog

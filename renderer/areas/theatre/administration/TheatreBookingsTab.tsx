@@ -20,12 +20,13 @@ import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
 import {
   type BookingView,
+  belongsTo,
   COUNTED_STATES,
   NOT_COUNTED,
   OVER,
+  pageWhere,
   TO_COME,
   windowOf,
-  withoutRequests,
 } from './bookingWindows';
 import { ScheduleCaseModal } from './ScheduleCaseModal';
 
@@ -103,13 +104,18 @@ const queryOf = ({ view, from, to, ...filters }: Partial<Filters>) => ({
   sort: view === 'history' ? 'desc' : 'asc',
 });
 
-const load = async (
+const load = (
   { page, limit, search, sortBy, sortOrder, ...filters }: RegisterQuery<Filters>,
   signal?: AbortSignal,
 ) =>
-  withoutRequests(
-    await operatingTheatresService.getBookingsPaged({ ...queryOf(filters), page, limit, search }, signal),
-    filters.view,
+  pageWhere(
+    (at, many) =>
+      operatingTheatresService.getBookingsPaged(
+        { ...queryOf(filters), page: at, limit: many, search },
+        signal,
+      ),
+    { page, limit },
+    belongsTo(filters.view),
   );
 
 /** How many there are in each state: one short question for each. */

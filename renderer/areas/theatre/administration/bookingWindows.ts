@@ -22,12 +22,33 @@ interface BookingPage {
   total?: number;
 }
 
-/** Some rows of a page, and how many there are then. */
-export function onlyRows({ rows, total }: BookingPage, belongs: (row: TheatreBooking) => boolean) {
-  const own = rows.filter(belongs);
+const READ_AT_ONCE = 100;
+const MOST_READS = 50;
+
+/**
+ * One page of those bookings that belong into a list. The server pages before that is decided: in the evening its first
+ * pages hold nothing but what is over, so it is read on until the page is full.
+ */
+export async function pageWhere(
+  read: (page: number, limit: number) => Promise<BookingPage>,
+  { page, limit }: { page: number; limit: number },
+  belongs: (row: TheatreBooking) => boolean,
+): Promise<BookingPage> {
+  const seen = new Map<string, TheatreBooking>();
+  let own: TheatreBooking[] = [];
+  let total: number | undefined;
+  let isWhole = false;
+  for (let at = 1; at <= MOST_READS && !isWhole && own.length <= page * limit; at++) {
+    const found = await read(at, READ_AT_ONCE);
+    const before = seen.size;
+    for (const row of found.rows) seen.set(row._id, row);
+    total = found.total ?? total;
+    isWhole = seen.size === before || (total !== undefined && seen.size >= total);
+    own = [...seen.values()].filter(belongs);
+  }
   return {
-    rows: own,
-    total: total === undefined ? undefined : Math.max(0, total - (rows.length - own.length)),
+    rows: own.slice((page - 1) * limit, page * limit),
+    total: isWhole ? own.length : total && total - (seen.size - own.length),
   };
 }
 
@@ -37,16 +58,14 @@ export const TO_COME = ['scheduled', 'confirmed'] as const;
 /** What has begun this day and is over comes no more. */
 export const OVER = ['completed', 'cancelled', 'aborted'] as const;
 
-/** A page of a view without the requests in it. */
-export const withoutRequests = (page: BookingPage, view?: BookingView, now = Date.now()) =>
-  onlyRows(
-    page,
-    ({ status, scheduledStart }) =>
-      !isRequest(status) &&
-      !(view === 'upcoming' && (OVER as readonly string[]).includes(status)) &&
-      !(
-        view === 'history' &&
-        (TO_COME as readonly string[]).includes(status) &&
-        Date.parse(scheduledStart) > now
-      ),
-  );
+/** Whether a booking stands in a view: requests stand in neither. */
+export const belongsTo =
+  (view?: BookingView, now = Date.now()) =>
+  ({ status, scheduledStart }: TheatreBooking): boolean =>
+    !isRequest(status) &&
+    !(view === 'upcoming' && (OVER as readonly string[]).includes(status)) &&
+    !(
+      view === 'history' &&
+      (TO_COME as readonly string[]).includes(status) &&
+      Date.parse(scheduledStart) > now
+    );

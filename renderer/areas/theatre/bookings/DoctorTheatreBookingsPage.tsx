@@ -17,7 +17,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { onlyRows } from '../administration/bookingWindows';
+import { pageWhere } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -146,18 +146,25 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
     size: 20,
     changes: [BOOKINGS],
     ordered: true,
-    load: async ({ scope, view, from, to, sortBy, sortOrder, ...query }: RegisterQuery<Filters>, signal) => {
-      const found = await operatingTheatresService.getBookingsPaged(
-        {
-          ...query,
-          ...{ fromDate: from, toDate: to, sort: view === 'past' ? 'desc' : 'asc' },
-          ...(scope === 'my' && { staffMemberId: userId }),
-        },
-        signal,
-      );
-      // Servers also name those in which somebody only nurses.
-      return scope === 'my' && userId ? onlyRows(found, row => isInvolved(row, userId)) : found;
-    },
+    load: (
+      { scope, view, from, to, sortBy, sortOrder, page, limit, ...query }: RegisterQuery<Filters>,
+      signal,
+    ) =>
+      pageWhere(
+        (at, many) =>
+          operatingTheatresService.getBookingsPaged(
+            {
+              ...query,
+              ...{ page: at, limit: many, fromDate: from, toDate: to },
+              sort: view === 'past' ? 'desc' : 'asc',
+              ...(scope === 'my' && { staffMemberId: userId }),
+            },
+            signal,
+          ),
+        { page, limit },
+        // Servers also name those in which somebody only nurses.
+        row => scope !== 'my' || !userId || isInvolved(row, userId),
+      ),
   });
   const { scope, view, from, to } = register.filters;
   const { reload } = register;

@@ -80,27 +80,37 @@ export function DepartmentStaffScreen({ department, user, asked, onNavigate }: D
       staffMemberOf.list(await departmentsService.getStaff(departmentId, { limit: 500 }, signal)),
     changes: ['staff', 'enrolments'],
   });
+  const asking = useLoaded({
+    choice: [departmentId],
+    when: access.canManageMembers,
+    load: signal => departmentWorkspaceService.listRequests(departmentId, signal),
+    changes: ['enrolments'],
+  });
   return (
     <>
       <PageHeader title="Staff" detail={name}>
-        {access.canManageMembers && (
-          <Button leftSection={<IconPlus size={16} />} onClick={() => setAsking(true)}>
-            Add staff
-          </Button>
-        )}
-      </PageHeader>
-      <div style={{ marginBottom: 16 }}>
         <ViewTabs<View>
           label="Staff"
           value={view}
           onChange={setView}
           options={[
             { value: 'staff', label: 'Staff', count: staff.data?.length },
-            { value: 'access', label: 'Access' },
+            {
+              value: 'access',
+              label: 'Access',
+              count: asking.data?.length || undefined,
+              color: 'critical',
+              hint: 'People asking to use this workspace',
+            },
             { value: 'requests', label: 'Requests' },
           ]}
         />
-      </div>
+        {access.canManageMembers && (
+          <Button leftSection={<IconPlus size={16} />} onClick={() => setAsking(true)}>
+            Add staff
+          </Button>
+        )}
+      </PageHeader>
       {view === 'staff' && <People {...{ department, user, onNavigate, staff }} />}
       {view === 'access' && (
         <DepartmentAccessManager
