@@ -66,8 +66,12 @@ export const isRecalledBatch = (call: Call, batch: Pick<StockBatch, 'drugCode' |
   recalledSince(call, batch) !== undefined;
 
 /** What may be given of a medicine, the first to expire first. A batch is good through its last day. */
-export function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {
-  const [pharmacy, day] = [pharmacyOf(call), today(call)];
+export function usableBatches(
+  call: Call,
+  drugCode: string,
+  pharmacy = pharmacyOf(call),
+): (StockBatch & Row)[] {
+  const day = today(call);
   return stockOfPharmacy(call)
     .by('drugCode', drugCode)
     .filter(batch => batch.isActive && batch.quantity > 0 && batch.facilityId === pharmacy)
@@ -75,8 +79,8 @@ export function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[
     .sort((a, b) => a.expiryDate.localeCompare(b.expiryDate));
 }
 
-export const usableQuantity = (call: Call, drugCode: string): number =>
-  usableBatches(call, drugCode).reduce((sum, batch) => sum + batch.quantity, 0);
+export const usableQuantity = (call: Call, drugCode: string, pharmacy?: string): number =>
+  usableBatches(call, drugCode, pharmacy).reduce((sum, batch) => sum + batch.quantity, 0);
 
 /** The book of everything that came and went. */
 export function noteMovement(

@@ -100,6 +100,8 @@ export default routes(ehr => {
     ...governedLevels(),
   ]);
   ehr.get('/facility-features/me', call => {
+    // A pharmacy has no level of care: nothing there is switched by one.
+    if (!featuresOf(call).get(call.facilityId)) return { legacy: true, features: {} };
     const { version, settings, exceptions, designations, ...features } = own(call);
     return { ...features, featuresVersion: version };
   });

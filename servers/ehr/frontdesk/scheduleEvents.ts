@@ -32,15 +32,24 @@ function list(call: Call, more: Query = {}) {
   return paged(rows, call.query);
 }
 
-/** The days around the reference date that a facility's task list covers. */
+const dayAfter = (day: string, days: number): string => {
+  const date = new Date(`${day}T00:00:00Z`);
+  date.setUTCDate(date.getUTCDate() + days);
+  return date.toISOString().slice(0, 10);
+};
+
+/** The week or month around the reference date that a facility's task list covers. */
 function periodOf({ period, referenceDate, tz }: Query): Query {
   const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
   const day = referenceDate ?? today;
-  const days = { WEEKLY: 7, MONTHLY: 42 }[period ?? ''];
-  if (!days) return { date: day };
-  const end = new Date(`${day}T00:00:00Z`);
-  end.setUTCDate(end.getUTCDate() + days - 1);
-  return { startDate: day, endDate: end.toISOString().slice(0, 10) };
+  if (period === 'WEEKLY') {
+    const startDate = dayAfter(day, -new Date(`${day}T00:00:00Z`).getUTCDay());
+    return { startDate, endDate: dayAfter(startDate, 6) };
+  }
+  if (period !== 'MONTHLY') return { date: day };
+  // With the days that complete its weeks.
+  const first = `${day.slice(0, 7)}-01`;
+  return { startDate: dayAfter(first, -6), endDate: dayAfter(first, 36) };
 }
 
 /** All that a doctor has on the asked days, from whichever list it comes, by the hour. */

@@ -4,10 +4,9 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
-import type { StockBatch } from '#servers/sample/pharmacyStock';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, quantityOf } from '#servers/shared/prescriptions';
-import { findDrug, stockOf } from './prescribing';
+import { findDrug, otherPharmacies, stockOf } from './prescribing';
 
 interface Facility {
   name: string;
@@ -18,7 +17,7 @@ interface Facility {
 }
 
 const facilitiesOf = (call: Call) => call.table<Facility>('facilities');
-const cityOf = ({ address }: Facility) => address?.split(', ').at(-2);
+const cityOf = ({ address }: { address?: string }) => address?.split(', ').at(-2);
 const now = () => new Date().toISOString();
 
 const isOurs = (order: Row, call: Call, direction: string) =>
@@ -131,20 +130,13 @@ const decided = (call: Call, fields: Fields): Fields => ({
 /** Who else might have a medicine: what their books say, or nothing where they have none of it. */
 function candidates(call: Call) {
   const drug = findDrug(call, { medicationName: call.query.medicine });
-  const own = facilitiesOf(call).get(pharmacyOf(call));
-  const stock = call.table<StockBatch>('pharmacy-stock').by('medicineId', drug?.pharmacyMedicineId);
-  return facilitiesOf(call)
-    .by('organizationType', 'pharmacy')
-    .filter(each => each._id !== pharmacyOf(call))
-    .map(each => {
-      const batches = stock.filter(batch => batch.facilityId === each._id);
-      const quantityOnHand = batches.reduce((sum, batch) => sum + batch.quantity, 0);
-      const stockStatus =
-        batches.length === 0 ? 'unconfirmed' : quantityOnHand > 0 ? 'stocked' : 'out_of_stock';
-      const sameNetwork = Boolean(own?.parentFacilityId) && own?.parentFacilityId === each.parentFacilityId;
-      const { _id: id, name, address, phone } = each;
-      return { id, name, address, phone, city: cityOf(each), stockStatus, quantityOnHand, sameNetwork };
-    });
+  return otherPharmacies(call, drug).map(({ quantityOnHand, ...place }) => ({
+    ...place,
+    city: cityOf(place),
+    stockStatus:
+      quantityOnHand === undefined ? 'unconfirmed' : quantityOnHand > 0 ? 'stocked' : 'out_of_stock',
+    quantityOnHand: quantityOnHand ?? 0,
+  }));
 }
 
 export default routes(ehr => {

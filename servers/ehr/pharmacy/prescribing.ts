@@ -6,11 +6,12 @@ import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { hilltop, pharmacy } from '#servers/sample/facilities';
+import { pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
 import { allergyEntriesOf, latestWeight } from '#servers/shared/patientNow';
+import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 
 const INTERACTIONS: [one: RegExp, other: RegExp, message: string, advice: string][] = [
   [
@@ -157,6 +158,32 @@ export function stockOf(call: Call, order: Fields): Fields | undefined {
 const STATUSES = (quantity: number) =>
   quantity === 0 ? 'out_of_stock' : quantity < 20 ? 'low_stock' : 'in_stock';
 
+interface Pharmacy {
+  name: string;
+  organizationType: string;
+  address?: string;
+  phone?: string;
+  parentFacilityId?: string;
+}
+
+/** Every other pharmacy with what it can give of a medicine today; nothing where its books don't know it. */
+export function otherPharmacies(call: Call, drug?: SampleDrug) {
+  const facilities = call.table<Pharmacy>('facilities');
+  const network = facilities.get(pharmacyOf(call))?.parentFacilityId;
+  const stock = stockOfPharmacy(call).by('medicineId', drug?.pharmacyMedicineId);
+  return facilities
+    .by('organizationType', 'pharmacy')
+    .filter(({ _id }) => _id !== pharmacyOf(call))
+    .map(({ _id: id, name, address, phone, parentFacilityId }) => {
+      const held = stock.find(({ facilityId }) => facilityId === id);
+      return {
+        ...{ id, name, address, phone },
+        quantityOnHand: held && usableQuantity(call, held.drugCode, id),
+        sameNetwork: Boolean(network) && network === parentFacilityId,
+      };
+    });
+}
+
 function availability(call: Call): Fields {
   const { medicineId, medicationName, strength } = call.query;
   const drug = findDrug(call, {
@@ -188,16 +215,9 @@ function availability(call: Call): Fields {
       quantityOnHand: each.quantityOnHand,
       reason: reason(each),
     })),
-    elsewhere: [
-      {
-        facilityId: hilltop._id,
-        name: hilltop.name,
-        sameNetwork: true,
-        quantityOnHand: 80,
-        address: '4 Kundiawa Road, Goroka',
-        phone: '+675 532 0000',
-      },
-    ],
+    elsewhere: otherPharmacies(call, drug)
+      .filter(({ quantityOnHand }) => quantityOnHand)
+      .map(({ id: facilityId, ...place }) => ({ facilityId, ...place })),
   };
 }
 

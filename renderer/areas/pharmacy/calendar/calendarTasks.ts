@@ -76,18 +76,26 @@ const PERIODS: Record<ScheduleView, string> = {
   month: 'MONTHLY',
 };
 
-/** The tasks of the days that a view shows, from its first day on. */
+/**
+ * The tasks of the days that a view shows. Servers answer for the week or month around a day, and may begin their
+ * weeks on another one than this calendar: so both ends are asked for.
+ */
 export async function loadTasks(
   view: ScheduleView,
   day: string,
   signal?: AbortSignal,
 ): Promise<CalendarEvent[]> {
-  const referenceDate = daysOfView(view, day)[0] ?? day;
-  const query = { period: PERIODS[view], referenceDate, limit: 1000 };
-  const { rows } = await scheduleEventsService.getFacilityTasks(query, signal);
-  return rows
-    .flatMap(row => normaliseCalendarTask(row) ?? [])
-    .sort((a, b) => a.start.getTime() - b.start.getTime());
+  const days = daysOfView(view, day);
+  const around = view === 'month' ? [day] : [...new Set([days[0]!, days.at(-1)!])];
+  const pages = await Promise.all(
+    around.map(referenceDate =>
+      scheduleEventsService.getFacilityTasks({ period: PERIODS[view], referenceDate, limit: 1000 }, signal),
+    ),
+  );
+  const tasks = pages.flatMap(({ rows }) => rows.flatMap(row => normaliseCalendarTask(row) ?? []));
+  return [...new Map(tasks.map(task => [task.id || task, task])).values()].sort(
+    (a, b) => a.start.getTime() - b.start.getTime(),
+  );
 }
 
 export type DaySummary = ReadonlyMap<string, readonly string[]>;

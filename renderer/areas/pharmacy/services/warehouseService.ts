@@ -32,6 +32,8 @@ export interface WarehouseRecord {
   itemCount?: number;
   items: Fields[];
   createdAt: string;
+  /** When it was over; until then when it began. */
+  completedAt: string;
   status: string;
   /** Only of requests: "stat", "urgent" or "routine". */
   urgency: string;
@@ -72,7 +74,8 @@ function warehouseRecordOf(record: Fields): WarehouseRecord {
     reference: asText(firstOf(requestNumber, transferNumber, returnNumber)) || idOf(record).slice(0, 8),
     itemCount: items?.length ?? asNumber(record.itemCount),
     items: items ?? [],
-    createdAt: asText(firstOf(completedAt, createdAt, requestedAt)),
+    createdAt: asText(firstOf(createdAt, requestedAt)),
+    completedAt: asText(firstOf(completedAt, createdAt)),
     status: asText(record.status),
     urgency: asText(record.urgency).toLowerCase() || 'routine',
     transferId: asText(record.transferId),

@@ -7,7 +7,7 @@ import { useRegister } from '#ui/table/useRegister';
 import { type WarehouseRecord, warehouseService } from '../services/warehouseService';
 import { movementColumns } from './WarehouseMovements';
 
-const [reference, ...others] = movementColumns('Reference', 'Date');
+const [reference, ...others] = movementColumns('Reference', 'Date', 'completedAt');
 const columns: Column<WarehouseRecord>[] = [
   reference!,
   {

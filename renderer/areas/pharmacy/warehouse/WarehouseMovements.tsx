@@ -78,7 +78,11 @@ const KINDS: Record<Kind, KindRules> = {
 };
 
 /** The columns that all of these lists have; what is in it shows below its number. */
-export const movementColumns = (numbered: string, dated: string): Column<WarehouseRecord>[] => [
+export const movementColumns = (
+  numbered: string,
+  dated: string,
+  moment: 'createdAt' | 'completedAt' = 'createdAt',
+): Column<WarehouseRecord>[] => [
   { id: 'number', title: numbered, value: row => row.reference },
   {
     id: 'items',
@@ -92,7 +96,7 @@ export const movementColumns = (numbered: string, dated: string): Column<Warehou
     ),
     align: 'left',
   },
-  { id: 'at', title: dated, value: row => row.createdAt, cell: row => formatDay(row.createdAt, 'numeric') },
+  { id: 'at', title: dated, value: row => row[moment], cell: row => formatDay(row[moment], 'numeric') },
   {
     id: 'status',
     title: 'Status',
