@@ -3,7 +3,14 @@ import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ageText, statedAge } from './ages';
 import { formatUsShortDateTime, toLocalIsoDate } from './dates';
 import { encounterBadgeColors } from './encounters';
-import { formatGlucose, formatHeight, formatTemperature, formatWeight, measureUnit } from './measures';
+import {
+  formatGlucose,
+  formatHeight,
+  formatTemperature,
+  formatWeight,
+  measureUnit,
+  readableUnits,
+} from './measures';
 import { getUserDisplayName, nameInitials } from './names';
 import { applyDisplayPreferences } from './preferences';
 
@@ -20,6 +27,17 @@ test.each([
   [undefined, '', ''],
 ])('names %j with the fallback "%s"', (user, fallback, name) => {
   expect(getUserDisplayName(user, fallback)).toBe(name);
+});
+
+test.each([
+  ['14 x10^9/L', '14 ×10⁹/L'],
+  ['4.2X 10^12/L', '4.2×10¹²/L'],
+  ['10*3/uL', '10³/uL'],
+  ['max 10^-3 kg/m^2', 'max 10⁻³ kg/m²'],
+  ['Take 10*2 tablets', 'Take 10*2 tablets'],
+  ['5.6 mmol/L', '5.6 mmol/L'],
+])('reads "%s" as "%s"', (recorded, read) => {
+  expect(readableUnits(recorded)).toBe(read);
 });
 
 test('initials', () => {

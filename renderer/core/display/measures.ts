@@ -40,8 +40,21 @@ const PARTED = /(\d) (?=(?:mg|g|kg|mcg|µg|micrograms?|mL|L|units?|IU|mmol|puffs
 /** A text such as "Ibuprofen 400 mg", in which a line never ends between number and unit. */
 export const unparted = (text: string): string => text.replace(PARTED, '$1\u00a0');
 
+const POWERS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+const raised = (power: string) => power.replace(/./g, sign => POWERS[Number(sign)] ?? '⁻');
+
+/** Units as people write them: "14 x10^9/L" reads "14 ×10⁹/L". Records, and what is sent, keep them as they came. */
+export const readableUnits = (text: string): string =>
+  text
+    .replace(
+      /((?<![a-z])[x×] ?)?10(?:\^|\*(?=\d+\/))(-?\d+)/gi,
+      (_, times: string | undefined, power: string) => `${times ? '×' : ''}10${raised(power)}`,
+    )
+    .replace(/(?<=[a-z])\^(-?\d+)/gi, (_, power: string) => raised(power));
+
 /** Number and unit, which no line break may part. */
-export const withUnit = (value: number | string, unit: string): string => `${value}\u00a0${unit}`;
+export const withUnit = (value: number | string, unit: string): string =>
+  `${value}\u00a0${readableUnits(unit)}`;
 
 function formatMeasure(kind: MeasureKind, recorded: number | null | undefined, missing: string): string {
   if (typeof recorded !== 'number' || !Number.isFinite(recorded)) return missing;

@@ -1,4 +1,5 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
+import { readableUnits } from '#core/display/measures';
 import { readNumber } from '#core/kit/typedNumber';
 import './inputs.css';
 
@@ -36,7 +37,7 @@ export function NumberText({ value, onChange, unit, error, isWrong, ...field }: 
       inputMode="decimal"
       autoComplete="off"
       {...(unit && {
-        rightSection: <span className="number-unit">{unit}</span>,
+        rightSection: <span className="number-unit">{readableUnits(unit)}</span>,
         rightSectionWidth: 16 + 7 * unit.length,
         rightSectionPointerEvents: 'none',
       })}

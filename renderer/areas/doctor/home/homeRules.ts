@@ -1,6 +1,7 @@
 import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
+import { readableUnits } from '#core/display/measures';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
@@ -334,4 +335,4 @@ export const newestResults = (items: readonly CriticalResultItem[]): CriticalRes
 
 /** "6.8 mmol/L" */
 export const valueText = ({ value, unit }: { value?: unknown; unit?: unknown }): string =>
-  [asText(value), asText(unit)].filter(Boolean).join('\u00a0');
+  readableUnits([asText(value), asText(unit)].filter(Boolean).join('\u00a0'));

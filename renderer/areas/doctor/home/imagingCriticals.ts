@@ -1,4 +1,4 @@
-import { isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
+import { isCriticalImage, isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
 import {
   type ImagingRequest,
   imagingRequestsService,
@@ -53,15 +53,20 @@ function criticalImage(request: ImagingRequest): CriticalImage {
   };
 }
 
-/** The newest come first: a busy department signs more than one page in these days. */
+/**
+ * The critical ones alone, however old: nobody has taken note of them. A server that sends all reports is asked for those
+ * of the last days, the newest first: a busy department signs more than one page of them.
+ */
 async function readSigned(status: string, since: number, signal?: AbortSignal): Promise<ImagingRequest[]> {
   let isPast = false;
   const { rows } = await readAllPages<ImagingRequest>(
     async (page, limit) => {
       if (isPast) return { rows: [] };
-      const found = await imagingRequestsService.getRequests({ status, page, limit }, signal);
+      const query = { status, resultStatus: 'critical', page, limit };
+      const found = await imagingRequestsService.getRequests(query, signal);
       const last = found.rows.at(-1);
-      isPast = (parseMoment(last?.requestedAt ?? last?.createdAt)?.getTime() ?? 0) < since;
+      const isOld = (parseMoment(last?.requestedAt ?? last?.createdAt)?.getTime() ?? 0) < since;
+      isPast = isOld && !found.rows.every(isCriticalImage);
       return found;
     },
     { keys: ['rows'], maxPages: 20 },
@@ -80,11 +85,7 @@ export async function readCriticalImages(signal?: AbortSignal): Promise<Critical
       }),
     ),
   );
-  return signed
-    .flat()
-    .filter(isOpenCriticalImage)
-    .filter(({ reportedAt }) => (parseMoment(reportedAt)?.getTime() ?? since) >= since)
-    .map(criticalImage);
+  return signed.flat().filter(isOpenCriticalImage).map(criticalImage);
 }
 
 /** Those that this doctor asked for, and those of their patients. */

@@ -71,7 +71,7 @@ const COLUMNS: Column<OrderRow>[] = [
       </>
     ),
   },
-  { id: 'priority', title: 'Priority', value: row => row.priority.toUpperCase() || '—' },
+  { id: 'priority', title: 'Priority', value: row => row.priority || '—' },
   { id: 'date', title: 'Date', value: row => new Date(row.time), cell: row => row.orderDate || '—' },
   {
     id: 'state',

@@ -192,7 +192,7 @@ export function toOrderRow(order: DoctorOrder, names: TestNames = {}): OrderRow 
     orderTo: order.orderTo,
     orderDetails: orderedTestNames(order, names).join(', ') || order.study || medicineOf(order),
     visitType: order.visitType,
-    priority: isMedicine ? formatOrderPriority(priority) : priority,
+    priority: formatOrderPriority(priority),
     priorityCode: priority,
     clinicalNotes: order.clinicalNotes,
     targetPharmacyId: order.targetPharmacyId,

@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import type { FormField } from './formDefinition';
@@ -10,7 +11,8 @@ const optionLabel = ({ options = [] }: FormField, value: unknown): string =>
 export const NOT_WORKED_OUT = 'Worked out when saved';
 
 /** A number and its unit are never parted by a line break. */
-const withUnit = (text: string, { unit }: FormField) => (text && unit ? `${text}\u00a0${unit}` : text);
+const withUnit = (text: string, { unit }: FormField) =>
+  text && unit ? `${text}\u00a0${readableUnits(unit)}` : text;
 
 /** An answer in words, for reading and for paper; an empty text where there is none. */
 export function answerText(field: FormField, answer: unknown): string {

@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -86,7 +87,7 @@ function toldText({ notifiedAt, notifiedTo, notifiedMethod }: CriticalValue): st
 }
 
 const withUnit = (value: string, unit: string, missing = '') =>
-  value ? [value, unit].filter(Boolean).join(' ') : missing;
+  value ? readableUnits([value, unit].filter(Boolean).join(' ')) : missing;
 
 export function toCriticalEntry(found: CriticalValue): CriticalEntry {
   const { _id: id, unit, isPatientKnown, person, isNotifiable, criticality } = found;

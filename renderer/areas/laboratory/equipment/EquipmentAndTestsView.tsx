@@ -2,7 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
-import { withUnit } from '#core/display/measures';
+import { readableUnits, withUnit } from '#core/display/measures';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -58,7 +58,7 @@ const columns: Column<CatalogueRow>[] = [
     title: 'Usual range',
     value: ({ low, high, unit }) => {
       const range = low && high ? `${low} to ${high}` : low ? `from ${low}` : high && `up to ${high}`;
-      return range ? withUnit(range, unit).trim() : unit || '—';
+      return range ? withUnit(range, unit).trim() : readableUnits(unit) || '—';
     },
   },
   {

@@ -1,5 +1,6 @@
 import { ActionIcon, Alert, Button, Group, Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
+import { readableUnits } from '#core/display/measures';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getLaboratoryScope } from '#core/session/requestScope';
@@ -158,7 +159,7 @@ interface EditTestDialogProps {
 
 const limitsText = ({ unit, low, high, criticalLow, criticalHigh }: TestEdit): string =>
   [
-    `usual ${low || '?'} to ${high || '?'} ${unit}`.trim(),
+    `usual ${low || '?'} to ${high || '?'} ${readableUnits(unit)}`.trim(),
     criticalLow && `critical at or below ${criticalLow}`,
     criticalHigh && `critical at or above ${criticalHigh}`,
   ]

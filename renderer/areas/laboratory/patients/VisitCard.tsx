@@ -1,4 +1,5 @@
 import { Button, Group, Text } from '@mantine/core';
+import { readableUnits } from '#core/display/measures';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -32,7 +33,7 @@ function ResultLine({ result: { testName, value, unit, flag, referenceRange } }:
     <li>
       <span>{testName || '—'}</span>
       <Text span fw={600} size="sm" c={color}>
-        {value || '—'} {unit}
+        {value || '—'} {readableUnits(unit)}
         {color && ` · ${flag}`}
       </Text>
       <span>{referenceRange && `Ref: ${referenceRange}`}</span>

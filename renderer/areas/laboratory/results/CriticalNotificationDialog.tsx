@@ -1,5 +1,6 @@
 import { Alert, Button, Input, SegmentedControl, Textarea, TextInput } from '@mantine/core';
 import { IconPhone } from '@tabler/icons-react';
+import { readableUnits } from '#core/display/measures';
 import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -34,7 +35,7 @@ const columns: Column<ResultEntryRow>[] = [
     title: 'Result',
     cell: line => (
       <span className="lab-saved">
-        <strong>{line.value}</strong> {line.unit}
+        <strong>{line.value}</strong> {readableUnits(line.unit)}
       </span>
     ),
   },
@@ -54,7 +55,7 @@ const ValueToRead = ({ testName, value, unit, flag, referenceRange, before }: Cr
     <div className="lab-read" data-critical={flag !== '' || undefined}>
       <span>{testName}</span>
       <strong>
-        {value} <small>{unit}</small>
+        {value} <small>{readableUnits(unit)}</small>
       </strong>
       <span>
         {[flag && VALUE_FLAGS.label(flag), referenceRange && `range ${referenceRange}`]

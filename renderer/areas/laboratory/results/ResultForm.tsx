@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { readableUnits } from '#core/display/measures';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { tellDone } from '#ui/data/tellDone';
@@ -88,7 +89,7 @@ function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): C
           w={176}
           autoComplete="off"
           placeholder={line.formerly && `was ${line.formerly}`}
-          rightSection={line.unit && <span className="lab-unit">{line.unit}</span>}
+          rightSection={line.unit && <span className="lab-unit">{readableUnits(line.unit)}</span>}
           rightSectionWidth={line.unit ? 84 : undefined}
           classNames={{ input: 'lab-value' }}
           error={isCritical(line)}
@@ -275,7 +276,7 @@ export function ResultForm(props: ResultFormProps) {
         <>
           <span className="lab-foot-note" role="status">
             {critical.length > 0 &&
-              `${critical.map(line => [line.testName, line.value, line.unit].filter(Boolean).join(' ')).join(', ')} ${
+              `${critical.map(line => [line.testName, line.value, readableUnits(line.unit)].filter(Boolean).join(' ')).join(', ')} ${
                 critical.length > 1 ? 'are' : 'is'
               } critical. Once saved, tell the clinician.`}
           </span>

@@ -1,4 +1,5 @@
 import { misleadsInChildren } from '#core/clinical/testFacts';
+import { readableUnits } from '#core/display/measures';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { ageOf, parseMoment } from '#core/kit/dates';
 import { NOT_A_NUMBER, readNumber, type TypedNumber } from '#core/kit/typedNumber';
@@ -131,7 +132,8 @@ export function withResults(
     const before = (name: string, unit: string): Partial<ResultEntryRow> => {
       const held = asText(saved[name]);
       const itsUnit = asText(markOf(result, name).unit);
-      if (held && itsUnit && !sameUnit(itsUnit, unit)) return { held, formerly: `${held} ${itsUnit}` };
+      if (held && itsUnit && !sameUnit(itsUnit, unit))
+        return { held, formerly: `${held} ${readableUnits(itsUnit)}` };
       return held ? { held, value: held } : {};
     };
     if (fields.length === 0) return [{ ...line, resultId, ...before(line.fieldName, line.unit) }];
@@ -258,7 +260,7 @@ export function criticalBefore(result: TestFindings, line: ResultEntryRow, colle
   const before = asText(values[line.fieldName]);
   const { isCritical: wasCritical, unit } = markOf(result, line.fieldName);
   if (wasCritical !== true || !before || before === asText(sentValue(line))) return '';
-  return [before, asText(unit) || line.unit].filter(Boolean).join(' ');
+  return readableUnits([before, asText(unit) || line.unit].filter(Boolean).join(' '));
 }
 
 /** What a colleague has saved for the same sample since this form was opened; it must not be overwritten unseen. */

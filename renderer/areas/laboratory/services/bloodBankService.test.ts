@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { enterLabScope } from '#areas/auth/laboratory/labContext';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
-import { idOf } from '#core/kit/answers';
+import { idOf, recordOf } from '#core/kit/answers';
 import { persistLisAuth } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -111,11 +111,10 @@ test('no blood is kept for somebody whose record speaks against it, nor after it
   const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;
   await world.put('ehr', 'patients', [{ ...patient, bloodGroup: 'O-' }]);
   // Asked for by a slip: AB+ may get any red cells.
-  await bloodBankService.createRequest({
-    ...{ patientId, unitsRequested: 1, bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
-  });
-  const wrong = (await world.records('ehr', 'blood-bank/transfusion-requests')).find(
-    each => each.patientId === patientId && each.bloodGroupRequired === 'AB_POS',
+  const wrong = recordOf<TransfusionRequest & { _id: string }>(
+    await bloodBankService.createRequest({
+      ...{ patientId, unitsRequested: 1, bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
+    }),
   )!;
   const units = await world.records('ehr', 'blood-bank/units');
   const fits = (group: string) => (each: { [field: string]: unknown }) =>

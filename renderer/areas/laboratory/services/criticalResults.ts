@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, type Fields, firstOf, idOf, inside, listOf } from '#core/kit/answers';
@@ -34,7 +35,7 @@ export interface CriticalResults {
 }
 
 const withUnit = (value: string, unit: string) =>
-  unit && !value.endsWith(unit) ? `${value} ${unit}`.trim() : value;
+  readableUnits(unit && !value.endsWith(unit) ? `${value} ${unit}`.trim() : value);
 
 async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
   const answer = await apiClient.get(
@@ -85,9 +86,12 @@ async function ofOutside(patientId: string, signal?: AbortSignal): Promise<Criti
   );
 }
 
+export const isCriticalImage = ({ resultStatus }: ImagingRequest): boolean =>
+  asText(resultStatus).toLowerCase() === 'critical';
+
 /** A signed report that says so; one that was amended is to be noted anew. */
 export const isOpenCriticalImage = (request: ImagingRequest): boolean =>
-  asText(request.resultStatus).toLowerCase() === 'critical' &&
+  isCriticalImage(request) &&
   ['reported', 'dispatched'].includes(asText(request.status)) &&
   !request.criticalAcknowledgedAt;
 

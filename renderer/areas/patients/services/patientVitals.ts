@@ -207,7 +207,6 @@ function recordIn(answer: unknown): Fields {
   return isNothing ? {} : expectRecord(answer);
 }
 
-/** An answer about one patient, with what was measured here and waits to be sent. */
 /**
  * What the server answers, with what waits here. Out of its reach, what was measured on this device is still known:
  * the answer is then a part, and says so.

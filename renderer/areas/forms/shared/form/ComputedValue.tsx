@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { readableUnits } from '#core/display/measures';
 import { NOT_WORKED_OUT } from '../../services/answerText';
 import type { FormField } from '../../services/formDefinition';
 import { isEmptyAnswer } from '../../services/formRules';
@@ -30,7 +31,7 @@ export function ComputedValue({ field, id, value, band, missing = NOT_WORKED_OUT
         <div className="cf-score-label">{label}</div>
         <output aria-label={label} aria-live="polite">
           {isKnown ? <strong>{String(value)}</strong> : <em>{missing}</em>}
-          {isKnown && unit && <span>{unit}</span>}
+          {isKnown && unit && <span>{readableUnits(unit)}</span>}
           {band && <b>{band}</b>}
         </output>
         {helpText && <p className="cf-help">{helpText}</p>}

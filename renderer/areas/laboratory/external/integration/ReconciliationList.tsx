@@ -1,6 +1,7 @@
 import { Button, Group, Text, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
+import { readableUnits } from '#core/display/measures';
 import { asText, type Page } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -25,7 +26,7 @@ import { knownOr, RECONCILIATION_REASONS, RECONCILIATION_STATUSES } from './exch
 import '../external.css';
 
 const resultText = ({ name, localCode, standardCode, value, unit, flag }: UnmatchedResult) => {
-  const measured = [value, unit].map(asText).filter(Boolean).join(' ');
+  const measured = readableUnits([value, unit].map(asText).filter(Boolean).join(' '));
   return [name || localCode || standardCode, measured, isNormal(flag) ? '' : flag].filter(Boolean).join(' ');
 };
 
@@ -169,7 +170,7 @@ function WhatIsThere({ orderId, results }: { orderId: string; results: readonly 
     );
     const there = item.result && valueText(item);
     return came && there
-      ? `${item.name}: ${there} is there, ${[came.value, came.unit].map(asText).join(' ').trim()} came and will not replace it.`
+      ? `${item.name}: ${there} is there, ${readableUnits([came.value, came.unit].map(asText).join(' ').trim())} came and will not replace it.`
       : [];
   });
   if (order.error && !order.data)

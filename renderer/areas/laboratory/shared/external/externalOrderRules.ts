@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { asText, type Fields } from '#core/kit/answers';
 import type {
   ExternalDiagnosticOrder,
@@ -35,4 +36,4 @@ export const answersText = (answers: Fields | undefined): string =>
     .join(' · ');
 
 export const valueText = ({ result }: ExternalOrderItem): string =>
-  [result?.value, result?.unit].map(asText).filter(Boolean).join(' ');
+  readableUnits([result?.value, result?.unit].map(asText).filter(Boolean).join(' '));

@@ -1,5 +1,6 @@
 import { Table, Text } from '@mantine/core';
 import type { Ref } from 'react';
+import { readableUnits } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -39,7 +40,7 @@ function ResultLine({ result }: { result: LabResult }) {
         )}
       </Table.Td>
       <Table.Td fw={600}>
-        {value || '—'} {unit} <ResultFlagTag flag={flag} />
+        {value || '—'} {readableUnits(unit)} <ResultFlagTag flag={flag} />
       </Table.Td>
       <Table.Td>{referenceRange || '—'}</Table.Td>
     </Table.Tr>

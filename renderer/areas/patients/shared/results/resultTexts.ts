@@ -1,4 +1,5 @@
 import { isCriticalFlag, type LabFlag, type LabResult } from '#areas/laboratory/services/labResult';
+import { readableUnits } from '#core/display/measures';
 import { formatDateTime } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 
@@ -21,7 +22,7 @@ export const resultRank = ({ flag }: Pick<LabResult, 'flag'>): number =>
 
 /** "7.4 mmol/L", kept on one line. */
 export const resultValue = ({ value, unit }: Pick<LabResult, 'value' | 'unit'>): string =>
-  [value, value && !value.endsWith(unit) && unit].filter(Boolean).join('\u00a0');
+  readableUnits([value, value && !value.endsWith(unit) && unit].filter(Boolean).join('\u00a0'));
 
 /** Who was told of a critical result, as far as the record says it: nobody may take a call for made that was not. */
 export function criticalCallText({ notifiedTo, notifiedAt, readBackBy }: LabResult): string {
