@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { activePatientOf, isInDanger } from '#areas/patients/services/activePatient';
+import { activePatientOf } from '#areas/patients/services/activePatient';
+import { isInDanger } from '#areas/patients/shared/ConditionTag';
 import { typedPage } from './alerts/PageNavigator';
 import { noAlertsText, type PatientAlert, type PatientAlerts } from './alerts/patientAlerts';
 import { countBeds, summaryFiguresOf } from './figures/hospitalSummary';

@@ -1,7 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
-import { type ActivePatient, isInDanger } from '#areas/patients/services/activePatient';
-import { ConditionTag } from '#areas/patients/shared/ConditionTag';
+import type { ActivePatient } from '#areas/patients/services/activePatient';
+import { ConditionTag, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergyState } from '#core/clinical/allergyState';

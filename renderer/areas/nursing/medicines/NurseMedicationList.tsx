@@ -1,7 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
-import { ConditionTag, conditionOf } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { encounterBadgeColors } from '#core/display/encounters';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -17,7 +17,6 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { isInDanger } from '../shared/inDanger';
 import { loadMedicationList } from './loadMedicationList';
 import type { MedicationListRow } from './medicationListRow';
 import './medicine-round.css';

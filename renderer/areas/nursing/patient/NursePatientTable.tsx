@@ -1,13 +1,12 @@
 import { Button } from '@mantine/core';
 import { useMemo } from 'react';
-import { ConditionTag } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import type { Fields } from '#core/kit/answers';
 import { saveCsv } from '#ui/files/saveFile';
 import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { isInDanger } from '../shared/inDanger';
 import { AllergiesOfRow, TwoLines, VitalsOfRow } from '../shift/WorklistCells';
 import { normalizeNurseRow } from '../shift/worklistRow';
 import {

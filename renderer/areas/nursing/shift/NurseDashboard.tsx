@@ -3,7 +3,6 @@ import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
@@ -15,7 +14,7 @@ import { HandoverInbox } from '../handover/HandoverInbox';
 import { useHandover } from '../handover/useHandover';
 import { useReadyRound } from '../medicines/useReadyRound';
 import { NurseOverviewProvider } from '../overview/NurseOverviewProvider';
-import { NURSE_TASK_ACTIONS } from '../tasks/nurseTasks';
+import { hasEnded, NURSE_TASK_ACTIONS } from '../tasks/nurseTasks';
 import { useNurseTasks } from '../tasks/useNurseTasks';
 import { tasksByPatient, type Work } from './dueWork';
 import { NurseWorklist } from './NurseWorklist';
@@ -94,7 +93,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
     if (task) panel.show(task);
   };
   const openTasks = (row: NurseRow) =>
-    (tasksByPatient(tasks ?? []).get(keyOfRow(row)) ?? []).filter(task => !isClosedTask(task));
+    (tasksByPatient(tasks ?? []).get(keyOfRow(row)) ?? []).filter(task => !hasEnded(task));
 
   return (
     <>

@@ -2,7 +2,6 @@ import { Alert, Button, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { taskTitle } from '#areas/tasks/services/clinicalTask';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { hasWards } from '#core/access/features';
 import { idOf } from '#core/kit/answers';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -19,7 +18,7 @@ import type { RowAction } from '#ui/table/RowMenu';
 import type { Column } from '#ui/table/tableRules';
 import { CountingBasisSelect, NurseScopeSwitch } from '../overview/NurseScopeSwitch';
 import { myPatientsNotice } from '../services/myPatients';
-import { dueAtOf, isLateTask } from '../tasks/nurseTasks';
+import { dueAtOf, hasEnded, isLateTask } from '../tasks/nurseTasks';
 import { type PatientWork, patientWork, tasksByPatient, type Work, workTimeText } from './dueWork';
 import type { useShiftWorklist } from './useShiftWorklist';
 import { AllergiesOfRow, DueOfRow, NextOfRow, PatientOfRow, TwoLines, VitalsOfRow } from './WorklistCells';
@@ -127,7 +126,7 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
   const columns = useMemo(() => columnsOf(onDo, isRosterKnown), [onDo, isRosterKnown]);
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
-  const ofWard = tasks.filter(task => !task.patientId && !isClosedTask(task));
+  const ofWard = tasks.filter(task => !task.patientId && !hasEnded(task));
 
   return (
     <div className="ns-patients">

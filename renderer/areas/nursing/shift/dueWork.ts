@@ -1,10 +1,9 @@
 import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { readingDay } from '#core/clinical/vitalLimits';
 import { serverNow } from '#core/http/serverTime';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
-import { dueAtOf, lengthText, normalizeTaskType } from '../tasks/nurseTasks';
+import { dueAtOf, hasEnded, lengthText, normalizeTaskType } from '../tasks/nurseTasks';
 
 export type WorkKind = 'medicines' | 'vitals' | 'care';
 
@@ -59,7 +58,7 @@ export function patientWork(
   const others = tasks
     // The bed's doses say the same, one by one.
     .filter(task => medicines.length === 0 || normalizeTaskType(task.type) !== 'medication')
-    .flatMap(task => (isClosedTask(task) ? [] : (taskWork(task, now) ?? [])));
+    .flatMap(task => (hasEnded(task) ? [] : (taskWork(task, now) ?? [])));
   const all = [...medicines, ...others].sort((a, b) => a.at - b.at);
   const due = all[0] && all[0].at <= now + HOUR ? all[0] : undefined;
   const next = due ? all[1] : all[0];

@@ -6,7 +6,6 @@ import {
   taskTitle,
 } from '#areas/tasks/services/clinicalTask';
 import type { TaskActionKey } from '#areas/tasks/services/taskActions';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
 import { serverNow } from '#core/http/serverTime';
@@ -15,7 +14,7 @@ import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { Row } from '#ui/page/Rows';
-import { dueAtOf, isLateTask, lengthText, taskSmartAction } from './nurseTasks';
+import { dueAtOf, hasEnded, isLateTask, lengthText, taskSmartAction } from './nurseTasks';
 import { bedOfTask, patientOfTask, wardOfTask } from './taskListRules';
 
 interface NurseTaskCardProps {
@@ -23,6 +22,8 @@ interface NurseTaskCardProps {
   /** The latest early warning score of the patient. */
   news2?: number;
   doctor?: string;
+  /** All of them are in one ward, which stands above the list. */
+  hideWard?: boolean;
   /** Of a medicine round: who still has to get their doses. */
   waiting?: readonly string[];
   open: boolean;
@@ -39,7 +40,18 @@ const STEPS: Readonly<Record<string, readonly TaskActionKey[]>> = {
   on_hold: ['resume'],
   missed: ['completeLate'],
 };
-const NONE: readonly TaskActionKey[] = [];
+/** Where the server says itself what can be done. */
+const LISTED: readonly TaskActionKey[] = [
+  'acknowledge',
+  'start',
+  'complete',
+  'hold',
+  'resume',
+  'completeLate',
+];
+
+const stepsOf = (task: ClinicalTask): readonly TaskActionKey[] =>
+  Array.isArray(task.allowedActions) ? LISTED : (STEPS[taskStatusOf(task)] ?? []);
 
 const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'neutral');
 
@@ -48,21 +60,21 @@ function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
   const at = dueAtOf(task);
   if (at === undefined) return 'No Due Date';
   const time = isToday(at) ? formatTime(at) : formatDateTime(at);
-  if (isClosedTask(task)) return time;
+  if (hasEnded(task)) return time;
   return `${time}, ${at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`}`;
 }
 
 /** One task of the shift, with the press that does it. */
 export function NurseTaskCard(props: NurseTaskCardProps) {
-  const { task, news2, doctor, waiting = [], open, onOpen, onSmart, onChanged } = props;
-  const isOpen = !isClosedTask(task);
+  const { task, news2, doctor, hideWard, waiting = [], open, onOpen, onSmart, onChanged } = props;
+  const isOpen = !hasEnded(task);
   const late = isLateTask(task);
   const bed = bedOfTask(task);
   const smart = taskSmartAction(task);
   const about = [
     patientOfTask(task) || 'No patient',
     asText(task.patientMrn),
-    wardOfTask(task),
+    !hideWard && wardOfTask(task),
     bed && `Bed ${bed}`,
     taskTypeLabel(task.type),
     doctor && `Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`,
@@ -103,9 +115,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
             </Button>
           )}
           {/* Doses are recorded one by one, and never by a tick on their round. */}
-          {!isMedicationTask(task) && (
-            <TaskActions task={task} order={STEPS[taskStatusOf(task)] ?? NONE} onChanged={onChanged} />
-          )}
+          {!isMedicationTask(task) && <TaskActions task={task} order={stepsOf(task)} onChanged={onChanged} />}
         </span>
       )}
     </Row>

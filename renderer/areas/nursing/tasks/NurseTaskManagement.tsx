@@ -31,6 +31,7 @@ import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
 import { NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
 import { waitingInRound } from './rounds';
+import { ScrollStrip } from './ScrollStrip';
 import { ShiftBedsPanel } from './ShiftBedsPanel';
 import { ShiftProgressCard } from './ShiftProgressCard';
 import {
@@ -45,6 +46,7 @@ import {
 } from './taskListRules';
 import { useAttendingDoctors } from './useAttendingDoctors';
 import { useNurseTasks } from './useNurseTasks';
+import '#areas/tasks/shared/task-row.css';
 import './nurse-tasks.css';
 
 type Section = 'tasks' | 'beds' | 'handovers';
@@ -216,7 +218,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
     };
   };
   return (
-    <div style={{ marginTop: 16 }}>
+    <>
       <StatTiles
         flat
         tiles={[
@@ -251,21 +253,23 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
           )
         }
       >
-        <Group justify="space-between" align="flex-start" gap="xs" className="nt-filters">
-          <BoardChips
-            label="Kind of task"
-            filter={filter.category}
-            onFilter={category => change({ category: category || 'All' })}
-            options={[
-              { value: 'All', label: 'All' },
-              ...[...categoriesOf(tasks)].map(([value, count]) => ({
-                value,
-                label: TASK_TYPES.label(value),
-                count,
-              })),
-            ]}
-          />
-          <Group gap="xs">
+        <div className="nt-filters">
+          <ScrollStrip>
+            <BoardChips
+              label="Kind of task"
+              filter={filter.category}
+              onFilter={category => change({ category: category || 'All' })}
+              options={[
+                { value: 'All', label: 'All' },
+                ...[...categoriesOf(tasks)].map(([value, count]) => ({
+                  value,
+                  label: TASK_TYPES.label(value),
+                  count,
+                })),
+              ]}
+            />
+          </ScrollStrip>
+          <Group gap="xs" wrap="nowrap">
             <SearchBox
               value={filter.search}
               onChange={search => change({ search })}
@@ -304,10 +308,13 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
               </Button>
             )}
           </Group>
-        </Group>
-        <div className="nt-list">
+        </div>
+        <PageCard flush>
           {sections.map(({ id, title, tasks: own }) => (
-            <PageCard key={id} title={title} count={own.length} flush>
+            <section key={id} className="tk-group" aria-label={title}>
+              <h3>
+                {title} <span>{own.length}</span>
+              </h3>
               <Rows label={title} rows={own} pageSize={20}>
                 {task => (
                   <NurseTaskCard
@@ -315,6 +322,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
                     task={task}
                     news2={news2[patientIdOf(task)]}
                     doctor={doctors[patientIdOf(task)]}
+                    hideWard={wards.length < 2}
                     waiting={waitingInRound(task, beds)}
                     open={idOf(task) === idOf(panel.open)}
                     onOpen={panel.show}
@@ -323,11 +331,11 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
                   />
                 )}
               </Rows>
-            </PageCard>
+            </section>
           ))}
-          {sections.length === 0 && <PageCard>No task matches these filters.</PageCard>}
-        </div>
+          {sections.length === 0 && <p className="tk-none">No task matches these filters.</p>}
+        </PageCard>
       </WithSidePanel>
-    </div>
+    </>
   );
 }

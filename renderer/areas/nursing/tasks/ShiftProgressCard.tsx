@@ -1,4 +1,4 @@
-import { Button, Group, Progress, Select, Text } from '@mantine/core';
+import { Button, Group, Progress, Select, Text, Title } from '@mantine/core';
 import { useState } from 'react';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
@@ -8,7 +8,6 @@ import { serverNow } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
-import { PageCard } from '#ui/page/PageCard';
 import type { ActiveShift } from '../services/activeShift';
 import { lengthText, taskProgress } from './nurseTasks';
 import { drugRoundOutcome, drugRoundsOf, roundingOf, roundingOutcome } from './rounds';
@@ -48,26 +47,26 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
     { reload, done: text => text, failed: 'Could not build drug rounds' },
   );
   return (
-    <PageCard
-      title="Shift Progress"
-      tools={
-        <Group gap="sm">
-          <Text size="sm" c="dimmed">
-            {percentage === 100 && total > 0 ? 'All caught up!' : `${total - completed} remaining`}
-          </Text>
+    <section className="nt-shift" aria-label="Shift Progress">
+      <ActionError of={start} />
+      <ActionError of={build} />
+      {/* One line where it fits: the work of the shift begins below. */}
+      <Group gap="xs" justify="space-between">
+        <Group gap="xs">
+          <Title order={3} fz="sm">
+            Shift Progress
+          </Title>
           <Progress
-            w={160}
+            w={72}
             value={percentage}
             color={percentage === 100 ? 'green' : 'blue'}
             aria-label="Tasks completed"
           />
-          <Text size="sm" title={`${percentage}% Completed`}>{`${completed} / ${total} Tasks`}</Text>
+          <Text size="sm" title={`${percentage}% Completed · ${total - completed} remaining`}>
+            {`${completed} / ${total} Tasks`}
+            {percentage === 100 && ' · All caught up!'}
+          </Text>
         </Group>
-      }
-    >
-      <ActionError of={start} />
-      <ActionError of={build} />
-      <Group gap="xl">
         {rounding ? (
           <Text size="sm">
             {[
@@ -123,6 +122,6 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
           </Group>
         )}
       </Group>
-    </PageCard>
+    </section>
   );
 }

@@ -57,9 +57,10 @@ test('a missed task is overdue until somebody has dealt with it', () => {
     { status: 'missed', dueAt: at(10) },
     { status: 'pending', dueAt: at(200), priority: 'STAT' },
     { status: 'completed', dueAt: at(10), type: 'medication' },
+    { status: 'noted', dueAt: at(10) },
   ];
   expect(summarizeTasks(tasks, 100 * 60_000)).toEqual({
-    assigned: 3,
+    assigned: 4,
     critical: 1,
     overdue: 1,
     upcoming: 1,

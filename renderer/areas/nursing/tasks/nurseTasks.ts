@@ -132,8 +132,12 @@ export function taskProgress(tasks: readonly ClinicalTask[]): { total: number; c
 
 export const dueAtOf = (task: ClinicalTask): number | undefined => parseMoment(dueTimeOf(task))?.getTime();
 
+/** Done, given back or explained: nobody waits for her any more. */
+export const hasEnded = (task: ClinicalTask): boolean =>
+  isClosedTask(task) || ['declined', 'noted'].includes(taskStatusOf(task));
+
 export const isLateTask = (task: ClinicalTask, now = serverNow().getTime()): boolean =>
-  !isClosedTask(task) && (dueAtOf(task) ?? Infinity) < now;
+  !hasEnded(task) && (dueAtOf(task) ?? Infinity) < now;
 
 const URGENT = ['urgent', 'stat', 'high'];
 export const isUrgentTask = (task: ClinicalTask): boolean =>
@@ -141,7 +145,7 @@ export const isUrgentTask = (task: ClinicalTask): boolean =>
 
 /** The figures above the tasks of a shift. */
 export function summarizeTasks(tasks: readonly ClinicalTask[], now = serverNow().getTime()) {
-  const open = tasks.filter(task => taskStatusOf(task) !== 'completed' && !isClosedTask(task));
+  const open = tasks.filter(task => !hasEnded(task));
   const due = open.filter(task => dueAtOf(task) !== undefined);
   return {
     assigned: tasks.length,

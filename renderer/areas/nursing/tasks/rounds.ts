@@ -1,10 +1,9 @@
 import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { counted } from '#core/display/counts';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
-import { dueAtOf, normalizeTaskType } from './nurseTasks';
+import { dueAtOf, hasEnded, normalizeTaskType } from './nurseTasks';
 
 interface Rounds {
   /** When the next one is due. */
@@ -14,7 +13,7 @@ interface Rounds {
 
 const openOf = (tasks: readonly ClinicalTask[], type: string) =>
   tasks
-    .filter(task => !isClosedTask(task) && normalizeTaskType(task.type) === type)
+    .filter(task => !hasEnded(task) && normalizeTaskType(task.type) === type)
     .filter(task => dueAtOf(task) !== undefined)
     .sort((a, b) => dueAtOf(a)! - dueAtOf(b)!);
 
@@ -39,8 +38,7 @@ export function drugRoundsOf(tasks: readonly ClinicalTask[]): (Rounds & { doses:
 /** Who still waits for a medicine of a round, or of one before it: until then it is not done. */
 export function waitingInRound(task: ClinicalTask, beds: readonly ShiftBed[]): string[] {
   const due = dueAtOf(task);
-  if (due === undefined || isClosedTask(task) || !task.medicationOrderIds?.length || patientIdOf(task))
-    return [];
+  if (due === undefined || hasEnded(task) || !task.medicationOrderIds?.length || patientIdOf(task)) return [];
   return beds
     .filter(bed => bed.patientId && (parseMoment(bed.nextDoseAt)?.getTime() ?? Infinity) <= due)
     .map(bed => [bed.bedNumber, bed.patientName].filter(Boolean).join(' '));

@@ -1,3 +1,4 @@
+import { isInDanger } from '#areas/patients/shared/ConditionTag';
 import type { ShiftBed } from '../services/activeShift';
 
 export type ShiftBedState = 'isolation' | 'cleaning' | 'critical' | 'occupied' | 'available';
@@ -16,8 +17,7 @@ export function bedStateOf(bed: ShiftBed): ShiftBedState {
   if (state.includes('isolat')) return 'isolation';
   if (/clean|maintenance|departed/.test(state)) return 'cleaning';
   if (!/occup|pending_discharge/.test(state) && !bed.patientName && !bed.patientId) return 'available';
-  const isInDanger = /crit|deceased/i.test(bed.condition) || Boolean(bed.criticalFindings?.length);
-  return isInDanger ? 'critical' : 'occupied';
+  return isInDanger(bed) || /deceased/i.test(bed.condition) ? 'critical' : 'occupied';
 }
 
 export function shiftBedStats(beds: readonly ShiftBed[]) {

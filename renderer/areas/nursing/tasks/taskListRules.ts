@@ -1,11 +1,17 @@
 import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { isToday } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { getCurrentShift } from '../services/shifts';
-import { dueAtOf, isLateTask, isUrgentTask, type NurseTaskType, normalizeTaskType } from './nurseTasks';
+import {
+  dueAtOf,
+  hasEnded,
+  isLateTask,
+  isUrgentTask,
+  type NurseTaskType,
+  normalizeTaskType,
+} from './nurseTasks';
 
 export interface TaskFilter {
   /** All, or a type of task. */
@@ -93,7 +99,7 @@ export function taskSections(tasks: readonly ClinicalTask[], now = serverNow().g
     return isNight ? own.shiftType === 'night' && own.shiftDate === shift.shiftDate : isToday(at);
   };
   const sectionOf = (task: ClinicalTask): TaskSection['id'] => {
-    if (isClosedTask(task)) return 'closed';
+    if (hasEnded(task)) return 'closed';
     const at = dueAtOf(task);
     if (at === undefined) return 'later';
     if (at < now) return 'overdue';

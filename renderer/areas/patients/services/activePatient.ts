@@ -32,7 +32,3 @@ export interface ActivePatient extends RecordBy<typeof rowOf> {
 }
 
 export const activePatientOf = (source: Fields): ActivePatient => ({ ...rowOf(source), source });
-
-/** A danger that nobody has answered counts more than the word of the record. */
-export const isInDanger = ({ isDeceased, condition, criticalFindings }: ActivePatient): boolean =>
-  !isDeceased && (criticalFindings.length > 0 || condition === 'critical');

@@ -39,6 +39,16 @@ export function conditionOf({ condition = '', isDeceased, triage, criticalFindin
     : { word: inWords(condition), color: /crit/i.test(condition) ? 'critical' : 'warning' };
 }
 
+/**
+ * Whether somebody has to be looked at now, whatever the word of their admission says: such rows stand out in every
+ * list.
+ */
+export function isInDanger({ condition = '', isDeceased, triage, criticalFindings = [] }: ConditionFacts) {
+  return (
+    !isDeceased && (criticalFindings.length > 0 || /crit/i.test(condition) || (levelOf(triage) ?? 9) <= 2)
+  );
+}
+
 /** The condition of a patient in every list. */
 export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);

@@ -110,8 +110,7 @@ interface BulkBody extends Fields {
 const inBulk =
   (name: string, each: (id: string, body: BulkBody, known?: Fields) => Promise<unknown>) =>
   async (body: BulkBody, known?: Fields): Promise<unknown> => {
-    const send = () =>
-      apiClient.patch(`/clinical-tasks/bulk/${name}`, body, { collection, noOffline: true });
+    const send = () => apiClient.patch(`/clinical-tasks/bulk/${name}`, body, { collection, noOffline: true });
     const isUnheard = (error: unknown) => isOfflineError(error) && !error.isTimeout;
     try {
       return await send().catch(error => {

@@ -1,5 +1,6 @@
 import { Button, Switch } from '@mantine/core';
-import { type ActivePatient, isInDanger } from '#areas/patients/services/activePatient';
+import type { ActivePatient } from '#areas/patients/services/activePatient';
+import { isInDanger } from '#areas/patients/shared/ConditionTag';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';

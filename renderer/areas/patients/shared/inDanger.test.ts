@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { conditionOf } from '#areas/patients/shared/ConditionTag';
-import { listedPatientOf } from '../services/listedPatient';
-import { isInDanger } from './inDanger';
+import { listedPatientOf } from '#areas/nursing/services/listedPatient';
+import { activePatientOf } from '../services/activePatient';
+import { conditionOf, isInDanger } from './ConditionTag';
 
 test.each([
   [{ condition: 'Stable' }, 'Stable', false],
@@ -15,6 +15,7 @@ test.each([
   [{ condition: 'stable', type: 'ED', priority: 'level_4' }, 'Stable', false],
   [{ condition: 'critical', isDeceased: true, criticalFindings: ['Glucose 2.1'] }, 'Deceased', false],
 ])('%o reads "%s"', (row, word, danger) => {
-  const patient = listedPatientOf(row);
-  expect([conditionOf(patient).word, isInDanger(patient)]).toEqual([word, danger]);
+  // The nurses' lists and those of wards and front desk say the same of somebody.
+  for (const patient of [listedPatientOf(row), activePatientOf(row)])
+    expect([conditionOf(patient).word, isInDanger(patient)]).toEqual([word, danger]);
 });
