@@ -1,6 +1,7 @@
 import { SimpleGrid } from '@mantine/core';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { nameWithMark } from '#core/display/babies';
+import { READING_TIME } from '#ui/data/tellDone';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
@@ -22,7 +23,7 @@ export function AssignBirthStaffDialog({ birth, onClose }: { birth: Birth; onClo
     done: `Staff assigned to ${name}`,
     failed: 'Failed to assign staff.',
     onDone: problem => {
-      if (problem) Toast.warning(problem);
+      if (problem) Toast.warning(problem, READING_TIME);
       onClose();
     },
   });

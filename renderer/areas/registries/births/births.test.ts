@@ -232,3 +232,37 @@ test('a baby admitted with a registration that waits here stands in the newborn 
   await device.clear();
   await world.close();
 });
+
+test('a blood group that was entered as the line broke is there once the birth has arrived', async () => {
+  const world = await openWorld();
+  const doctor = await world.signIn('doctor');
+  const page = await openPage(world.settings);
+  page.signIn(doctor);
+  const motherId = '5b1f1a52-0000-4000-a000-000000000001';
+  await world.put('ehr', 'patients', [
+    { _id: motherId, fullName: 'Mere Vuli', facilityId: doctor.facilityId },
+  ]);
+  const { createBirthFormDefaults } = await import('./registration/birthForm');
+  const { registerBaby } = await import('./registration/registerBirth');
+  const born = new Date(Date.now() - 3_600_000);
+  await world.fail({ mode: 'down' });
+  const registered = await registerBaby(
+    {
+      ...createBirthFormDefaults(),
+      ...{ babies: 1, outcome: 'live_birth', sex: 'female', deliveryMode: 'normal', bloodGroup: 'O-' },
+      ...{ birthDate: toIsoDay(born), birthTime: born.toTimeString().slice(0, 5) },
+    },
+    {
+      ...{ desk: 'doctor', motherId, motherName: 'Mere Vuli', userId: doctor.user.id },
+      ...{ order: 1, groupId: 'own' },
+    },
+  );
+  expect(registered.waits).toBe(true);
+  await world.heal();
+  await page.processSyncQueue({ force: true });
+  const child = (await world.records('ehr', 'patients')).find(each => each.linkedMotherId === motherId);
+  expect(child).toMatchObject({ bloodGroup: 'O-' });
+  page.close();
+  await device.clear();
+  await world.close();
+});

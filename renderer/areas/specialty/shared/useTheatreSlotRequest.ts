@@ -1,4 +1,5 @@
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
+import { READING_TIME } from '#ui/data/tellDone';
 import { type ActionOptions, useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { bookAndLink, type Link, linkOrWithdraw } from './theatreRequests';
@@ -36,12 +37,12 @@ export function useTheatreSlotRequest({ patientId, link, ...options }: TheatreSl
           patientId,
           procedureNameSnapshot: entry.procedure,
         });
-        if (conflictWarning) Toast.warning(conflictWarning);
+        if (conflictWarning) Toast.warning(conflictWarning, READING_TIME);
         return booking._id;
       },
       linkOrWithdraw(link),
     );
-    if (!isReplaced) Toast.warning(STILL_POSTPONED);
+    if (!isReplaced) Toast.warning(STILL_POSTPONED, READING_TIME);
     return slot;
   }, options);
 }

@@ -8,6 +8,7 @@ import { formatDay, today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError, ActionErrors } from '#ui/data/ActionError';
+import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
@@ -136,7 +137,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
           },
           linkOrWithdraw(link),
         );
-        if (!isReplaced) Toast.warning(STILL_POSTPONED);
+        if (!isReplaced) Toast.warning(STILL_POSTPONED, READING_TIME);
       }, 'Emergency case sent to theatre — it is on the live board now.'),
     remove: (entry: SurgicalWaitlistEntry, removedReason = '') =>
       act.run(async () => {

@@ -30,8 +30,9 @@ export function BabyDetailsDialog({ birth, patientId, name, bloodGroup, onClose 
     check: form => ({
       ...(form.birthWeightGrams !== '' &&
         gramsOrNull(form.birthWeightGrams) === null && { birthWeightGrams: WEIGHT_GRAMS_HINT }),
-      ...(!form.bloodGroup &&
-        form.birthWeightGrams === '' && { bloodGroup: 'Enter a blood group or a birth weight.' }),
+      ...(!Object.values(form).some(Boolean) &&
+        // What was wrong may be taken back without anything in its place.
+        !Object.values(first).some(Boolean) && { bloodGroup: 'Enter a blood group or a birth weight.' }),
     }),
     save: async form => {
       if (form.bloodGroup !== first.bloodGroup)

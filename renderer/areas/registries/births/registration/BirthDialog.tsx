@@ -16,6 +16,9 @@ import { createBirthFormDefaults, formOfBirth, nextBaby, whyNoMother } from './b
 import { findMothers } from './findMothers';
 import type { RegisteredBaby } from './registerBirth';
 
+/** The next baby is being entered by then: what somebody has to do waits until they have seen it. */
+const UNTIL_READ = 0;
+
 /** Registers the babies of a delivery one after the other, or changes a registration. */
 export function BirthDialog(props: BirthRegistrationDialogProps) {
   const { birth, onClose } = props;
@@ -79,6 +82,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
     if (baby.waits && baby.form.admitToNicu)
       Toast.warning(
         'The newborn unit does not know of this baby yet, and its cot is not taken: call the unit. Both follow once there is a connection.',
+        UNTIL_READ,
       );
     if (outcomeNeedsShowing(baby.doses)) setTold(baby);
     else goOn(baby);

@@ -4,6 +4,7 @@ import { ApiError, statusOf } from '#core/http/ApiError';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { isServerAvailable } from '#core/offline/availability';
+import { READING_TIME } from '#ui/data/tellDone';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { patientName } from '#ui/people/patientFacts';
 import type { Birth } from '../../services/birth';
@@ -135,8 +136,9 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
       log(birth);
       return { birth, form, groupId, waits: isWaiting(answer) };
     }
-    // Without a connection the child has a name of this device, under which its record can be written to.
-    const childId = isServerAvailable('ehr') ? '' : temporaryChild();
+    // Without a connection the child has a name of this device, under which its record can be written to. The line may
+    // break while this is on its way: a blood group must find the child all the same.
+    const childId = form.bloodGroup || !isServerAvailable('ehr') ? temporaryChild() : '';
     const named = childId && { childPatientId: childId, _tempChildPatientId: childId };
     const body: Fields = { ...birthBody(form, delivery), ...named };
     const answer = await sendBirth(body, shown, userId);
@@ -162,7 +164,7 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
 async function keepBloodGroup(childId: string, bloodGroup: string): Promise<void> {
   const { Toast } = await import('#ui/feedback/Toast');
   const failed = (why: string) =>
-    Toast.warning(`The birth is registered, but the blood group could not be saved: ${why}`);
+    Toast.warning(`The birth is registered, but the blood group could not be saved: ${why}`, READING_TIME);
   if (!childId) return void failed('the baby has no patient record yet. Enter it there later.');
   await patientService.update(childId, { bloodGroup }).catch(error => {
     failed(apiErrorMessage(error, 'unknown error'));
