@@ -13,7 +13,7 @@ export const CATERING_REQUEST_STATUSES = vocabulary({
 
 export const CATERING_REQUEST_FILTERS = [
   { value: 'all', label: 'All' },
-  { value: 'new', label: 'New' },
+  { value: 'new', label: 'Sent' },
   { value: 'accepted', label: 'Accepted' },
   { value: 'delivered', label: 'Delivered' },
   { value: 'declined', label: 'Declined' },

@@ -144,3 +144,11 @@ test('reports and the entries of forms are for those who have the right to them'
   const [{ formId }] = (await dataOf<{ byForm: [Fields] }>('/custom-forms/reports/summary')).byForm;
   expect((await ask(`/custom-forms/builder/${formId}/entries.csv`, { as: 'nurse' })).status).toBe(403);
 });
+
+test('the course of a department’s patients ends with how many it has now', async () => {
+  const { departments } = await dataOf<{
+    departments: { name: string; activePatients: number; trend: { value: number }[] }[];
+  }>(`/department-reports?${month}`);
+  const ends = departments.map(({ name, trend }) => [name, trend.at(-1)?.value]);
+  expect(ends).toEqual(departments.map(({ name, activePatients }) => [name, activePatients]));
+});

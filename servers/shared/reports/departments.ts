@@ -7,7 +7,7 @@ import { invoicesOf } from '../billing/invoices';
 import { cents, money } from '../billing/money';
 import { staffOfDepartment, wardsOfDepartment } from '../departmentFigures';
 import { activeIn, type FollowUp, isLate, midnightOf } from '../departmentPatients';
-import { enrolmentsOf, type StoredEnrolment } from '../enrolments';
+import { enrolmentsOf, type StoredEnrolment, statusNow } from '../enrolments';
 import { totalOf } from '../mentalHealth';
 import { riskLevelOf } from '../riskFactors';
 import { bedsHere } from './beds';
@@ -29,12 +29,13 @@ const joined = (parts: readonly Indicator[]): Indicator =>
     parts.reduce((sum, { denominator }) => sum + denominator, 0),
   );
 
-/** How many were patients of the department at the end of each day. */
-function patientsByDay(own: readonly StoredEnrolment[], days: ReportDays) {
+/** How many were patients of the department at the end of each day; who dies is none any more. */
+function patientsByDay(call: Call, own: readonly StoredEnrolment[], days: ReportDays) {
+  const patientOf = ({ patientId }: StoredEnrolment) => call.table<Patient>('patients').get(patientId);
   const changes = countsOf(own, ({ enrolledAt }) => days.dayOf(enrolledAt));
   const ended = countsOf(
-    own.filter(({ status }) => status !== 'active'),
-    ({ closedAt, enrolledAt }) => days.dayOf(closedAt ?? enrolledAt),
+    own.filter(each => statusNow(each, patientOf(each)) !== 'active'),
+    each => days.dayOf(each.closedAt ?? patientOf(each)?.deceasedDate ?? each.enrolledAt),
   );
   let count = 0;
   for (const [day, number] of changes) if (day < days.from) count += number;
@@ -95,7 +96,7 @@ export function departmentReport(call: Call, days: ReportDays, department: Depar
     ...{ bedOccupancy: indicator(occupiedBeds, beds), beds },
     ...{ staff, patientsPerStaff: staff > 0 ? Math.round((10 * active.length) / staff) / 10 : null },
     formsCompleted: forms.length,
-    trend: patientsByDay(own, days),
+    trend: patientsByDay(call, own, days),
   };
 }
 

@@ -1,4 +1,4 @@
-import { Alert, Button } from '@mantine/core';
+import { Alert, Button, Text } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { counted } from '#core/display/counts';
@@ -43,7 +43,9 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
   const isSameBoard = board.meal === meal && board.date === date;
   // This device's copy of the count may be hours older than the board behind it.
   const isBoardNewer = isSameBoard && (!asked.data || boardAt > asked.loadedAt);
-  const count = isOffline && isBoardNewer ? countOfBoard(board) : asked.data;
+  // The kitchen has to cook also where only the count fails; the server still compares what is approved.
+  const isFailed = !asked.data && Boolean(asked.error);
+  const count = (isOffline || isFailed) && isBoardNewer ? countOfBoard(board) : asked.data;
   const countedAt = isBoardNewer ? boardAt : asked.loadedAt;
   const asOf = countedAt > 0 ? ` as of ${formatOpsTime(new Date(countedAt).toISOString(), tz)}` : '';
   const wards = count ? wardsOfCount(count, board) : [];
@@ -97,6 +99,12 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
       }
     >
       <ActionError of={approve} />
+      {isFailed && !isOffline && count && (
+        <Alert color="warning" mb="sm">
+          <b>The count could not be loaded.</b> These are the numbers on the board{asOf}. Ward changes after
+          now come in as amendments.
+        </Alert>
+      )}
       {isOffline && count && (
         <Alert color="warning" mb="sm">
           <b>You are offline.</b> These are the numbers on the board{asOf}. Approving saves them here and
@@ -184,6 +192,13 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
             <Alert color="critical" mb="sm">
               <b>New since you read it:</b> {[...fresh].join(', ')}
             </Alert>
+          )}
+          {count.totalWards > 0 && (
+            <Text size="sm" c="gray.7" mb="xs">
+              {count.signedWards < count.totalWards
+                ? `${count.signedWards} of ${count.totalWards} wards signed.`
+                : `All ${count.totalWards} wards signed.`}
+            </Text>
           )}
           {count.unsignedWards.map(({ wardName, using, meals }) => (
             <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="xs">

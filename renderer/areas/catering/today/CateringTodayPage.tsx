@@ -74,7 +74,7 @@ function stageColumn(
       if (waitsSince)
         return (
           <CellLines>
-            Sent {formatOpsTime(waitsSince, zone)}
+            Dispatched {formatOpsTime(waitsSince, zone)}
             <small>Waiting to send</small>
           </CellLines>
         );
@@ -93,7 +93,7 @@ function stageColumn(
       if (stage === 'on_the_way')
         return (
           <CellLines>
-            Sent {formatOpsTime(dispatchedAt, zone)}
+            Dispatched {formatOpsTime(dispatchedAt, zone)}
             <small>With ward</small>
           </CellLines>
         );
@@ -214,13 +214,15 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     stage: stageOf(row, isApproved),
   });
   const dispatch = useAction(
-    ({ wardId, wardName }: WardRow, asked: string) =>
-      cateringService.markDispatched(
+    async ({ wardId, wardName }: WardRow, asked: string) => {
+      await cateringService.markDispatched(
         { date: clock.day, meal: asked, wardId },
         `${mealLabel(asked)} dispatched to ${wardName}, ${clock.day}`,
-      ),
+      );
+      return wardName;
+    },
     {
-      done: 'Dispatched.',
+      done: wardName => `${wardName} dispatched.`,
       reload: today,
       onFailed: error => Toast.error(apiErrorMessage(error)),
     },

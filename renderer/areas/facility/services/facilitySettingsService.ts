@@ -194,8 +194,9 @@ export const facilitySettingsService = {
   ): Promise<LaboratoryRef | undefined> => {
     const address = path`/facilities/${facilityId}/default-laboratory`;
     const body = recordOf(await apiClient.get(address, undefined, { ...onlineOnly, signal })) ?? {};
-    const record = firstOf(body.laboratory, body.defaultLaboratory, body);
-    const named = toLaboratoryRef(record);
+    const record = firstOf(body.laboratory, body.defaultLaboratory);
+    // An answer without a name has the identifier of the setting, not that of a laboratory.
+    const named = toLaboratoryRef(record ?? body);
     if (named) return named;
     const id = idOf(record) || asText(firstOf(body.defaultLaboratoryId, body.laboratoryId));
     if (!id) return undefined;

@@ -142,8 +142,11 @@ export function BedBoard({ wards, reloadWards, onClose }: BedBoardProps) {
           </p>
         </>
       }
-      tiles={own?.toSorted(byBedNumber).map(bed => tileOf(bed, covered.get(bed.id) ?? []))}
-      empty="No beds in this ward"
+      tiles={
+        own?.toSorted(byBedNumber).map(bed => tileOf(bed, covered.get(bed.id) ?? [])) ??
+        (beds.error ? [] : undefined)
+      }
+      empty={own ? 'No beds in this ward' : 'The beds could not be loaded.'}
       tones={Object.values(WALL_TONES)}
       updatedAt={beds.loadedAt}
       isStale={Boolean(beds.error) || beds.fromCache || isOld}

@@ -61,16 +61,21 @@ function detailOf(bed: Bed): string {
   return minutes === undefined ? '' : `Departed ${waitingText(minutes)} ago`;
 }
 
+/** What nobody has answered yet of whoever lies there: the first, and how many more. */
+export function CriticalFinding({ bed }: { bed: Bed }) {
+  const [finding, ...others] = bed.criticalFindings;
+  if (!finding) return null;
+  return (
+    <b className="bw-finding" title={bed.criticalFindings.join(', ')}>
+      {finding}
+      {others.length > 0 && ` +${others.length}`}
+    </b>
+  );
+}
+
 /** The state in words, under a patient's name; only what calls for somebody is coloured. */
 function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
-  const [finding, ...others] = bed.criticalFindings;
-  if (finding)
-    return (
-      <b className="bw-finding" title={bed.criticalFindings.join(', ')}>
-        {finding}
-        {others.length > 0 && ` +${others.length}`}
-      </b>
-    );
+  if (bed.criticalFindings.length > 0) return <CriticalFinding bed={bed} />;
   if (tone === 'critical' || tone === 'warning')
     return <Tag color={bedTone.color(tone)}>{bedTone.label(tone)}</Tag>;
   if (tone === 'in_theatre') return bedTone.label(tone);

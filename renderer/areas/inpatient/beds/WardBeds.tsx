@@ -13,7 +13,7 @@ import { bedToneOf, byBedNumber, placeOf } from '../shared/bedFacts';
 import { BED_STATUSES, MANUAL_BED_STATUSES } from '../vocabulary';
 import { BedTile, CompactTile } from './BedTile';
 import { bedActions, type OpenedOfBed } from './bedActions';
-import { bedColumns } from './bedColumns';
+import { bedColumnsWith } from './bedColumns';
 import { applyBulkBedStatus, bedsToChange } from './bulkStatus';
 import type { BedRights } from './useBedRights';
 import type { BedsState } from './useBedsPage';
@@ -65,6 +65,8 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
   const [target, setTarget] = useState<string | null>(null);
   const [menu, setMenu] = useState<{ button: HTMLElement; bed?: Bed }>();
   const beds = useMemo(() => state.beds.data?.toSorted(byBedNumber) ?? [], [state.beds.data]);
+  const { allocationOf } = state;
+  const columns = useMemo(() => bedColumnsWith(bed => allocationOf(bed)?.admittedAt), [allocationOf]);
   const chosen = ticked ? beds.filter(({ id }) => ticked.has(id)) : [];
   const change = useAction(() => applyBulkBedStatus(chosen, target ?? ''), {
     reload: [state.beds, state.wards, state.cleaning],
@@ -176,7 +178,7 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
               <DataTable
                 label={`Beds of ${ward.name}`}
                 rows={beds}
-                columns={bedColumns}
+                columns={columns}
                 people
                 onOpen={openBed}
                 actions={actionsOf}

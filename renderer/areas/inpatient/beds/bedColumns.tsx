@@ -5,10 +5,12 @@ import type { Column } from '#ui/table/tableRules';
 import type { Bed } from '../services/bedManagementService';
 import { bedLabel, bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
 import { bedStatusLabel, bedTone } from '../vocabulary';
+import { CriticalFinding } from './BedTile';
 
 const stateOf = (bed: Bed) => (bed.status === 'reserved' ? bedLabel(bed) : bedStatusLabel(bed.status));
 
-export const bedColumns: Column<Bed>[] = [
+/** `sinceOf` tells since when somebody lies there, where the bed itself does not. */
+export const bedColumnsWith = (sinceOf: (bed: Bed) => string | undefined): Column<Bed>[] => [
   {
     id: 'number',
     title: 'Bed',
@@ -30,6 +32,7 @@ export const bedColumns: Column<Bed>[] = [
       <>
         <Tag color={bedTone.color(bedToneOf(bed))}>{stateOf(bed)}</Tag>{' '}
         <SyncPendingBadge item={bed} showText={false} />
+        {isHeld(bed) && <CriticalFinding bed={bed} />}
       </>
     ),
   },
@@ -41,7 +44,7 @@ export const bedColumns: Column<Bed>[] = [
       isHeld(bed) ? (
         <PatientCell
           patient={{ ...bed.patient, name: bed.patientName || 'Unknown Patient' }}
-          mark={<span className="bw-detail bw-stay">{stayLength(bed.admittedAt)}</span>}
+          mark={<span className="bw-detail bw-stay">{stayLength(bed.admittedAt || sinceOf(bed))}</span>}
         />
       ) : (
         '—'

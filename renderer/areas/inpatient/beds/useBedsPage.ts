@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
@@ -93,6 +93,12 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     [allocations.data],
   );
 
+  /** The hold of who lies in a bed; without an answer nobody can be moved out of it. */
+  const allocationOf = useCallback(
+    (bed: Bed): BedAllocation | undefined => holdOf(bed, byBed.get(bed.id)),
+    [byBed],
+  );
+
   const [highlighted, highlight] = useState('');
 
   return {
@@ -106,8 +112,7 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     cleaning: { ...cleaning, data: waiting },
     live,
     reload,
-    /** The hold of who lies in a bed; without an answer nobody can be moved out of it. */
-    allocationOf: (bed: Bed): BedAllocation | undefined => holdOf(bed, byBed.get(bed.id)),
+    allocationOf,
     highlighted,
     showWard: (id: string, bedId = '') => {
       setWardId(id);

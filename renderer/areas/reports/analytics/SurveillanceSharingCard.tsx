@@ -8,7 +8,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { reportsApi } from '../services/reportsApi';
 import { AnalyticsCard } from '../shared/AnalyticsCard';
-import { unwrapData } from '../shared/reportFormats';
+import { formatReportDateOrDash, unwrapData } from '../shared/reportFormats';
 import type { ReportPeriod } from '../shared/reportPeriod';
 import { useAnalyticsSection } from '../shared/useAnalyticsSection';
 import { SEND_STATUS_LABELS } from '../vocabulary';
@@ -31,7 +31,7 @@ function subtitleOf({ sharesAggregates, enabled }: Fields): string {
 }
 
 const columnsOf = (names: ReadonlyMap<string, string>): Column<Fields>[] => [
-  { id: 'day', title: 'Day', value: row => asText(row.eventDate), width: 110 },
+  { id: 'day', title: 'Day', value: row => formatReportDateOrDash(row.eventDate), width: 110 },
   { id: 'department', title: 'Department', value: row => asText(row.departmentName) },
   {
     id: 'indicator',

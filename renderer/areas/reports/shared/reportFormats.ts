@@ -1,5 +1,5 @@
 import { formatMoney, getCurrencySymbol } from '#core/display/money';
-import { isRecord } from '#core/kit/answers';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { type DateValue, parseDay, parseMoment } from '#core/kit/dates';
 
 /** A number, or null for what is none: a failed figure is never 0 by itself. */
@@ -79,6 +79,10 @@ export const formatAmount2 = (value: unknown): string => {
     ? amount.toLocaleString(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
     : '0.00';
 };
+
+/** "05 Mar 2024 to 18 Mar 2024"; a day that was not told stays empty. */
+export const formatReportDays = ({ from, to }: Fields): string =>
+  [from, to].map(day => (day ? formatReportDateOrDash(day) : '')).join(' to ');
 
 export interface PriorComparison {
   value: number;

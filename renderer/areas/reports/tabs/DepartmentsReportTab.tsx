@@ -18,6 +18,7 @@ import {
   formatAmount2,
   formatIndicatorPercent,
   formatNumeratorOfDenominator,
+  formatReportDays,
   type ReportIndicator,
 } from '../shared/reportFormats';
 import { useAnalyticsSection } from '../shared/useAnalyticsSection';
@@ -191,7 +192,7 @@ export function DepartmentsReportTab({ period }: ReportTabProps) {
           title="Departments"
           subtitle={
             section.data &&
-            `${count} departments · ${asText(days.from)} to ${asText(days.to)}. Rates are shown against the number they were computed from.`
+            `${count} departments · ${formatReportDays(days)}. Rates are shown against the number they were computed from.`
           }
           section={section}
           empty={departments.length === 0}

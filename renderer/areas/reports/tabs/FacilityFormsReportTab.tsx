@@ -15,10 +15,11 @@ import { AnalyticsCard } from '../shared/AnalyticsCard';
 import { AnalyticsKpiTile } from '../shared/AnalyticsKpiTile';
 import { CHART_THEME, CHART_TOOLTIP_STYLE } from '../shared/chartTheme';
 import { downloadAnalyticsCsv } from '../shared/downloadAnalyticsCsv';
+import { formatReportDays } from '../shared/reportFormats';
 import { type AnalyticsSection, useAnalyticsSection } from '../shared/useAnalyticsSection';
 import { formatPercentOrDash, formCodeSlug } from './formFiles';
 import type { ReportTabProps } from './reportTabProps';
-import { dayOf, numberOf } from './trendRows';
+import { entriesByDay, numberOf } from './trendRows';
 import { useExport } from './useExport';
 
 const rowsOf = (data: Fields | undefined, name: string) => listOf<Fields>(data?.[name]);
@@ -113,7 +114,7 @@ export function FacilityFormsReportTab({ period }: ReportTabProps) {
           title="Facility forms"
           subtitle={
             data &&
-            `${asText(days.from)} to ${asText(days.to)}. Current entries only: a corrected entry counts once, as its latest version.`
+            `${formatReportDays(days)}. Current entries only: a corrected entry counts once, as its latest version.`
           }
           actions={
             forms.length > 0
@@ -228,9 +229,7 @@ function EntriesPerDay({ section }: { section: AnalyticsSection<Fields> }) {
     <AnalyticsChartCard
       title="Entries per day"
       section={section}
-      rows={data =>
-        rowsOf(data, 'byDay').map(row => ({ day: dayOf(row), entries: numberOf(row, 'entries') ?? 0 }))
-      }
+      rows={entriesByDay}
       columns={[
         { id: 'day', title: 'Day', value: row => row.day },
         { id: 'entries', title: 'Entries', value: row => row.entries },

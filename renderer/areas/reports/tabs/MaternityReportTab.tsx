@@ -240,7 +240,9 @@ const EXAMINATIONS: Column<Fields>[] = [
   {
     id: 'against',
     title: 'Contraindication',
-    value: row => listOf<string>(row.veContraindications).map(asText).join(', ').toUpperCase() || '—',
+    value: row =>
+      listOf<string>(row.veContraindications).map(asText).join(', ').toUpperCase().replaceAll('_', ' ') ||
+      '—',
     width: 160,
   },
   { id: 'examined', title: 'Examined', value: row => formatReportDateOrDash(row.veAt), width: 130 },

@@ -21,7 +21,7 @@ import { AnalyticsCard } from '../shared/AnalyticsCard';
 import { AnalyticsKpiTile, type ReportTone } from '../shared/AnalyticsKpiTile';
 import { CHART_THEME, CHART_TOOLTIP_STYLE } from '../shared/chartTheme';
 import { downloadAnalyticsCsv } from '../shared/downloadAnalyticsCsv';
-import { formatDayMonth } from '../shared/reportFormats';
+import { formatDayMonth, formatReportDays } from '../shared/reportFormats';
 import { useAnalyticsSection } from '../shared/useAnalyticsSection';
 import { referralTrendRows } from './referralTrend';
 import type { ReportTabProps } from './reportTabProps';
@@ -58,7 +58,7 @@ export function ReferralsReportTab({ period: { from, to } }: ReportTabProps) {
           title="Referrals"
           subtitle={
             kpis &&
-            `${asText(data?.from)} to ${asText(data?.to)}: ${volume.sent ?? 0} sent, ${volume.received ?? 0} received, ${volume.internal ?? 0} within the facility.${data?.truncated ? ' Very busy period: only the first 20,000 referrals are counted.' : ''}`
+            `${formatReportDays(data ?? {})}: ${volume.sent ?? 0} sent, ${volume.received ?? 0} received, ${volume.internal ?? 0} within the facility.${data?.truncated ? ' Very busy period: only the first 20,000 referrals are counted.' : ''}`
           }
           section={section}
           empty={!kpis || volume.total === 0}
@@ -297,6 +297,14 @@ function Triage({ of, requests }: { of: Fields; requests: unknown }) {
   );
 }
 
+const countries = new Intl.DisplayNames('en', { type: 'region' });
+
+/** Countries come by their two letters; whatever else was written stays as it is. */
+const countryNames = (counts: Fields): Record<string, string> =>
+  Object.fromEntries(
+    Object.keys(counts).map(code => [code, /^[A-Z]{2}$/.test(code) ? (countries.of(code) ?? code) : code]),
+  );
+
 function Overseas({ of }: { of: Fields }) {
   return (
     <AnalyticsCard
@@ -316,7 +324,11 @@ function Overseas({ of }: { of: Fields }) {
       </div>
       <div className="ra-parts">
         <ReferralBreakdownTable title="By stage" counts={of.byStage} labels={OVERSEAS_STAGE_LABELS} />
-        <ReferralBreakdownTable title="By destination" counts={of.byDestination} />
+        <ReferralBreakdownTable
+          title="By destination"
+          counts={of.byDestination}
+          labels={countryNames(inside(of.byDestination))}
+        />
       </div>
     </AnalyticsCard>
   );

@@ -1,4 +1,5 @@
-import { asText, type Fields } from '#core/kit/answers';
+import { asText, type Fields, inside, listOf } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
 import { formatDayMonth, pickArray, toFiniteNumber } from '../shared/reportFormats';
 
 /** The first of these fields that holds a number. */
@@ -32,3 +33,17 @@ export const waitsByHour = (answer: unknown): HourWait[] => {
   }));
   return hours.some(({ value }) => value) ? hours : [];
 };
+
+/** Entries of each day up to today. Servers leave out the days without any, over which a line would lead on. */
+export function entriesByDay(data: Fields): { day: string; entries: number }[] {
+  const rows = listOf<Fields>(data.byDay);
+  const known = new Map(rows.map(row => [asText(row.date ?? row.day).slice(0, 10), numberOf(row, 'entries') ?? 0]));
+  const { from, to } = inside(data.period);
+  const last = [asText(to), today()].sort()[0]!;
+  if (rows.length === 0 || !from)
+    return [...known].map(([day, entries]) => ({ day: dayOf({ day }), entries }));
+  const days: { day: string; entries: number }[] = [];
+  for (let day = asText(from); day && day <= last; day = addDays(day, 1))
+    days.push({ day: dayOf({ day }), entries: known.get(day) ?? 0 });
+  return days;
+}

@@ -20,7 +20,7 @@ interface DocumentPaperProps {
   signature: string;
   /** Who signs. */
   clinician: string;
-  /** When it was written; it says the age of that day. */
+  /** When it was written; it says the age of that day. Empty where nobody knows: today's would be false. */
   day?: string;
 }
 
@@ -32,7 +32,7 @@ export function DocumentPaper(props: DocumentPaperProps) {
   const particulars = [
     ['Patient', patientName],
     ['Number', patientNumber(patient)],
-    ['Born', [born, patientAge(patient, parseMoment(day))].filter(Boolean).join(' · ')],
+    ['Born', [born, day && patientAge(patient, parseMoment(day))].filter(Boolean).join(' · ')],
     ['Sex', firstText(asText(patient.gender), asText(patient.sex))],
   ].filter(([, value]) => value);
   const sections = document.sections

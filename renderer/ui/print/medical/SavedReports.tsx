@@ -80,13 +80,13 @@ function ReportDialog({ report, patient, onClose }: ReportDialogProps) {
   const paper = useRef<HTMLDivElement>(null);
   const { document, writtenAt } = report;
   const name = patientName(patient);
-  const day = toIsoDay(writtenAt ? new Date(writtenAt) : new Date());
+  const day = writtenAt ? toIsoDay(new Date(writtenAt)) : '';
   const foot = [name, patientNumber(patient)].filter(Boolean).join(' · ');
   const sheets = { title: document.title, margin: 10, foot };
   const output = useAction(
     async (how: 'print' | 'pdf'): Promise<void> => {
       if (how === 'print') await printElement(paper.current!, { ...sheets, inPage: true });
-      else await savePdf(fileNameOf(document, name, day), paper.current!, sheets);
+      else await savePdf(fileNameOf(document, name, day || 'undated'), paper.current!, sheets);
     },
     { failed: 'The report could not be printed or saved.' },
   );
