@@ -88,6 +88,7 @@ export default routes(ehr => {
       kind: 'medication',
       orderType: 'Rx',
       doctorId: user._id,
+      doctorName: `${String(user.firstName)} ${String(user.lastName)}`,
       facilityId,
     };
     return table('orders').add({ ...order, prescribedAt: new Date().toISOString() });

@@ -118,6 +118,22 @@ test.each([
   },
 );
 
+test.each([
+  ['held', (id: string) => service.holdOrder(id)],
+  ['resumed', (id: string) => service.updateOrderStatus(id, { status: 'pending' })],
+  ['checked for stock', (id: string) => service.recheckStock(id)],
+  ['refilled', (id: string) => service.refillPrescription(id)],
+])(
+  'a medicine that its doctor has stopped does not come back when an old list has it %s',
+  async (_, step) => {
+    await world.put('ehr', 'orders', [{ ...(await held('orders', 'o1')), status: 'discontinued' }]);
+    const before = (await world.records('ehr', 'orders')).length;
+    await expect(step('o1')).rejects.toThrow();
+    expect(await held('orders', 'o1')).toMatchObject({ status: 'discontinued' });
+    expect(await world.records('ehr', 'orders')).toHaveLength(before);
+  },
+);
+
 test('a controlled drug is handed out once for what somebody else has witnessed', async () => {
   await expect(service.witnessVerify('pharmacist', SAMPLE_PASSWORD)).rejects.toMatchObject({ status: 400 });
   const { witnessToken } = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);

@@ -5,6 +5,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { isEnded } from '#servers/shared/medicines';
 import { notify } from '#servers/shared/notifications';
 import { usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
@@ -85,12 +86,27 @@ function approve(call: Call, id: unknown): Row {
   return changeOrder(call, order, { status: 'confirmed', verifiedById: call.user._id, verifiedByName });
 }
 
-/** What the patient has can't be taken back by a list that somebody looked at too long. */
+/**
+ * A list that somebody looked at too long takes nothing back that the patient has, and brings nothing back that its
+ * prescriber has stopped.
+ */
 function needOpenOrder(call: Call<'id'>): Row {
   const order = needOrder(call, call.params.id);
   if (['dispensed', 'collected'].includes(String(order.status)))
     refuse(422, 'This medicine was handed out already');
+  if (isEnded(order))
+    refuse(409, `This order is ${String(order.status).replaceAll('_', ' ')} already`, {
+      code: 'ORDER_ENDED',
+    });
   return order;
+}
+
+/** Whoever resumes it sends it back to the queue: what nobody has verified would get there without that. */
+function hold(call: Call<'id'>): Row {
+  const order = needOpenOrder(call);
+  if (!['confirmed', 'on-hold'].includes(String(order.status)))
+    refuse(422, 'This prescription has not been verified');
+  return changeOrder(call, order, { status: 'on-hold' });
 }
 
 const tellPrescriber = (call: Call, order: Row, title: string, why: string) =>
@@ -112,7 +128,7 @@ function returned(call: Call<'id'>): Row {
 }
 
 function recheck(call: Call<'id'>) {
-  const order = needOrder(call, call.params.id);
+  const order = needOpenOrder(call);
   const product = productOf(call, order);
   const quantityOnHand = product ? usableQuantity(call, product.drugCode) : 0;
   const available = quantityOnHand >= (quantityOf(call, order) ?? 1);
@@ -121,7 +137,8 @@ function recheck(call: Call<'id'>) {
     ...{ available, quantityOnHand, reorderLevel, stockFound: product !== undefined },
     isLowStock: available && quantityOnHand <= (reorderLevel ?? 0),
   };
-  if (available) changeOrder(call, order, { status: 'pending', stockAvailability: stock });
+  if (available && order.status === 'stock_unavailable')
+    changeOrder(call, order, { status: 'pending', stockAvailability: stock });
   return { unlocked: available, stock };
 }
 
@@ -161,6 +178,8 @@ export default routes(ehr => {
   ehr.post(at.recheckStock, recheck);
   ehr.post(at.refill, call => {
     const former = needOrder(call, call.params.id);
+    if (['discontinued', 'cancelled', 'returned'].includes(String(former.status)))
+      refuse(409, `This order is ${String(former.status)} already`, { code: 'ORDER_ENDED' });
     // What was done with the former order was not done with this one, above all no override was read.
     const order = Object.fromEntries(Object.entries(former).filter(([name]) => !OF_ONE_ORDER.test(name)));
     if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain on this prescription');
@@ -188,10 +207,15 @@ export default routes(ehr => {
       return changeOrder(call, order, { status: 'confirmed' });
     if (status === 'confirmed') return approve(call, order._id);
     if (status === 'cancelled')
-      return endOrder(call, order, { status, returnReason: reason }, 'The prescription was cancelled');
+      return endOrder(
+        call,
+        needOpenOrder(call),
+        { status, returnReason: reason },
+        'The prescription was cancelled',
+      );
     return refuse(400, `No order can become "${String(status)}"`);
   });
-  ehr.post(at.holdOrder, call => changeOrder(call, needOpenOrder(call), { status: 'on-hold' }));
+  ehr.post(at.holdOrder, hold);
   ehr.post(at.cancelOrder, call => {
     const order = needOpenOrder(call);
     if (order.patientId !== call.body.patientId) refuse(422, 'This order is for another patient');
