@@ -5,6 +5,7 @@ import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { enterInRegister } from './controlledRegister';
+import { presentEncounter } from './patientNow';
 import { pharmacyOf, usableQuantity } from './pharmacyShelves';
 
 interface Facility {
@@ -209,7 +210,10 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const [first] = orders as [Row];
   const lines = orders.map(order => lineOf(call, order));
   const patient = call.table<Patient>('ehr:patients').get(first.patientId);
-  const visit = call.table('ehr:encounters').get(first.encounterId);
+  // Whoever was admitted since gets it in the ward, whatever stood in the order.
+  const visit =
+    presentEncounter(call, first.patientId, first.facilityId) ??
+    call.table('ehr:encounters').get(first.encounterId);
   const detectedIssue = orders.flatMap(order => issuesOf(call, order));
   const overrideReason = orders
     .map(order => order.allergyOverrideReason ?? order.interactionOverrideReason)
@@ -228,7 +232,7 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
     patientName: patient?.fullName,
     patient: patient && shownPatient(patient),
     doctorName: first.doctorName,
-    department: first.department ?? first.visitType ?? visit?.type ?? 'OPD',
+    department: visit?.type ?? first.department ?? first.visitType ?? 'OPD',
     priority: first.priority ?? 'routine',
     facilityId: first.facilityId,
     pharmacyId: pharmacyOf(call),

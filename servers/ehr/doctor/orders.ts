@@ -5,7 +5,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
-import { needAlive } from '#servers/shared/patientNow';
+import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { needRight } from '#servers/shared/rights';
 import { stockOf, warningsOf } from '../pharmacy/prescribing';
 
@@ -93,13 +93,9 @@ function prescribe(call: Call) {
   }
   const now = new Date().toISOString();
   const stockAvailability = stockOf(call, body);
-  // The pharmacy brings it to the ward, or the patient comes for it.
-  const stay = call
-    .table<{ status: string; type: string; patientId: string; facilityId: string }>('encounters')
-    .by('patientId', patient._id)
-    .find(each => each.status === 'active' && each.facilityId === facilityId);
   const order = call.table('orders').add({
-    visitType: stay?.type,
+    // The pharmacy brings it to the ward, or the patient comes for it.
+    visitType: presentEncounter(call, patient._id)?.type,
     ...body,
     kind: 'medication',
     orderType: 'Rx',

@@ -27,6 +27,13 @@ test('each medicine of a grouped prescription keeps its own code, quantity, unit
   ]);
 });
 
+test('what speaks against two medicines of one prescription is listed once', () => {
+  const issue = { severity: 'minor', detail: 'Takes amoxicillin already.' };
+  const grave = { severity: 'contraindicated', detail: 'Penicillin allergy.' };
+  const { detectedIssues } = prescriptionRowOf({ _id: 'p1', detectedIssue: [issue, grave, issue] });
+  expect(detectedIssues.map(({ tier }) => tier)).toEqual(['minor', 'contraindicated']);
+});
+
 test('a single order is read from whichever fields hold it', () => {
   const row = prescriptionRowOf({
     id: 'order-000777',

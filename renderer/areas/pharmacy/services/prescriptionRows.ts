@@ -201,7 +201,12 @@ function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
       detail: asText(firstOf(detail, code)),
       isAllergy: /allerg/i.test(`${asText(code)} ${asText(detail)}`),
     }))
-    .filter(issue => issue.tier || issue.detail);
+    .filter(issue => issue.tier || issue.detail)
+    // Said of two medicines of one prescription, it is one thing to look at.
+    .filter(
+      (issue, at, all) =>
+        all.findIndex(({ tier, detail }) => tier === issue.tier && detail === issue.detail) === at,
+    );
 }
 
 function reviewNeeded(
