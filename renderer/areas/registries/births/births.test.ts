@@ -266,3 +266,34 @@ test('a blood group that was entered as the line broke is there once the birth h
   await device.clear();
   await world.close();
 });
+
+test('a baby comes into the newborn unit with the weight that a colleague has corrected meanwhile', async () => {
+  const world = await openWorld();
+  const doctor = await world.signIn('doctor');
+  const page = await openPage(world.settings);
+  page.signIn(doctor);
+  const { facilityId } = doctor;
+  const child = '5b1f1a52-0000-4000-a000-000000000001';
+  const born = new Date(Date.now() - 3 * 3_600_000).toISOString();
+  await world.put('ehr', 'patients', [{ _id: child, fullName: 'Ben Korua', facilityId, dateOfBirth: born }]);
+  const entry = {
+    ...{ _id: 'b1', recordType: 'birth', registrationNumber: 'BR-1', facilityId, childPatientId: child },
+    ...{ dateOfBirth: born, createdAt: born, birthWeightGrams: 1530, apgarScore1: 4 },
+  };
+  await world.put('ehr', 'births', [{ ...entry, birthWeightGrams: 1350 }]);
+  const { formOfBirth } = await import('./registration/birthForm');
+  const { changeBirth } = await import('./registration/registerBirth');
+  const birth = birthOf(entry);
+  const before = formOfBirth(birth);
+  await changeBirth(birth, {
+    before,
+    after: { ...before, apgar1: 5, admitToNicu: true, nicuAdmissionReason: 'prematurity' },
+    delivery: { desk: 'nurse', motherId: '', order: 1, groupId: '', userId: doctor.user.id },
+  });
+  expect(await world.records('ehr', 'nicu-admissions')).toMatchObject([
+    { patientId: child, admissionWeightGrams: 1350, apgarScore1: 5 },
+  ]);
+  page.close();
+  await device.clear();
+  await world.close();
+});

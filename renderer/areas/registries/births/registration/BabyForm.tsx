@@ -238,7 +238,7 @@ export function BabyForm(props: BabyFormProps) {
           {isLive && (
             <section className="bi-part">
               <Checkbox
-                label={<b>{birth ? 'In the newborn unit' : 'Admit to the newborn unit now'}</b>}
+                label={<b>{before?.admitToNicu ? 'In the newborn unit' : 'Admit to the newborn unit now'}</b>}
                 disabled={before?.admitToNicu}
                 {...draft.tick('admitToNicu')}
               />

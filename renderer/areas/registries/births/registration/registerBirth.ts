@@ -23,6 +23,7 @@ import {
   birthFacts,
   changedFacts,
   type Delivery,
+  formOfBirth,
   isLate,
   momentOf,
   stillbirthBody,
@@ -171,6 +172,18 @@ async function keepBloodGroup(childId: string, bloodGroup: string): Promise<void
   });
 }
 
+const MEASURED = ['birthWeightGrams', 'apgar1', 'apgar5', 'gestationalAgeWeeks'] as const;
+
+/** What this person has left as it was may have been corrected since: the newborn unit doses by the weight that it gets. */
+async function withCorrections(birth: Birth, before: BirthForm, after: BirthForm): Promise<BirthForm> {
+  const now = await registryService
+    .getBirth(birth._id)
+    .then(formOfBirth)
+    .catch(() => before);
+  const left = MEASURED.filter(name => after[name] === before[name]);
+  return { ...after, ...Object.fromEntries(left.map(name => [name, now[name]])) };
+}
+
 const SAVED = 'Birth record saved, but';
 
 /** Saves what was changed of a registration, then what belongs to the child's own record and to the newborn unit. */
@@ -209,7 +222,8 @@ export async function changeBirth(
       throw new ApiError(
         `${SAVED} the baby has no patient record yet, so NICU admission could not be created. Try again once it has synced.`,
       );
-    await registryService.admitToNicu(admissionBody(after, birth), { name: birth.name }).catch(error => {
+    const asked = admissionBody(await withCorrections(birth, before, after), birth);
+    await registryService.admitToNicu(asked, { name: birth.name }).catch(error => {
       const why = apiErrorMessage(error, 'unknown error');
       if (/already has an active NICU admission/i.test(why)) return;
       throw new ApiError(`${SAVED} NICU admission failed: ${why}`);
