@@ -81,9 +81,11 @@ test('a patient whose dose the server has not confirmed is not done', async () =
   );
   const screen = await open();
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
-  const stop = round.getByRole('button', { name: /1 to give/ }).first();
-  await stop.click();
-  const name = stop.element().querySelector('strong')!.textContent!;
+  const next = round.getByRole('button', { name: /1 to give/ }).first();
+  await expect.element(next).toBeVisible();
+  // Other patients may still come into the list before this one.
+  const name = next.element().querySelector('strong')!.textContent!;
+  await round.getByRole('button', { name }).click();
   await screen
     .getByRole('region', { name: 'To give now' })
     .getByRole('button', { name: /^Administer/ })
