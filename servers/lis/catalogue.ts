@@ -1,10 +1,9 @@
 import { answer, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
-import { Dice } from '../kit/sample';
 import type { Fields, Row } from '../kit/table';
 import { laboratoryDepartments, laboratoryEquipment, masterTests, offeredTests } from '../sample/laboratory';
-import { type MasterTest, type OfferedTest, resultsOf, testOf } from '../shared/laboratory';
+import { inTimeRange, type MasterTest, type OfferedTest, resultsOf, testOf } from '../shared/laboratory';
 import { fieldsOf, judge, measuredWith } from '../shared/laboratoryResults';
 
 interface Department {
@@ -128,28 +127,24 @@ export default routes(lis => {
     ADMIN,
   );
   lis.get('/laboratory/equipment/utilization/bubble-grid', call => {
-    const { departmentId, timeFilter, period } = call.query;
-    const dice = new Dice(timeFilter ? 5 : String(period).length);
-    const hour = Math.min(1, new Date().getHours() / 18);
+    const { departmentId, timeFilter, period = 'daily' } = call.query;
+    const timeRange = timeFilter ?? period;
+    const isInTime = inTimeRange({ ...call, query: { ...call.query, timeRange } } as Call);
+    const days = { weekly: 7, monthly: 30 }[timeRange] ?? 1;
     return call
       .table<Equipment>('equipment')
       .all()
       .filter(
         each => each.facilityId === call.facilityId && (!departmentId || each.departmentId === departmentId),
       )
-      .map(each => {
-        const share = (0.35 + 0.6 * dice.next()) * hour;
-        // The sample hospital has been at work; what somebody adds has measured what was entered for it.
-        const isOfSample = laboratoryEquipment.some(({ _id }) => _id === each._id);
-        const measured = isOfSample
-          ? Math.round(share * (each.dailyCapacity ?? 100))
-          : call.table('results').by('equipmentId', each._id).length;
-        const testsPerformed = each.status === 'operational' ? measured : 0;
+      .map(({ _id, name, dailyCapacity = 100 }) => {
+        const found = resultsOf(call).by('equipmentId', _id);
+        const testsPerformed = found.filter(each => each.values && isInTime(each.resultedAt)).length;
         return {
-          equipmentId: each._id,
-          name: each.name,
+          equipmentId: _id,
+          name,
           testsPerformed,
-          utilizationPct: Math.round((100 * testsPerformed) / (each.dailyCapacity ?? 100)),
+          utilizationPct: Math.round((100 * testsPerformed) / (dailyCapacity * days)),
         };
       });
   });

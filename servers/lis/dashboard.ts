@@ -45,7 +45,12 @@ export default routes(lis => {
     return {
       workload: today.length > 0 ? Math.round((100 * done) / today.length) : 0,
       activeRequests: today.length - done,
-      capacity: 240,
+      // What its instruments can measure in a day.
+      capacity: call
+        .table<{ facilityId?: string; status?: string; dailyCapacity?: number }>('equipment')
+        .all()
+        .filter(each => each.facilityId === call.facilityId && each.status === 'operational')
+        .reduce((sum, each) => sum + (each.dailyCapacity ?? 0), 0),
     };
   });
   lis.get('/laboratory/dashboard/lab-test-results-summary', call => {

@@ -70,6 +70,13 @@ const offered = DEPARTMENTS.flatMap(([code, department]) =>
   (TESTS_OF[code] ?? []).map(test => ({ ...test, department, departmentId: id('department', code) })),
 );
 
+/** The instrument on which a test is measured. */
+export const instrumentFor = (testCode: string): string | undefined => {
+  const department = offered.find(({ code }) => code === testCode)?.departmentId;
+  return laboratoryEquipment.find(each => each.departmentId === department && each.status === 'operational')
+    ?._id;
+};
+
 export const masterTests = offered.map(({ code, name, department, sampleType, price, hours, fields }) => ({
   _id: masterTestId(code),
   facilityId,

@@ -1,7 +1,7 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, LABORATORY_ID } from './facilities';
-import { masterTestId, REFERENCE_LABORATORY_ID } from './laboratory';
+import { instrumentFor, masterTestId, REFERENCE_LABORATORY_ID } from './laboratory';
 import { TESTS, type TestField } from './laboratoryTests';
 import { type Patient, whoLived } from './patients';
 import { labRequests } from './requests';
@@ -294,6 +294,7 @@ export function laboratoryResults(sample: Sample): object[] {
           isCritical,
           verifiedByName: 'Linda Vele',
           resultedAt: request.completedAt,
+          equipmentId: instrumentFor(testCode),
         }),
         createdAt: request.requestDate,
       };

@@ -1,7 +1,7 @@
 import type { Call } from '#servers/kit/routes';
 import { AREAS } from '#servers/sample/surveillance/areas';
 import { groupsOf } from '#servers/shared/reports/days';
-import { cases, dailySums, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
+import { bedsInUse, cases, dailySums, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
 import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
@@ -106,12 +106,13 @@ function staffingOf(call: Call, multiplier = 1) {
 }
 
 function bedsOf(call: Call) {
-  const ceiling = sum(facilitiesOf(call), each => each.beds);
-  const days = dailySums(call, { from: addDays(todayOf(call), -13), to: todayOf(call) });
-  const past = days.map(({ date, sums }) => ({
+  const fortnight = { from: addDays(todayOf(call), -13), to: todayOf(call) };
+  const { beds: ceiling } = bedsInUse(call, fortnight);
+  const past = dailySums(call, fortnight).map(({ date, sums }) => ({
     date,
     kind: 'actual',
-    occupied: sums && Math.min(ceiling, Math.round(sums.ipd * 4.2)),
+    // Who reports a day late still has the patients of yesterday.
+    occupied: sums && bedsInUse(call, { from: addDays(date, -2), to: date }).occupied,
   }));
   const told = past.flatMap(({ occupied }) => occupied ?? []);
   const now = told.at(-1) ?? 0;

@@ -1,5 +1,5 @@
 import type { Call } from '#servers/kit/routes';
-import { Dice, sampleId } from '#servers/kit/sample';
+import { testsOf } from '#servers/sample/surveillance/days';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { sum } from '#servers/shared/surveillance/figures';
 import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
@@ -9,22 +9,8 @@ import { staffOf } from '#servers/shared/surveillance/staff';
 
 const laboratoriesOf = (call: Call) => facilitiesOf(call, { ...call.query, facilityType: 'lab' });
 
-/** What a laboratory did on a day, the same each time; nothing where it has not reported. */
-function workOf(call: Call, laboratory: ReportingFacility, date: string) {
-  const day = daysBetween(todayOf(call), date);
-  if (day > laboratory.reportedUntil) return undefined;
-  const dice = new Dice(Number.parseInt(sampleId('lab day', `${laboratory._id} ${date}`).slice(-7), 16));
-  const totalTests = dice.int(24, 140);
-  const appointments = dice.int(10, 60);
-  return {
-    totalTests,
-    completed: Math.round(totalTests * (day === 0 ? 0.7 : 0.96)),
-    urgent: Math.round(totalTests * 0.08),
-    appointments,
-    newPatients: Math.round(appointments * (0.1 + dice.next() * 0.6)),
-    referrals: dice.int(0, 9),
-  };
-}
+const workOf = (call: Call, laboratory: ReportingFacility, date: string) =>
+  testsOf(call.world.sample, laboratory, daysBetween(todayOf(call), date));
 
 /** What the laboratories of a country are asked for, and who works there. */
 export default surveillance(serve => {

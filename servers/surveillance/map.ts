@@ -29,8 +29,8 @@ function patientsOf(call: Call, facility: ReportingFacility) {
   const seen = sum(told, each => each.opd + each.ed + each.ipd);
   return {
     seen,
-    active: sum(told.slice(-3), each => each.ipd),
-    new: Math.round(seen * 0.31),
+    active: told.at(-1)?.inpatients ?? 0,
+    new: sum(told, each => each.newPatients),
     deaths: sum(told, each => each.deaths),
   };
 }

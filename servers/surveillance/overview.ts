@@ -3,11 +3,13 @@ import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
-import { figuresOf } from '#servers/sample/surveillance/days';
+import { dispensingsOf, figuresOf, testsOf } from '#servers/sample/surveillance/days';
 import { events, type SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+import type { DeathRow } from '#servers/sample/surveillance/people';
 import { groupsOf } from '#servers/shared/reports/days';
 import {
+  bedsInUse,
   cases,
   dailySums,
   diseaseOf,
@@ -31,25 +33,13 @@ const TYPES = [
   { code: 'pharmacy', label: 'Pharmacies' },
 ];
 
-const CAUSES: [cause: string, share: number][] = [
-  ['Cardiovascular disease', 0.24],
-  ['Pneumonia', 0.18],
-  ['Diabetes complications', 0.14],
-  ['Tuberculosis', 0.1],
-  ['Malaria', 0.08],
-  ['Dengue', 0.06],
-  ['Injuries', 0.05],
-];
-
 /** Beds that people lie in, of all beds; nobody knows how many where nobody has reported. */
 function bedsOf(call: Call) {
-  const beds = sum(facilitiesOf(call), each => each.beds);
   const { to } = periodOf(call);
-  const ipd = dailySums(call, { from: to, to })[0]?.sums?.ipd;
-  const isKnown = ipd !== undefined && beds > 0;
+  const { occupied, beds } = bedsInUse(call, { from: addDays(to, -2), to });
   return {
-    total: beds,
-    utilizationPercent: isKnown ? Math.min(98, Math.round((ipd * 4.2 * 100) / beds)) : null,
+    total: sum(facilitiesOf(call), each => each.beds),
+    utilizationPercent: beds > 0 ? Math.round((occupied * 100) / beds) : null,
   };
 }
 
@@ -57,9 +47,9 @@ function activityRow(call: Call, facility: ReportingFacility, date: string) {
   const day = daysBetween(todayOf(call), date);
   const figures = figuresOf(call.world.sample, facility, day);
   const visits = figures && figures.opd + figures.ed + figures.ipd;
-  const newPatients = visits && Math.round(visits * 0.31);
-  const appointments = visits && Math.round(visits * 0.44);
-  const isPlain = ['lab', 'pharmacy'].includes(facility.facilityType) && day <= facility.reportedUntil;
+  const { newPatients, appointments } = figures ?? {};
+  const dispensings = dispensingsOf(call.world.sample, facility, day);
+  const testsDone = testsOf(call.world.sample, facility, day)?.completed;
   return {
     facilityId: facility._id,
     facilityName: facility.name,
@@ -68,10 +58,7 @@ function activityRow(call: Call, facility: ReportingFacility, date: string) {
     ...staffOf(facility),
     ...(figures && { visits, referrals: figures.referrals, newPatients, appointments }),
     ...(appointments && newPatients && { ratio: `${Math.round((newPatients * 100) / appointments)}%` }),
-    ...(isPlain && {
-      dispensings: 40 + (facility.name.length % 60),
-      testsDone: 20 + (facility.name.length % 90),
-    }),
+    ...{ dispensings, testsDone },
     status: { fresh: 'normal', stale: 'warning', offline: 'critical' }[freshnessOf(facility)],
   };
 }
@@ -92,7 +79,7 @@ function comparisonRow(
   const of = (code: string) => cases(rows.filter(row => row.programCode === code));
   const communicable = of('COMMUNICABLE') + of('DENGUE') + of('TB');
   const dengue = of('DENGUE');
-  const labs = facilities.filter(each => each.facilityType === 'lab').length;
+  const tests = facilities.flatMap(each => testsOf(call.world.sample, each, day) ?? []);
   const alertCount = call
     .table<AlertRow>('alerts')
     .all()
@@ -111,12 +98,13 @@ function comparisonRow(
       status: dengue > 12 ? 'critical' : dengue > 4 ? 'watch' : 'normal',
       ...(dengue > 4 && { note: `${dengue} dengue` }),
     },
-    immunization: {
-      coverage: Math.min(97, 70 + (coverage % 27)),
-      status: coverage < 80 ? 'watch' : 'normal',
-    },
+    // Doses are reported, and not how many children live there.
+    immunization: { coverage: null },
     mch: { ancVisits: of('MCH'), status: 'normal' },
-    lab: { pending: labs * 7, status: 'normal' },
+    lab: {
+      pending: tests.length > 0 ? sum(tests, each => each.totalTests - each.completed) : null,
+      status: 'normal',
+    },
     alertCount,
     status: dengue > 12 ? 'critical' : alertCount > 0 ? 'alert' : coverage < 80 ? 'watch' : 'normal',
   };
@@ -213,10 +201,10 @@ export default surveillance((serve, server) => {
         facilities: rows,
         summary: {
           referrals: sums.referrals,
-          approved: Math.round(sums.referrals * 0.72),
-          declined: Math.round(sums.referrals * 0.08),
-          pending: Math.round(sums.referrals * 0.2),
-          diagnosed: Math.round(sums.opd * 0.61),
+          approved: sums.approved,
+          declined: sums.declined,
+          pending: sums.referrals - sums.approved - sums.declined,
+          diagnosed: sums.diagnosed,
           admitted: sums.ipd,
           discharged: sums.discharged,
           doctors: sum(staff, each => each.doctors),
@@ -226,10 +214,10 @@ export default surveillance((serve, server) => {
         },
         dailyAverages: {
           referrals: average(sums.referrals),
-          approved: average(sums.referrals * 0.72),
-          declined: average(sums.referrals * 0.08),
-          diagnosed: average(sums.opd * 0.61),
-          pending: average(sums.referrals * 0.2),
+          approved: average(sums.approved),
+          declined: average(sums.declined),
+          diagnosed: average(sums.diagnosed),
+          pending: average(sums.referrals - sums.approved - sums.declined),
           admitted: average(sums.ipd),
           discharged: average(sums.discharged),
         },
@@ -285,21 +273,20 @@ export default surveillance((serve, server) => {
     const before = { from: first, to: isOfMonth ? addDays(first, days - 1) : addDays(period.from, -1) };
     const now = groupsOf(eventsOf(call, period.from, period.to), row => row.programCode);
     const earlier = groupsOf(eventsOf(call, before.from, before.to), row => row.programCode);
-    const coverage = coverageOf(call);
+    const { totalFacilities: total } = coverageOf(call);
     const country = countryOf(call);
     const alertRows = call
       .table<AlertRow>('alerts')
       .all()
       .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
     const watched = programmesOf(call).filter(each => each.status !== 'inactive');
-    const programmes = watched.map(({ _id, code, name, description, metricLabel, category }, at) => {
+    const programmes = watched.map(({ _id, code, name, description, metricLabel, category }) => {
       const value = cases(now.get(code) ?? []);
       const was = cases(earlier.get(code) ?? []);
       const change = was === 0 ? 0 : ((value - was) * 100) / was;
       const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
       const status = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
-      const { totalFacilities: total, syncedFacilities } = coverage;
-      const reporting = Math.min(total, syncedFacilities + (at % 4) * 3);
+      const reporting = new Set((now.get(code) ?? []).map(each => each.facilityId)).size;
       return {
         id: code,
         code,
@@ -361,12 +348,22 @@ export default surveillance((serve, server) => {
 
   serve('getCauseOfDeath', call => {
     const period = periodOf(call);
-    const { deaths } = totalsOf(call, period);
-    const known = CAUSES.map(([cause, share]) => ({ cause, total: Math.round(deaths * share) }));
-    const breakdown = [
-      ...known,
-      { cause: 'Other', total: Math.max(0, deaths - sum(known, each => each.total)) },
-    ];
-    return { ...period, breakdown };
+    const places = new Set(facilitiesOf(call).map(each => each._id));
+    const registered = call
+      .table<DeathRow>('deaths')
+      .all()
+      .filter(({ facilityId, dateOfDeath }) => {
+        const date = dateOfDeath.slice(0, 10);
+        return places.has(facilityId) && date >= period.from && date <= period.to;
+      });
+    const breakdown = [...groupsOf(registered, each => each.causeOfDeath)]
+      .map(([cause, rows]) => ({ cause, total: rows.length }))
+      .sort((a, b) => b.total - a.total);
+    // Facilities count their dead each day, and certify the cause later.
+    const unknown = totalsOf(call, period).deaths - registered.length;
+    return {
+      ...period,
+      breakdown: [...breakdown, ...(unknown > 0 ? [{ cause: 'Not certified yet', total: unknown }] : [])],
+    };
   });
 });

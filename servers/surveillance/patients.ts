@@ -1,3 +1,4 @@
+import { ageOf, parseDay } from '#core/kit/dates';
 import { listed, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
@@ -10,7 +11,7 @@ import {
   type SurveillancePatient,
 } from '#servers/sample/surveillance/people';
 import { groupsOf } from '#servers/shared/reports/days';
-import { cases, dailySums, totalsOf } from '#servers/shared/surveillance/figures';
+import { bedsInUse, cases, dailySums, totalsOf } from '#servers/shared/surveillance/figures';
 import { addDays, daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -76,6 +77,30 @@ const deceasedOf = ({ deceased, ...death }: DeathRow) => ({
   facilityName: death.facilityName,
 });
 
+const AGES: [group: string, until: number][] = [
+  ['0-14', 15],
+  ['15-24', 25],
+  ['25-34', 35],
+  ['35-44', 45],
+  ['45-54', 55],
+  ['55-64', 65],
+  ['65+', 200],
+];
+
+/** The registered patients by age and sex. */
+function byAge(people: readonly SurveillancePatient[], on: string) {
+  const day = parseDay(on);
+  const groups = groupsOf(people, each => {
+    const age = ageOf(each.dateOfBirth, day) ?? 0;
+    return `${AGES.find(([, until]) => age < until)?.[0]} ${each.gender}`;
+  });
+  return AGES.map(([group]) => ({
+    group,
+    male: groups.get(`${group} male`)?.length ?? 0,
+    female: groups.get(`${group} female`)?.length ?? 0,
+  }));
+}
+
 /** The people behind the figures. Whoever opens one of them stands in the audit log. */
 export default surveillance((serve, server) => {
   server.sample('patients', patients);
@@ -139,7 +164,7 @@ export default surveillance((serve, server) => {
 
   serve('getPatientSummary', call => {
     const period = periodOf(call, 30);
-    const { opd, ipd, ed, births: born, deaths: died, discharged } = totalsOf(call, period);
+    const { opd, ipd, ed, births: born, deaths: died, discharged, ...others } = totalsOf(call, period);
     const before = totalsOf(call, {
       from: addDays(period.from, -daysOf(call, period).length),
       to: addDays(period.from, -1),
@@ -148,18 +173,8 @@ export default surveillance((serve, server) => {
       const percent = was === 0 ? 0 : Math.round(((now - was) * 1000) / was) / 10;
       return `${percent >= 0 ? '+' : ''}${percent}%`;
     };
-    const [young, grown] = [ipd + ed, opd];
-    const share = (part: number, of: number) => Math.round(part * of);
-    const groups: [string, number, number][] = [
-      ['0-14', 0.24, 0.22],
-      ['15-24', 0.13, 0.17],
-      ['25-34', 0.16, 0.21],
-      ['35-44', 0.14, 0.14],
-      ['45-54', 0.13, 0.11],
-      ['55-64', 0.11, 0.08],
-      ['65+', 0.09, 0.07],
-    ];
-    const all = (young + grown) / 2;
+    const seen = new Set(facilitiesOf(call).map(each => each._id));
+    const people = patientsOf(call).filter(each => seen.has(each.facilityId));
     const weeks = Array.from({ length: 12 }, (_, at) => {
       const { to } = period;
       const end = new Date(Date.parse(to) - (11 - at) * 7 * 86_400_000).toISOString().slice(0, 10);
@@ -176,9 +191,9 @@ export default surveillance((serve, server) => {
       ...period,
       total: opd + ipd + ed,
       admitted: ipd,
-      active: Math.max(0, ipd - discharged) + share(ipd, 0.3),
-      newPatients: share(opd, 0.31),
-      critical: share(ed, 0.04),
+      active: bedsInUse(call, { from: addDays(period.to, -2), to: period.to }).occupied,
+      newPatients: others.newPatients,
+      critical: others.critical,
       discharged,
       births: born,
       deaths: died,
@@ -191,27 +206,21 @@ export default surveillance((serve, server) => {
         births: change(born, before.births),
         deaths: change(died, before.deaths),
       },
-      demographics: groups.map(([group, male, female]) => ({
-        group,
-        male: share(all, male),
-        female: share(all, female),
-        unknown: share(all, 0.004),
-      })),
+      demographics: byAge(people, period.to),
       communicableWeeks: weeks,
     };
   });
   serve('getPatientFlow', call => {
     const period = periodOf(call, 1);
-    const { opd, ipd, ed, discharged } = totalsOf(call, period);
-    const came = opd + ed;
+    const { opd, ipd, ed, discharged, registered, triaged, diagnosed } = totalsOf(call, period);
     // Of a day without any report nobody knows how many came.
     const isTold = dailySums(call, period).some(({ sums }) => sums);
     return {
       stages: [
-        { code: 'presenting', label: 'Presenting', count: came, opd, ed },
-        { code: 'registered', label: 'Registered', count: Math.round(came * 0.97) },
-        { code: 'triaged', label: 'Triaged', count: Math.round(ed + opd * 0.86) },
-        { code: 'diagnosed', label: 'Diagnosed', count: Math.round(came * 0.78) },
+        { code: 'presenting', label: 'Presenting', count: opd + ed, opd, ed },
+        { code: 'registered', label: 'Registered', count: registered },
+        { code: 'triaged', label: 'Triaged', count: triaged },
+        { code: 'diagnosed', label: 'Diagnosed', count: diagnosed },
         { code: 'admitted', label: 'Admitted', count: ipd, ipd },
         { code: 'discharged', label: 'Discharged', count: discharged },
       ].map(stage => (isTold ? stage : { code: stage.code, label: stage.label, count: null })),

@@ -24,6 +24,17 @@ export interface DayFigures {
   deaths: number;
   discharged: number;
   referrals: number;
+  approved: number;
+  declined: number;
+  /** Of those who came to the outpatients and the emergency department. */
+  registered: number;
+  triaged: number;
+  diagnosed: number;
+  newPatients: number;
+  appointments: number;
+  critical: number;
+  /** Beds that people lay in at the end of the day: no sum over several days. */
+  inpatients: number;
 }
 
 /** Whether a facility has told of that day, as days from today. */
@@ -47,7 +58,7 @@ export function figuresOf(sample: Sample, facility: ReportingFacility, day: numb
     return Math.floor(expected) + (dice.chance(expected % 1) ? 1 : 0);
   };
   const isHospital = facilityType === 'hospital';
-  return {
+  const counts = {
     opd: many(isWeekend ? 34 : 92),
     ipd: isHospital ? many(17) : 0,
     ed: isHospital ? many(28) : 0,
@@ -56,4 +67,41 @@ export function figuresOf(sample: Sample, facility: ReportingFacility, day: numb
     discharged: isHospital ? many(16) : 0,
     referrals: few(2.1),
   };
+  const some = (whole: number, least: number, most: number) =>
+    Math.round(whole * (least + dice.next() * (most - least)));
+  const registered = some(counts.opd + counts.ed, 0.94, 1);
+  const triaged = some(registered, 0.82, 0.97);
+  const approved = some(counts.referrals, 0.4, 1);
+  const usualUse = 0.58 + (Math.abs(seedOf(facility._id)) % 30) / 100;
+  return {
+    ...counts,
+    ...{ registered, triaged, diagnosed: some(triaged, 0.8, 0.95) },
+    ...{ approved, declined: counts.referrals > approved && dice.chance(0.3) ? 1 : 0 },
+    ...{ newPatients: some(counts.opd, 0.24, 0.38), appointments: some(counts.opd, 0.36, 0.52) },
+    critical: some(counts.ed, 0.02, 0.08),
+    inpatients: some(facility.beds, usualUse - 0.03, usualUse + 0.03),
+  };
+}
+
+/** What a laboratory has reported of one day. */
+export function testsOf(sample: Sample, laboratory: ReportingFacility, day: number) {
+  if (laboratory.facilityType !== 'lab' || !hasReported(laboratory, day)) return undefined;
+  const dice = new Dice(seedOf(`tests ${laboratory._id}${greenwichDay(sample, day)}`));
+  const totalTests = dice.int(24, 140);
+  const appointments = dice.int(10, 60);
+  return {
+    totalTests,
+    // Today's are still at work.
+    completed: totalTests - (day === 0 ? dice.int(5, 23) : dice.int(0, 5)),
+    urgent: dice.int(1, 12),
+    appointments,
+    newPatients: dice.int(1, appointments),
+    referrals: dice.int(0, 9),
+  };
+}
+
+/** How often a pharmacy has handed out medicines on one day. */
+export function dispensingsOf(sample: Sample, pharmacy: ReportingFacility, day: number): number | undefined {
+  if (pharmacy.facilityType !== 'pharmacy' || !hasReported(pharmacy, day)) return undefined;
+  return new Dice(seedOf(`dispensed ${pharmacy._id}${greenwichDay(sample, day)}`)).int(30, 130);
 }

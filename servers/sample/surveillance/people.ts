@@ -1,6 +1,6 @@
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
 import { FAMILY, FEMALE, MALE } from '../words';
-import { greenwichDay } from './days';
+import { figuresOf, greenwichDay } from './days';
 import { facilities, type ReportingFacility } from './facilities';
 
 /** Where a record belongs, as far as anybody may see it. */
@@ -194,13 +194,18 @@ export function births(sample: Sample): BirthRow[] {
 
 export function deaths(sample: Sample): DeathRow[] {
   const dice = sample.dice('surveillance deaths');
-  const hospitals = treating(sample).filter(each => each.facilityType === 'hospital');
-  return Array.from({ length: 64 }, (_, at) => {
-    const facility = dice.pick(hospitals);
+  // As many as the hospitals have told of each day.
+  const dead = Array.from({ length: 32 }, (_, day) =>
+    facilities(sample).flatMap(facility =>
+      Array.from({ length: figuresOf(sample, facility, -day)?.deaths ?? 0 }, () => ({ facility, day })),
+    ),
+  ).flat();
+  return dead.map(({ facility, day }, at) => {
     const isNeonatal = at % 8 === 3;
     const { firstName, lastName, gender } = person(dice);
     const type = isNeonatal ? 'NICU' : dice.pick(['IPD', 'IPD', 'ED'] as const);
-    const died = sample.time(-Math.floor(at / 2), dice.int(0, 7), dice.int(0, 59));
+    const moment = Date.parse(greenwichDay(sample, -day)) + dice.int(0, day === 0 ? 59 : 1_439) * 60_000;
+    const died = new Date(Math.min(moment, Date.now())).toISOString();
     const ageAtDeathHours = isNeonatal ? dice.int(2, 190) : undefined;
     const doctor = person(dice);
     return {

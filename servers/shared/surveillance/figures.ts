@@ -14,7 +14,11 @@ export interface Period {
 
 export type DaySums = DayFigures & { date: string };
 
-const NOTHING: DayFigures = { opd: 0, ipd: 0, ed: 0, births: 0, deaths: 0, discharged: 0, referrals: 0 };
+const NOTHING: DayFigures = {
+  ...{ opd: 0, ipd: 0, ed: 0, births: 0, deaths: 0, discharged: 0, inpatients: 0, critical: 0 },
+  ...{ referrals: 0, approved: 0, declined: 0, newPatients: 0, appointments: 0 },
+  ...{ registered: 0, triaged: 0, diagnosed: 0 },
+};
 const NAMES = Object.keys(NOTHING) as (keyof DayFigures)[];
 
 /** What all facilities of a request have told of each day; `null` where not one of them has reported. */
@@ -32,6 +36,17 @@ export function totalsOf(call: Call, period: Period): DayFigures {
   const total = { ...NOTHING };
   for (const { sums } of dailySums(call, period)) for (const name of NAMES) total[name] += sums?.[name] ?? 0;
   return total;
+}
+
+/** Beds that people lie in by the last reports of the days before, of the beds of whoever has told. */
+export function bedsInUse(call: Call, period: Period): { occupied: number; beds: number } {
+  const days = daysOf(call, period).reverse();
+  const told = facilitiesOf(call).flatMap(facility => {
+    const last = days.find(({ day }) => figuresOf(call.world.sample, facility, day));
+    const figures = last && figuresOf(call.world.sample, facility, last.day);
+    return figures && facility.beds > 0 ? [{ occupied: figures.inpatients, beds: facility.beds }] : [];
+  });
+  return { occupied: sum(told, each => each.occupied), beds: sum(told, each => each.beds) };
 }
 
 export const sum = <T>(rows: readonly T[], of: (row: T) => number): number =>
