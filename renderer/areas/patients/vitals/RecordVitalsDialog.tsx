@@ -1,4 +1,4 @@
-import { Button, SimpleGrid, Textarea } from '@mantine/core';
+import { Button, Textarea } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { allergiesInWords } from '#core/clinical/allergyState';
@@ -17,6 +17,7 @@ import { usePatientAllergies } from '../services/usePatientAllergies';
 import { PatientPicture } from '../shared/PatientPicture';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import { LogWeightHeightModal } from '../shared/vitals/LogWeightHeightModal';
+import { useLastVitals } from './useLastVitals';
 import { useVitalsEntry } from './useVitalsEntry';
 import { VitalField } from './VitalField';
 import { VitalTabs } from './VitalTabs';
@@ -31,6 +32,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const { allergies } = usePatientAllergies(patient);
   const ageDays = ageDaysOf(patient, draft.date);
   const judged = judgedText(draft, active, ageDays);
+  const last = useLastVitals(patient);
   const [isSizing, setIsSizing] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
   /** Who picks a vital wants to type its value. With the arrows one only looks through them. */
@@ -56,7 +58,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       title="Record vital signs"
       className="ve-dialog"
       closeLabel="Back"
-      size={760}
+      size={860}
       onClose={onClose}
       onSubmit={save.run}
       unsaved={isTouched}
@@ -83,7 +85,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         </div>
         <span>{patientMrn(patient)}</span>
       </div>
-      <VitalTabs draft={draft} saved={saved} active={active} onChoose={choose} />
+      <VitalTabs draft={draft} last={last.data} saved={saved} active={active} onChoose={choose} />
       <div
         ref={panel}
         role="tabpanel"
@@ -106,16 +108,15 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
           {judged && ageDays === undefined && ` · ${limitsNote()}`}
         </output>
       </div>
-      <Textarea
-        label={`Note on ${tab}`}
-        autosize
-        minRows={1}
-        maxRows={4}
-        mb="sm"
-        value={draft.notes[active] ?? ''}
-        onChange={event => set('notes', event.target.value)}
-      />
-      <SimpleGrid cols={2} mb="sm">
+      <div className="ve-about">
+        <Textarea
+          label={`Note on ${tab}`}
+          autosize
+          minRows={1}
+          maxRows={4}
+          value={draft.notes[active] ?? ''}
+          onChange={event => set('notes', event.target.value)}
+        />
         <DateInput
           label="Date taken"
           value={draft.date}
@@ -127,7 +128,10 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
           value={draft.time}
           onChange={event => change({ time: event.target.value })}
         />
-      </SimpleGrid>
+      </div>
+      {Boolean(last.error) && !last.data && (
+        <p className="ve-last">What was measured before could not be loaded.</p>
+      )}
       <ActionError of={save} mb={0} />
       {isSizing && (
         <LogWeightHeightModal

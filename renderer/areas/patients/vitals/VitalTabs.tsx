@@ -2,10 +2,12 @@ import { ActionIcon } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight, IconCircleCheckFilled } from '@tabler/icons-react';
 import { type KeyboardEvent, type PointerEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { scrollEdgeState, scrollStepPx } from '#ui/dialogs/scrollEdges';
+import type { LastVitals } from './useLastVitals';
 import { type EntryType, enteredText, VITAL_KINDS, type VitalsDraft } from './vitalsEntryRules';
 
 interface VitalTabsProps {
   draft: VitalsDraft;
+  last: LastVitals;
   saved: readonly EntryType[];
   active: EntryType;
   /** `isPicked`: chosen with a press, and not passed by with the arrows. */
@@ -15,7 +17,7 @@ interface VitalTabsProps {
 const DRAG = 4;
 
 /** The seven vitals, each with what was entered; the strip scrolls by its arrows and by dragging. */
-export function VitalTabs({ draft, saved, active, onChoose }: VitalTabsProps) {
+export function VitalTabs({ draft, last, saved, active, onChoose }: VitalTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
   const drag = useRef({ from: 0, scroll: 0, held: false, moved: false });
   const [edges, setEdges] = useState({ left: false, right: false });
@@ -104,6 +106,7 @@ export function VitalTabs({ draft, saved, active, onChoose }: VitalTabsProps) {
                   entered || '--'
                 )}
               </small>
+              {last?.[type] && <small className="ve-last">last {last[type]}</small>}
             </button>
           );
         })}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { inScale, TEMPERATURE_RANGES, temperatureColor, tickCount, tickOf, typedValue } from './gaugeRules';
+import { lastVitalsIn } from './useLastVitals';
 import {
   judgedText,
   newDraft,
@@ -131,4 +132,19 @@ test('a failed save says what the server says', () => {
     'Failed to save vitals: No route',
     'Failed to save vitals: Please try again.',
   ]);
+});
+
+test('each vital stands beside what was measured of it last, and when', () => {
+  const yesterday = '2020-03-05T08:10:00.000Z';
+  const answer = {
+    bloodPressure: { systolic: 118, diastolic: 76, recordedAt: yesterday },
+    temperature: { value: 102.2, unit: '°F', recordedAt: yesterday },
+    painScore: { value: 0, recordedAt: yesterday },
+  };
+  expect(lastVitalsIn(answer)).toEqual({
+    bp: '118/76, 5 Mar 2020',
+    temperature: '39\u00a0°C, 5 Mar 2020',
+    pain: '0/10, 5 Mar 2020',
+  });
+  expect(lastVitalsIn({})).toEqual({});
 });
