@@ -54,6 +54,23 @@ test('a request goes from the ward to the doctor, and each step happens once', a
   expect(await world.records('ehr', 'critical-results')).toContainEqual(
     expect.objectContaining({ _id: result!._id, doctorId: doctor.user.id, value: '6.8 mmol/L' }),
   );
+  // The ward acts on it, and has to hear at once that it was a slip.
+  await fetch(`${world.settings.apiBaseUrl}/dashboard/alerts/${result!._id}/acknowledge`, {
+    method: 'PATCH',
+    headers: { authorization: `Bearer ${doctor.token}` },
+  });
+  const value = (found: number) =>
+    ask('PATCH', `/laboratory/results/${result!._id}/values`, { values: { result: found } });
+  await value(4.1);
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: doctor.user.id,
+      title: 'Corrected laboratory result',
+      message: expect.stringMatching(/Potassium 4.1 mmol\/L \(6.8 mmol\/L was wrong\)/),
+    }),
+  );
+  await value(6.8);
+
   expect((await ask('PATCH', `${at}/dispatch`, {})).status).toBe(409);
   await ask('PATCH', `/laboratory/results/${result!._id}/verify`, {});
   expect((await ask('PATCH', `${at}/dispatch`, { method: 'fhir' })).status).toBe(200);

@@ -101,6 +101,41 @@ function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[])
   else alerts.add({ ...alert, _id: result._id });
 }
 
+/** Those who ordered it and who look after the patient by now, and whoever has taken note of what was wrong. */
+function tellWard(call: Call, result: Result & Row, request: Request & Row, also: readonly unknown[] = []) {
+  const toTell = linesToTell(call, result);
+  const found = (toTell.length > 0 ? toTell : linesOf(call, result)).map(line => {
+    const before = withUnit({ value: line.correctedFrom, unit: line.unit });
+    if (line.value === undefined) return `${line.testName} ${before} does not count, the sample was unusable`;
+    const now = `${line.testName} ${withUnit(line)}`;
+    return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
+  });
+  const hearers = request.patientId
+    ? hearersOf(call, request, request.requestingFacilityId)
+    : [request.doctorId];
+  for (const recipientUserId of new Set([...hearers, ...also].filter(Boolean)))
+    call.table('ehr:notifications').add({
+      recipientUserId,
+      facilityId: request.requestingFacilityId,
+      title: `${result.isCritical ? 'Critical' : 'Corrected'} laboratory result`,
+      message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
+      patientId: request.patientId,
+      type: 'critical',
+      priority: 'high',
+      isRead: false,
+      status: 'unread',
+    });
+}
+
+/** The former value alarms nobody any more; whoever took note of it may be treating it, and hears at once. */
+export function endAlarm(call: Call, result: Result & Row, request: Request & Row): void {
+  const alerts = call.table('ehr:critical-results');
+  const alert = alerts.get(result._id);
+  if (!alert) return;
+  alerts.remove(result._id);
+  if (alert.acknowledgedAt) tellWard(call, result, request, [alert.acknowledgedBy]);
+}
+
 /** Whoever has a sample that can be measured. */
 const MEASURED = ['sample_collected', 'in_progress', 'completed'];
 
@@ -159,9 +194,7 @@ function saveValues(call: Call<'id'>): Fields {
   if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
   const critical = criticalLines(call, saved);
   if (critical.length > 0 && isNew) alertDoctor(call, saved, critical);
-  // Put right before it was sent, the former value alarms nobody any more.
-  const alerts = call.table('ehr:critical-results');
-  if (critical.length === 0 && alerts.get(saved._id)) alerts.remove(saved._id);
+  if (critical.length === 0) endAlarm(call, saved, request);
   return { ...saved, test: testFor(call, saved) };
 }
 
@@ -247,28 +280,7 @@ function notifyDoctor(call: Call<'id'>): Fields {
   const request = requestsOf(call).need(result.requestId);
   const { notifiedTo } = call.body;
   if (!notifiedTo && !request.doctorId) refuse(422, 'Nobody is known who ordered this test. Call the ward.');
-  const isCorrection = !result.isCritical;
-  const toTell = linesToTell(call, result);
-  const found = (toTell.length > 0 ? toTell : linesOf(call, result)).map(line => {
-    const before = withUnit({ value: line.correctedFrom, unit: line.unit });
-    if (line.value === undefined) return `${line.testName} ${before} does not count, the sample was unusable`;
-    const now = `${line.testName} ${withUnit(line)}`;
-    return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
-  });
-  for (const recipientUserId of request.patientId
-    ? hearersOf(call, request, request.requestingFacilityId)
-    : [request.doctorId].filter(Boolean))
-    call.table('ehr:notifications').add({
-      recipientUserId,
-      facilityId: request.requestingFacilityId,
-      title: `${isCorrection ? 'Corrected' : 'Critical'} laboratory result`,
-      message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
-      patientId: request.patientId,
-      type: 'critical',
-      priority: 'high',
-      isRead: false,
-      status: 'unread',
-    });
+  tellWard(call, result, request);
   const notifiedAt = String(call.body.notifiedAt ?? new Date().toISOString());
   const { readBackBy } = call.body;
   // Read back, it was taken note of: it alarms nobody any more. What was only sent still does.

@@ -19,6 +19,7 @@ import {
   tellOrder,
 } from '../shared/laboratory';
 import { wrongCriticalsOf } from '../shared/laboratoryResults';
+import { endAlarm } from './results';
 
 const isAwaiting = ({ status, specimenRejected, dispatchedAt }: Request) =>
   !dispatchedAt && (status === 'approved' || (specimenRejected === true && status !== 'cancelled'));
@@ -83,10 +84,9 @@ function collect(call: Call<'id'>) {
 }
 
 /** What was found in a sample that is given up is true of nobody. */
-function forgetResults(call: Call, requestId: string): void {
-  for (const result of resultsOf(call).by('requestId', requestId)) {
-    const { _id } = result;
-    resultsOf(call).update(_id, {
+function forgetResults(call: Call, request: Request & Row): void {
+  for (const result of resultsOf(call).by('requestId', request._id)) {
+    const forgotten = resultsOf(call).update(result._id, {
       wrongCriticals: wrongCriticalsOf(result),
       status: 'pending',
       values: undefined,
@@ -95,7 +95,7 @@ function forgetResults(call: Call, requestId: string): void {
       resultedAt: undefined,
       verifiedByName: undefined,
     });
-    if (call.table('ehr:critical-results').get(_id)) call.table('ehr:critical-results').remove(_id);
+    endAlarm(call, forgotten, request);
   }
 }
 
@@ -106,7 +106,7 @@ function rejectSpecimen(call: Call<'id'>) {
   const now = new Date().toISOString();
   for (const sample of samplesOf(call).by('requestId' as '_id', request._id))
     samplesOf(call).remove(sample._id);
-  forgetResults(call, request._id);
+  forgetResults(call, request);
   const changed = requestsOf(call).update(request._id, {
     status: 'approved',
     specimenRejected: true,
@@ -196,7 +196,7 @@ export default routes(lis => {
     samplesOf(call).remove(sample._id);
     // Without its sample the request waits for another one.
     if (!request || request.status === 'cancelled') return;
-    forgetResults(call, request._id);
+    forgetResults(call, request);
     requestsOf(call).update(request._id, { status: 'approved' });
   });
 });
