@@ -6,7 +6,7 @@ const tokens: Record<string, string> = {};
 
 beforeAll(async () => {
   world = await openWorld({ sample: true });
-  for (const as of ['admin', 'frontdesk', 'nurse', 'headnurse', 'admin2', 'billing'])
+  for (const as of ['admin', 'frontdesk', 'nurse', 'headnurse', 'admin2', 'billing', 'pharmacist'])
     tokens[as] = (await world.signIn(as)).token;
 });
 afterAll(() => world.close());
@@ -43,6 +43,16 @@ const signIn = (email: string, password: string) =>
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ email, password }),
   }).then(response => response.ok);
+
+test('a hospital’s pharmacy finds the doctors there, and those of no other hospital', async () => {
+  const doctorsOf = async (name: string) => {
+    const facility = (await world.records('ehr', 'facilities')).find(each => each.name === name);
+    const { data } = await ask('pharmacist', 'GET', `/doctors?facilityId=${String(facility!._id)}&limit=100`);
+    return data.map((doctor: { name: string }) => doctor.name);
+  };
+  expect(await doctorsOf('Harbour General Hospital')).toContain('Peter Kapi');
+  expect(await doctorsOf('Hilltop District Hospital')).toEqual([]);
+});
 
 test('a new nurse can sign in, belongs to her department, and can no longer once she has left', async () => {
   const made = await ask('admin', 'POST', '/staff', NEW);

@@ -29,8 +29,20 @@ function isOfSpeciality({ specialization }: StaffMember & Fields, wanted: string
   return own === asked || own.split(' ').some(word => word.startsWith(asked.slice(0, 5)));
 }
 
+/** A hospital's pharmacy may ask for its people too: it writes to its doctors, and names who has prescribed. */
+function facilityAsked(call: Call): string {
+  const own = call
+    .table<{ organizationType?: string; parentFacilityId?: string }>('facilities')
+    .get(call.facilityId);
+  const wanted = call.query.facilityId;
+  return wanted && own?.organizationType === 'pharmacy' && wanted === own.parentFacilityId
+    ? wanted
+    : call.facilityId;
+}
+
 function list(call: Call, belongs: (row: StaffMember) => boolean = isActiveStaff) {
-  const { facilityId: _own, specialization, onShift, ...query } = call.query;
+  const { facilityId: _asked, specialization, onShift, ...query } = call.query;
+  const isThere = isHere(facilityAsked(call));
   const isOnShiftOnly = onShift === 'true';
   const present = isOnShiftOnly ? presenceAt(call, new Date()) : [];
   const atWork = new Set(present.filter(each => each.status === 'on_shift').map(({ staffId }) => staffId));
@@ -40,7 +52,7 @@ function list(call: Call, belongs: (row: StaffMember) => boolean = isActiveStaff
       query,
       { sort: 'name' },
       row =>
-        isHere(call.facilityId)(row) &&
+        isThere(row) &&
         belongs(row) &&
         (!specialization || isOfSpeciality(row, specialization)) &&
         (!isOnShiftOnly || atWork.has(row._id)),

@@ -94,7 +94,8 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
     save: async form => {
       const name = form.drug ? drugLabel(form.drug) : (entry?.name ?? '');
       const what = `${amountText(asNumber(form.quantity) ?? 0, form.units)} of ${name}`;
-      const whom = form.patientName ? ` for ${form.patientName}` : '';
+      const patient = [form.patientName, form.patientId].filter(Boolean).join(' · ');
+      const whom = patient && ` for ${patient}`;
       try {
         if (!entry) {
           const second = await needWitness(witness, `${movementWord(form)} of ${what}${whom}`);
@@ -215,7 +216,8 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           </>
         )}
         <Title order={4} mb="xs">
-          Patient
+          {/* Two people may have one name. */}
+          {['Patient', values.patientId].filter(Boolean).join(' · ')}
         </Title>
         <SimpleGrid cols={{ base: 2, sm: 4 }} mb="md">
           <SuggestInput
