@@ -40,7 +40,7 @@ export function RosterBoardPage(props: RosterBoardPageProps) {
     >
       <PageHeader
         title="Roster Board"
-        detail="Plan shifts for each ward, theatre or department, then publish. Staff see their published shifts in their own schedule: nurses under Schedule, doctors in Calendar, front desk and billing under My Shifts."
+        detail="Plan shifts for each ward, theatre or department, then publish. Staff see their published shifts in their own schedule: doctors in Calendar, everybody else under My Shifts."
       >
         {hasStaffPage && (
           <Button

@@ -4,7 +4,7 @@ import { isInvolved, teamLines } from '../bookings/bookingRules';
 import { casesOfDay, heldInPlace } from '../preparation/preparationRules';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { theatreOf, utilizationOf } from '../services/theatreRecords';
-import { belongsTo, pageWhere, windowOf } from './bookingWindows';
+import { belongsTo, isOver, pageWhere, windowOf } from './bookingWindows';
 import { filterOf, formatRequestRequirements, requestsIn } from './requestRules';
 import { caseBody, checkCase, emptyCase } from './scheduleRules';
 import { checkTheatre, formOf, theatreBody } from './theatreFormRules';
@@ -109,6 +109,8 @@ test('in the evening the list of what is to come is not empty because the first 
     const last = await pageWhere(read, { page: 2, limit: 20 }, belongsTo('upcoming'));
     expect(last).toEqual({ rows: toCome.slice(20), total: toCome.length });
   }
+  const everything = await pageWhere(told, { page: 2, limit: 20 }, () => true, isOver);
+  expect(everything.rows).toEqual([...toCome.slice(20), ...all.slice(0, 40 - toCome.length)]);
   const known = await pageWhere(repeated, { page: 1, limit: 20 }, belongsTo('upcoming'));
   expect(idsOf(known.rows)).toBe('b206b208');
 });

@@ -17,7 +17,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pageWhere } from '../administration/bookingWindows';
+import { isOver, pageWhere } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -164,6 +164,8 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
         { page, limit },
         // Servers also name those in which somebody only nurses.
         row => scope !== 'my' || !userId || isInvolved(row, userId),
+        // The last week is there too, and would fill the first pages of a busy theatre.
+        row => view === 'upcoming' && isOver(row),
       ),
   });
   const { scope, view, from, to } = register.filters;
@@ -180,8 +182,7 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
   );
   /** What is over stands below what is to come, and colleagues' operations below one's own. */
   const sinks = useMemo(
-    () => (row: TheatreBooking) =>
-      isOthers(row) || (view === 'upcoming' && ['completed', 'cancelled', 'aborted'].includes(row.status)),
+    () => (row: TheatreBooking) => isOthers(row) || (view === 'upcoming' && isOver(row)),
     [isOthers, view],
   );
   const verb = mode === 'book' ? 'Book' : 'Request';

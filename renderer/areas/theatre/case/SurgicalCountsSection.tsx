@@ -62,7 +62,7 @@ function CountForm({
         onChange={countType => draft.change({ countType })}
         error={error('countType')}
       />
-      <SimpleGrid cols={3} spacing="xs" mt="sm">
+      <SimpleGrid cols={3} spacing="xs" my="sm">
         <NumberField label="Initial" min={0} decimals={0} {...draft.field('initialCount')} />
         <NumberField label="Added" min={0} decimals={0} {...draft.field('addedCount')} />
         <NumberField label="Final" min={0} decimals={0} {...draft.field('finalCount')} />

@@ -128,7 +128,7 @@ export function draftReport(sources: ReportSources): OperativeReportFields {
     patientName: booking.patientNameSnapshot || patient?.name || '',
     dob: birth ? formatDay(birth, 'short') : '',
     age: birth ? ageText(birth) : '',
-    sex: patient?.gender ?? '',
+    sex: humanised(patient?.gender ?? ''),
     mrn: patient?.mrn || patient?.veltoId || booking.patientId,
     primarySurgeon: booking.surgeonNameSnapshot,
     assistants: booking.assistingSurgeons.map(({ name }) => name).join(', '),

@@ -19,6 +19,7 @@ import {
   savedOffline,
   shortRange,
   sickOutcome,
+  startsAt,
   withStart,
   withType,
 } from './leaveRules';
@@ -104,7 +105,7 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
       <Textarea label="Reason (optional)" rows={2} maxLength={500} mb="md" {...draft.field('reason')} />
       {startDate && problems.startDate && (
         <Alert role="status" mb="md" color="red" title="Cannot be requested">
-          {problems.startDate}
+          {startsAt(code)}
         </Alert>
       )}
       {check.loading && (

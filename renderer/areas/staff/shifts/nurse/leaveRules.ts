@@ -27,6 +27,12 @@ export const TOO_EARLY = {
     'Leave can only be requested from today onwards. For an absence that has already happened, ask an administrator to record it.',
 } as const;
 
+/** Said as soon as the day is chosen, before anybody has pressed anything. */
+export const startsAt = (code: string): string =>
+  code === 'sick'
+    ? TOO_EARLY.sick
+    : 'Leave starts today at the earliest. For an absence that has already happened, ask an administrator to record it.';
+
 /** What keeps leave from being asked for, by field. */
 export function checkLeaveForm(
   { code, startDate, endDate }: LeaveForm,
