@@ -77,3 +77,28 @@ test('a time that was left half typed is seen before its step goes', async () =>
   await button('Next').click();
   await expect.element(page.getByText('All of it')).toBeVisible();
 });
+
+test('what is missing, and the next step, are in sight when a long step is left from its foot', async () => {
+  const long = <div style={{ height: 1500 }}>Long</div>;
+  const shown = (problem?: string) => (
+    <VeltoProvider>
+      <div data-testid="scroller" style={{ height: 500, overflow: 'auto' }}>
+        <Steps
+          steps={[
+            { id: 'reason', label: 'Reason', content: long, problem },
+            { id: 'transfer', label: 'Transfer', content: <>Spoke to {long}</> },
+          ]}
+        />
+      </div>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(shown('Please enter the reason.'));
+  const toFoot = () => page.getByTestId('scroller').element().scrollTo({ top: 2000 });
+  toFoot();
+  await button('Next').click();
+  await expect.element(page.getByRole('alert')).toBeInViewport();
+  await rerender(shown());
+  toFoot();
+  await button('Next').click();
+  await expect.element(page.getByText('Spoke to')).toBeInViewport();
+});

@@ -39,10 +39,17 @@ export function Steps(props: StepsProps) {
   /** The step that somebody wanted to leave behind though it was not finished. */
   const [held, setHeld] = useState<string>();
   const content = useRef<HTMLElement>(null);
+  const list = useRef<HTMLOListElement>(null);
   const moved = useRef(false);
+  const showTop = () => list.current?.scrollIntoView({ block: 'nearest' });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another step is read from its top
   useEffect(() => {
     // The keyboard goes along; when the screen opens it stays where it was.
-    if (moved.current && at) content.current?.focus({ preventScroll: true });
+    if (moved.current && at) {
+      content.current?.focus({ preventScroll: true });
+      // A long step was left from its foot; the next one is read from its top.
+      showTop();
+    }
     moved.current = true;
   }, [at]);
 
@@ -60,6 +67,8 @@ export function Steps(props: StepsProps) {
     if (onAt && next) onAt(next);
     else setOwn(next);
     setHeld(held);
+    // What is missing is said above the step, which may have been left from its foot.
+    if (held) showTop();
   };
   /** Goes there, or to the first step before it that is not finished. */
   const go = (index: number) => {
@@ -81,7 +90,7 @@ export function Steps(props: StepsProps) {
 
   return (
     <div className="ui-steps">
-      <ol aria-label="Steps">
+      <ol ref={list} aria-label="Steps">
         {steps.map((each, index) => (
           <li key={each.id}>
             <button

@@ -1,6 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { formatDateTime } from '#core/kit/dates';
 import { isWaiting } from '#ui/messaging/conversation/conversationRules';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
@@ -72,9 +72,9 @@ const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
 const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
   MOMENTS.flatMap(([field, title]) => {
     const at = asText(request[field]);
-    // An appointment stands in the list by its own time, which is still to come.
-    const isAhead = (parseMoment(at)?.getTime() ?? 0) > Date.now();
-    return at ? [isAhead ? { title, detail: `for ${formatDateTime(at)}` } : { title, at }] : [];
+    if (!at) return [];
+    // Of an appointment its own time is known, and not when somebody made it.
+    return [field === 'scheduledAt' ? { title, detail: `for ${formatDateTime(at)}` } : { title, at }];
   });
 
 function orderedBesides({ bodyPart, studyDescription = '', ...request }: ImagingRequest): string[] {

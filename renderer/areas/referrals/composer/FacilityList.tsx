@@ -20,6 +20,9 @@ interface FacilityListProps {
   onChoose: (facility: DestinationEntry, status: DestinationStatus) => void;
 }
 
+/** The list grows shorter once somebody has chosen: what comes next has to be in sight, and the choice too. */
+const keepInSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' });
+
 /** The facilities of the network, the nearest first, each with what the rules say of the way. */
 export function FacilityList({ priority, patientId, chosen, busy, onChoose }: FacilityListProps) {
   const [search, setSearch] = useState('');
@@ -55,13 +58,18 @@ export function FacilityList({ priority, patientId, chosen, busy, onChoose }: Fa
         empty={q ? `No facility matches “${q}”` : 'No facility takes referrals.'}
       >
         {({ destinations, enforcing }) => (
-          <ul className="rf-places rf-gap" aria-label="Facilities">
+          <ul
+            className="rf-places rf-gap"
+            aria-label="Facilities"
+            data-chosen={chosen !== undefined || undefined}
+          >
             {destinations.map(entry => {
               const status = destinationStatus(entry, enforcing);
               const isPinned = pins.has(entry.id);
               return (
                 <li
                   key={entry.id}
+                  ref={entry.id === chosen ? keepInSight : undefined}
                   className="rf-place"
                   data-chosen={entry.id === chosen || undefined}
                   data-off={!status.selectable || undefined}
