@@ -2,7 +2,7 @@ import { listen } from '#core/events/windowEvents';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
-import { forgetAll, sayAlert } from './alertToasts';
+import { forgetAll, sayAlert, takeBack } from './alertToasts';
 
 /** A value that calls for somebody at once. */
 export interface CriticalVitalsAlert extends Fields {
@@ -50,15 +50,19 @@ const keysOf = (alert: Fields) => {
   return [idOf(alert), place.every(Boolean) ? place.join('-') : ''].filter(Boolean);
 };
 
+const whoIs = ({ bedNumber, patientName, admissionNumber }: Fields) =>
+  [asText(bedNumber), asText(firstOf(patientName, admissionNumber)) || 'a patient']
+    .filter(Boolean)
+    .join(' · ');
+
 /** What was measured says more than that it is critical. */
 const textOf = ({ message, reason }: Fields) => asText(firstOf(reason, message));
 
 function add(alert: CriticalVitalsAlert): void {
   alerts = [alert, ...alerts].slice(0, MOST);
-  const name = asText(firstOf(alert.patientName, alert.admissionNumber)) || 'a patient';
   sayAlert({
     admissionId: asText(alert.admissionId),
-    who: [asText(alert.bedNumber), name].filter(Boolean).join(' · '),
+    who: whoIs(alert),
     text: textOf(alert) || 'requires immediate attention',
     at: asText(alert.createdAt),
   });
@@ -82,19 +86,20 @@ export const alertFeed = {
       const reading = stay.latestVitals;
       if (!reading) continue;
       const admissionId = idOf(stay);
+      const { admissionNumber, bedNumber } = stay;
+      const about = { admissionNumber, bedNumber, patientName: stay.patient.name || undefined };
       const keys = [idOf(reading), `${admissionId}-${asText(reading.recordedAt)}`].filter(Boolean);
       if (!reading.isCriticalAlert) {
-        for (const key of keys) seen.delete(key);
+        const told = keys.filter(key => seen.delete(key));
+        if (told.length > 0) takeBack(admissionId, whoIs(about));
         continue;
       }
       const createdAt = asText(reading.recordedAt) || new Date().toISOString();
       const at = parseMoment(asText(firstOf(reading.createdAt, reading.recordedAt)))?.getTime() ?? Date.now();
       if (!isNew(keys) || at < since) continue;
       add({
+        ...about,
         admissionId,
-        admissionNumber: stay.admissionNumber,
-        patientName: stay.patient.name || undefined,
-        bedNumber: stay.bedNumber,
         message: 'Critical vitals detected',
         reason: asText(firstOf(reading.criticalReason, reading.alertReason)),
         createdAt,

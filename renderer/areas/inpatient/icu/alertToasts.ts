@@ -1,4 +1,5 @@
 import { formatTime } from '#core/kit/dates';
+import { READING_TIME } from '#ui/data/tellDone';
 import { Toast } from '#ui/feedback/Toast';
 import './alert-toasts.css';
 
@@ -70,6 +71,18 @@ export function sayAlert({ admissionId, who, text, at }: SaidAlert): void {
   placeOfAlerts().prepend(toast);
   bySubject.set(subject, toast);
   arrange();
+}
+
+export const isAnySaid = (): boolean => bySubject.size > 0;
+
+/** The value was a slip of the keys: nobody has to run any more. */
+export function takeBack(admissionId: string, who: string): void {
+  const toast = bySubject.get(admissionId);
+  if (!toast) return;
+  toast.remove();
+  bySubject.delete(admissionId);
+  arrange();
+  Toast.info(`${who}: the critical value was corrected.`, READING_TIME);
 }
 
 export function forgetAll(): void {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useDataChanged } from '#core/events/useDataChanged';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { serverNow } from '#core/http/serverTime';
 import { type Live, useLive } from '#ui/data/useLive';
@@ -6,6 +7,9 @@ import { useIsAvailable } from '#ui/shell/usePresence';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { icuLiveUpdates } from '../services/icuNews';
 import { alertFeed, type CriticalVitalsAlert } from './alertFeed';
+import { isAnySaid } from './alertToasts';
+
+const LOOK_AGAIN_MS = 20_000;
 
 interface AlertsOf {
   wardId?: string;
@@ -72,6 +76,13 @@ export function useCriticalVitalsAlerts({
   useEffect(() => {
     latest.current = look;
   });
+  // No server tells of a correction: while a value calls for somebody, it is looked at whether it still holds.
+  useDataChanged(['icuVitals'], () => isAnySaid() && latest.current());
+  useEffect(() => {
+    if (!when) return;
+    const timer = setInterval(() => isAnySaid() && latest.current(), LOOK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [when]);
   // A cut line shows at the connection only when its next sign of life is missed, half a minute later.
   const isAvailable = useIsAvailable();
   const status = live.status === 'connected' && !isAvailable ? 'disconnected' : live.status;
