@@ -219,7 +219,10 @@ function correctVitals(call: Call<'id' | 'vitalsId'>) {
     amendmentHistory: [...(reading.amendmentHistory ?? []), amendment],
     amendedByName: nameOf(call),
   });
-  if (corrected.isCriticalAlert && !reading.isCriticalAlert) alertUnit(call, stay, corrected);
+  if (corrected.isCriticalAlert && !reading.isCriticalAlert) {
+    alertUnit(call, stay, corrected);
+    tellIfCritical(call, stay.patientId);
+  }
   return corrected;
 }
 

@@ -51,6 +51,19 @@ function capacity(call: Call): Fields {
   };
 }
 
+/** What the register holds of the birth: a weight that is corrected there must not stand here as it was. */
+function ofBirth(call: Call, { birthRegistryId, patientId }: NicuStay): Fields {
+  const births = call.table<BirthEntry>('births');
+  const birth = births.get(String(birthRegistryId ?? '')) ?? births.first('childPatientId', patientId);
+  if (!birth) return {};
+  const { dateOfBirth, birthWeightGrams, gestationalAgeWeeks, apgarScore1, apgarScore5 } = birth;
+  const birthRegistry = {
+    ...{ id: birth._id, dateOfBirth, birthWeightGrams, gestationalAgeWeeks },
+    ...{ apgarScore1, apgarScore5 },
+  };
+  return { birthRegistry, birthWeightGrams };
+}
+
 function shown(call: Call, stay: NicuStay & Row): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
   const encounter = call.table<Encounter>('encounters').get(stay.encounterId ?? '');
@@ -66,6 +79,7 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
   const latestVitals = latest && Object.assign({}, ...readings.filter(each => each.recordedAt > dayBefore));
   return {
     ...stay,
+    ...ofBirth(call, stay),
     id: stay._id,
     name: patient?.fullName,
     patient: patient && {

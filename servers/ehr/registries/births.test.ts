@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { nicuAdmissionOf } from '#areas/inpatient/services/nicuAdmission';
 import { babyMark } from '#core/display/babies';
 import { openWorld } from '#servers/kit/testWorld';
 
@@ -147,4 +148,8 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
     ...{ ...admission, bedId: 'free', admissionReason: 'jaundice' },
   });
   expect(admitted).toMatchObject({ status: 201, data: { bedId: 'free', admissionReason: 'jaundice' } });
+  // A weight that is corrected in the register is corrected at the cot.
+  await post(`/registry/births/${birth._id}`, { birthWeightGrams: 1870 }, 'PATCH');
+  const { data: stays } = await post('/nicu/admissions?filter=active', undefined, 'GET');
+  expect(stays.map(nicuAdmissionOf)).toMatchObject([{ birthWeightGrams: 1870 }]);
 });
