@@ -273,7 +273,11 @@ export default surveillance((serve, server) => {
     const before = { from: first, to: isOfMonth ? addDays(first, days - 1) : addDays(period.from, -1) };
     const now = groupsOf(eventsOf(call, period.from, period.to), row => row.programCode);
     const earlier = groupsOf(eventsOf(call, before.from, before.to), row => row.programCode);
-    const { totalFacilities: total } = coverageOf(call);
+    const treating = facilitiesOf(call).filter(({ facilityType }) =>
+      ['hospital', 'clinic'].includes(facilityType),
+    );
+    const total = treating.length;
+    const reporting = treating.filter(each => freshnessOf(each) === 'fresh').length;
     const country = countryOf(call);
     const alertRows = call
       .table<AlertRow>('alerts')
@@ -286,7 +290,6 @@ export default surveillance((serve, server) => {
       const change = was === 0 ? 0 : ((value - was) * 100) / was;
       const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
       const status = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
-      const reporting = new Set((now.get(code) ?? []).map(each => each.facilityId)).size;
       return {
         id: code,
         code,

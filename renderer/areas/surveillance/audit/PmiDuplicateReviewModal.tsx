@@ -6,13 +6,16 @@ import { Decisions } from '../duplicates/Decisions';
 import { sideName } from '../duplicates/mpiRules';
 import { PairComparison } from '../duplicates/PairComparison';
 import type { EventSummary, PatientIdentityPair } from '../services/patientIdentityPair';
+import { useSurveillanceNames } from '../shared/useSurveillanceNames';
 import { classColor, scoreColor, scoreText } from './auditColumns';
 import { capitalised, longDay } from './auditRules';
 import { DecisionMessage } from './DecisionMessage';
+import { nameOfCode } from './events/eventLogRules';
 import { useDecision } from './useDecision';
 import './audit.css';
 
 function EventCard({ title, event, id }: { title: string; event: EventSummary | undefined; id: string }) {
+  const names = useSurveillanceNames();
   return (
     <section className="sa-event">
       <h3>{title}</h3>
@@ -20,8 +23,8 @@ function EventCard({ title, event, id }: { title: string; event: EventSummary | 
         <dl>
           {(
             [
-              ['Programme', event.programCode],
-              ['Indicator', event.indicatorCode],
+              ['Programme', nameOfCode(event.programCode, names)],
+              ['Indicator', nameOfCode(event.indicatorCode, { codes: names.indicators })],
               ['Event Date', longDay(event.eventDate)],
               ['Region', event.regionCode],
               ['Facility ID', event.facilityId && `${event.facilityId.slice(0, 12)}…`],

@@ -1,19 +1,22 @@
 import { Button } from '@mantine/core';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { nameOfCode } from '../audit/events/eventLogRules';
 import { maySurveillance } from '../services/surveillanceRights';
 import type { SyndromeMapping } from '../services/syndromeMapping';
+import type { SurveillanceNames } from '../shared/useSurveillanceNames';
 import { categoryColor, confidenceTone } from './mappingRules';
 import './classification.css';
 
 interface SyndromeMappingViewProps {
   mapping: SyndromeMapping | undefined;
+  names: SurveillanceNames;
   onClose: () => void;
   onEdit: (mapping: SyndromeMapping) => void;
 }
 
 /** One mapping with its rule. */
-export function SyndromeMappingView({ mapping, onClose, onEdit }: SyndromeMappingViewProps) {
+export function SyndromeMappingView({ mapping, names, onClose, onEdit }: SyndromeMappingViewProps) {
   if (!mapping) return null;
   const { code, description, syndromeTag, status, caseDefinition, confidence, programCode } = mapping;
   const facts: [string, React.ReactNode][] = [
@@ -31,7 +34,12 @@ export function SyndromeMappingView({ mapping, onClose, onEdit }: SyndromeMappin
         {status === 'active' ? 'Active' : 'Review'}
       </Tag>,
     ],
-    ['Programme', [programCode, mapping.indicatorCode].filter(Boolean).join(' · ') || '—'],
+    [
+      'Programme',
+      [nameOfCode(programCode, names), nameOfCode(mapping.indicatorCode, { codes: names.indicators })]
+        .filter(Boolean)
+        .join(' · ') || '—',
+    ],
     ['Case Definition Rule', caseDefinition || '—'],
     [
       'Confidence',

@@ -15,6 +15,7 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { nameOfCode } from '../audit/events/eventLogRules';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
 import {
@@ -24,7 +25,7 @@ import {
 } from '../services/syndromeMapping';
 import { tileValue } from '../shared/counts';
 import { usePaged } from '../shared/usePaged';
-import { useSurveillanceNames } from '../shared/useSurveillanceNames';
+import { type SurveillanceNames, useSurveillanceNames } from '../shared/useSurveillanceNames';
 import { MappingListPager } from './MappingListPager';
 import {
   categoryColor,
@@ -48,7 +49,7 @@ import './classification.css';
 const SIZE = 25;
 const TONES = { good: 'good', warn: 'warning', bad: 'critical' };
 
-const ordered: Column<SyndromeMapping>[] = [
+const ordered = ({ codes, indicators }: SurveillanceNames): Column<SyndromeMapping>[] => [
   {
     id: 'code',
     title: 'ICD Code',
@@ -65,8 +66,16 @@ const ordered: Column<SyndromeMapping>[] = [
     title: 'Syndrome',
     cell: ({ syndromeTag }) => <Tag color={categoryColor(syndromeTag)}>{syndromeTag || 'Unmapped'}</Tag>,
   },
-  { id: 'programme', title: 'Programme', value: mapping => mapping.programCode || '—' },
-  { id: 'indicator', title: 'Indicator', value: mapping => mapping.indicatorCode || '—' },
+  {
+    id: 'programme',
+    title: 'Programme',
+    value: mapping => nameOfCode(mapping.programCode, { codes }) || '—',
+  },
+  {
+    id: 'indicator',
+    title: 'Indicator',
+    value: mapping => nameOfCode(mapping.indicatorCode, { codes: indicators }) || '—',
+  },
   {
     id: 'confidence',
     title: 'Confidence',
@@ -81,13 +90,15 @@ const ordered: Column<SyndromeMapping>[] = [
 ];
 
 // The server pages: an order of one page alone would mislead.
-const columns = ordered.map(column => ({ ...column, sortable: false }));
+const columnsWith = (names: SurveillanceNames) =>
+  ordered(names).map(column => ({ ...column, sortable: false }));
 
 /** Which diagnosis code counts for which programme, and the diagnoses that no code fits. */
 export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string }) {
   const prompt = usePrompt();
   const mayDecide = maySurveillance('decide');
-  const { facilities } = useSurveillanceNames();
+  const names = useSurveillanceNames();
+  const columns = useMemo(() => columnsWith(names), [names]);
   const [tab, setTab] = useState<MappingTab>('active');
   const [category, setCategory] = useState('All');
   const [viewed, setViewed] = useState<SyndromeMapping>();
@@ -159,7 +170,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
     const { code, description, programCode } = mapping;
     const agreed = await prompt.confirm({
       title: `Delete the mapping of ${code}?`,
-      message: `${code}${description && `, ${description},`} counts for ${programCode || 'no programme'} now. Without a mapping, events with this code are refused and counted nowhere.`,
+      message: `${code}${description && `, ${description},`} counts for ${nameOfCode(programCode, names) || 'no programme'} now. Without a mapping, events with this code are refused and counted nowhere.`,
       confirmLabel: 'Delete',
       danger: true,
     });
@@ -248,7 +259,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
                     <UnmatchedDiagnosisRow
                       key={diagnosis._id}
                       diagnosis={diagnosis}
-                      facilities={facilities}
+                      names={names}
                       isOpen={resolving === diagnosis._id}
                       onOpen={setResolving}
                       onResolved={id => {
@@ -264,6 +275,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
         </PageCard>
       </div>
       <SyndromeMappingView
+        names={names}
         mapping={viewed}
         onClose={() => setViewed(undefined)}
         onEdit={mapping => {

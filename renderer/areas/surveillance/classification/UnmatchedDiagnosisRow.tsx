@@ -6,6 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { nameOfCode } from '../audit/events/eventLogRules';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
 import {
@@ -14,6 +15,7 @@ import {
   type UnmatchedDiagnosis,
 } from '../services/syndromeMapping';
 import { shortId } from '../shared/counts';
+import type { SurveillanceNames } from '../shared/useSurveillanceNames';
 import { occurrenceGrade } from './mappingRules';
 import './classification.css';
 
@@ -21,7 +23,7 @@ const GRADES = { high: 'critical', medium: 'warning', low: 'gray' };
 
 interface UnmatchedDiagnosisRowProps {
   diagnosis: UnmatchedDiagnosis;
-  facilities: ReadonlyMap<string, string>;
+  names: SurveillanceNames;
   isOpen: boolean;
   onOpen: (id: string | undefined) => void;
   /** It leaves the list, and the figures are loaded anew. */
@@ -30,7 +32,7 @@ interface UnmatchedDiagnosisRowProps {
 
 /** A text that no code fits, and the code that somebody gives it. */
 export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
-  const { diagnosis, facilities, isOpen, onOpen, onResolved } = props;
+  const { diagnosis, names, isOpen, onOpen, onResolved } = props;
   const { _id, facilityId, occurrenceCount = 0 } = diagnosis;
   const close = () => onOpen(undefined);
   return (
@@ -43,7 +45,7 @@ export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
       <Table.Td>{formatMappingDate(diagnosis.lastSeen) || '—'}</Table.Td>
       <Table.Td>
         {diagnosis.facilityName ||
-          facilities.get(facilityId) ||
+          names.facilities.get(facilityId) ||
           (facilityId ? `${facilityId.slice(0, 8)}...` : shortId(''))}
       </Table.Td>
       <Table.Td className="scl-resolve">
@@ -51,6 +53,7 @@ export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
           `Resolved: ${diagnosis.resolvedIcd10Code}`
         ) : isOpen ? (
           <CodeEntry
+            names={names}
             text={diagnosis.diagnosisText}
             onCancel={close}
             send={code =>
@@ -82,13 +85,14 @@ export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
 }
 
 interface CodeEntryProps {
+  names: SurveillanceNames;
   text: string;
   send: (code: string) => Promise<unknown>;
   onDone: () => void;
   onCancel: () => void;
 }
 
-function CodeEntry({ text, send, onDone, onCancel }: CodeEntryProps) {
+function CodeEntry({ names, text, send, onDone, onCancel }: CodeEntryProps) {
   const [typed, setTyped] = useState('');
   const code = typed.trim().toUpperCase();
   useUnsaved(code !== '');
@@ -114,14 +118,14 @@ function CodeEntry({ text, send, onDone, onCancel }: CodeEntryProps) {
           Cancel
         </Button>
       </span>
-      <MeaningOf code={code} />
+      <MeaningOf code={code} names={names} />
       <ActionError of={resolve} mb={0} mt={4} />
     </>
   );
 }
 
 /** What the surveillance server knows of a code, so that a slip of the finger is seen before it is sent. */
-function MeaningOf({ code }: { code: string }) {
+function MeaningOf({ code, names }: { code: string; names: SurveillanceNames }) {
   const [settled] = useDebouncedValue(code, 250);
   const known = useLoaded({
     choice: [settled],
@@ -143,7 +147,7 @@ function MeaningOf({ code }: { code: string }) {
       <small role="status">
         <b>{own.description || own.syndrome}</b>
         {own.status === 'active'
-          ? ` · counts for ${own.programCode || '—'}`
+          ? ` · counts for ${nameOfCode(own.programCode, names) || '—'}`
           : ' · counts for no programme yet'}
       </small>
     );

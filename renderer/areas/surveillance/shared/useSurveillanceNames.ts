@@ -63,6 +63,8 @@ export function useSurveillanceNames() {
     () => ({
       /** Programmes and indicators by their code; of a code that both have, the programme's. */
       codes: new Map([...b, ...a].map(({ code, name }) => [code, name])),
+      /** Indicators alone, for what is known to be one. */
+      indicators: new Map(b.map(({ code, name }) => [code, name])),
       facilities: new Map(c.map(({ code, name }) => [code, name])),
       programmeOptions: optionsOf(a),
       indicatorOptions: optionsOf(b),

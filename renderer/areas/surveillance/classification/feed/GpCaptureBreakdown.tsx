@@ -6,6 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { nameOfCode } from '../../audit/events/eventLogRules';
 import { type GpCapture, gpCaptureOf } from '../../services/gpCapture';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { surveillanceEventOf } from '../../services/surveillanceEvent';
@@ -14,11 +15,13 @@ import { DayRange, lastThirtyDays } from '../../shared/DayRange';
 import { SurveillancePagination } from '../../shared/SurveillancePagination';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { usePaged } from '../../shared/usePaged';
+import { useSurveillanceNames } from '../../shared/useSurveillanceNames';
 import { EVENT_MAPPING_INDICATORS, ownSignals, signalColor } from './feedRules';
 import '../classification.css';
 
 /** What the programmes count of one tally. */
 function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: number) => void }) {
+  const names = useSurveillanceNames();
   const { _id, eventDate, facilityId } = capture;
   const signals = useLoaded({
     choice: [_id],
@@ -43,15 +46,17 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
           {events.length > 0
             ? events.map(event => (
                 <li key={event._id}>
-                  <Tag color={signalColor(event.programCode)}>{event.programCode || '—'}</Tag>
-                  <span>{event.indicatorCode || '—'}</span>
+                  <Tag color={signalColor(event.programCode)}>
+                    {nameOfCode(event.programCode, names) || '—'}
+                  </Tag>
+                  <span>{nameOfCode(event.indicatorCode, { codes: names.indicators }) || '—'}</span>
                   <b>{event.countValue ?? 1}</b>
                   <small>OK</small>
                 </li>
               ))
             : EVENT_MAPPING_INDICATORS.map(([programme, indicator, label]) => (
                 <li key={indicator}>
-                  <Tag color={signalColor(programme)}>{programme}</Tag>
+                  <Tag color={signalColor(programme)}>{nameOfCode(programme, names)}</Tag>
                   <span>{label}</span>
                   <b>—</b>
                   <small>no data</small>
@@ -65,6 +70,7 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
 
 /** The tallies of practices, each with the signals that came of it. */
 export function GpCaptureBreakdown() {
+  const names = useSurveillanceNames();
   const { countryCode } = useGeoScope();
   const [days, setDays] = useState(lastThirtyDays);
   const [open, setOpen] = useState<string>();
@@ -102,7 +108,7 @@ export function GpCaptureBreakdown() {
                     {formatDay(capture.eventDate)} · {capture.facilityName || shortId(capture.facilityId)}
                   </b>
                   {capture.author && <span>· {capture.author}</span>}
-                  <Tag>{capture.programCode || '—'}</Tag>
+                  <Tag>{nameOfCode(capture.programCode, names) || '—'}</Tag>
                   <span>{countText(signals)} signals</span>
                 </UnstyledButton>
                 {seen.has(_id) && (

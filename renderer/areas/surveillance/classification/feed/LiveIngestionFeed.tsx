@@ -23,14 +23,14 @@ const loadEvents = async (query: RegisterQuery<FeedFilters>, signal?: AbortSigna
   return surveillanceEventOf.page(await surveillanceApiClient.getEvents(asked, { signal }));
 };
 
-const columnsWith = ({ facilities }: SurveillanceNames): Column<SurveillanceEvent>[] => [
+const columnsWith = (names: SurveillanceNames): Column<SurveillanceEvent>[] => [
   { id: 'source', title: 'SOURCE', cell: event => <EventSourceBadge src={event.sourceType} /> },
-  { id: 'chain', title: 'MAPPING CHAIN', cell: event => <MappingChain evt={event} /> },
+  { id: 'chain', title: 'MAPPING CHAIN', cell: event => <MappingChain evt={event} names={names} /> },
   { id: 'date', title: 'EVENT DATE', value: event => formatDay(event.eventDate) },
   {
     id: 'facility',
     title: 'FACILITY',
-    value: event => event.facilityName || facilities.get(event.facilityId) || shortId(event.facilityId),
+    value: event => event.facilityName || names.facilities.get(event.facilityId) || shortId(event.facilityId),
   },
   { id: 'count', title: 'COUNT', value: event => event.countValue ?? 1 },
   { id: 'status', title: 'STATUS', cell: event => <DedupStatusBadge evt={event} /> },

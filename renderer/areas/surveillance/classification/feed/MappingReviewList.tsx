@@ -4,15 +4,25 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { nameOfCode } from '../../audit/events/eventLogRules';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { normalizeSyndromeMapping, type SyndromeMapping } from '../../services/syndromeMapping';
+import { type SurveillanceNames, useSurveillanceNames } from '../../shared/useSurveillanceNames';
 import { ConfidenceBadge } from './eventBadges';
 
-const columns: Column<SyndromeMapping>[] = [
+const columnsWith = (names: SurveillanceNames): Column<SyndromeMapping>[] => [
   { id: 'code', title: 'ICD-10 CODE', value: ({ code }) => code, cell: ({ code }) => <code>{code}</code> },
   { id: 'syndrome', title: 'SYNDROME', value: ({ syndrome }) => syndrome || '—' },
-  { id: 'programme', title: '→ PROGRAMME', cell: ({ programCode }) => <b>{programCode || '—'}</b> },
-  { id: 'indicator', title: '→ INDICATOR', value: ({ indicatorCode }) => indicatorCode || '—' },
+  {
+    id: 'programme',
+    title: '→ PROGRAMME',
+    cell: ({ programCode }) => <b>{nameOfCode(programCode, names) || '—'}</b>,
+  },
+  {
+    id: 'indicator',
+    title: '→ INDICATOR',
+    value: ({ indicatorCode }) => nameOfCode(indicatorCode, { codes: names.indicators }) || '—',
+  },
   { id: 'confidence', title: 'CONFIDENCE', cell: ({ confidence }) => <ConfidenceBadge value={confidence} /> },
   {
     id: 'notifiable',
@@ -23,6 +33,7 @@ const columns: Column<SyndromeMapping>[] = [
 
 /** Mappings of which somebody still has to decide. */
 export function MappingReviewList() {
+  const names = useSurveillanceNames();
   const list = useLoaded({
     changes: ['surveillance-syndrome-mappings'],
     load: async signal =>
@@ -42,7 +53,7 @@ export function MappingReviewList() {
   if (list.data.length === 0) return null;
   return (
     <PageCard flush>
-      <DataTable label="Mappings under review" rows={list.data} columns={columns} />
+      <DataTable label="Mappings under review" rows={list.data} columns={columnsWith(names)} />
     </PageCard>
   );
 }

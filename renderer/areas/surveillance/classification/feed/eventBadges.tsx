@@ -1,6 +1,8 @@
 import { firstOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
+import { nameOfCode } from '../../audit/events/eventLogRules';
 import type { SurveillanceEvent } from '../../services/surveillanceEvent';
+import type { SurveillanceNames } from '../../shared/useSurveillanceNames';
 import {
   chainStart,
   confidenceOf,
@@ -56,7 +58,7 @@ export function DedupStatusBadge({ evt }: { evt: SurveillanceEvent }) {
 }
 
 /** How a reported code led to a programme and its indicator. */
-export function MappingChain({ evt }: { evt: SurveillanceEvent }) {
+export function MappingChain({ evt, names }: { evt: SurveillanceEvent; names: SurveillanceNames }) {
   const { code, word } = chainStart(evt);
   const { syndrome, confidence, mappingConfidence } = evt.payload;
   return (
@@ -65,10 +67,10 @@ export function MappingChain({ evt }: { evt: SurveillanceEvent }) {
         {code && <code>{code}</code>}
         {word && <i>{word}</i>}
         {(code || word) && ' → '}
-        <b>{evt.programCode || '—'}</b>
+        <b>{nameOfCode(evt.programCode, names) || '—'}</b>
       </span>
       <small>
-        {evt.indicatorCode || '—'}
+        {nameOfCode(evt.indicatorCode, { codes: names.indicators }) || '—'}
         {typeof syndrome === 'string' && syndrome && ` · ${syndrome}`} {isDerived(evt) && <Tag>derived</Tag>}{' '}
         <ConfidenceBadge value={firstOf(confidence, mappingConfidence)} />
       </small>
