@@ -63,6 +63,12 @@ test('an illness named in several places is one chip, and one that is over is no
   ).toEqual(['Gout · 5 Mar 2024', 'Asthma', 'Malaria']);
 });
 
+test('a dangerous reading calls for the living alone', () => {
+  const vitals = { spo2: { value: 80, time: Date.now() } };
+  expect(labels({ vitals })).toEqual([expect.stringMatching(/^Critical SpO2: 80/)]);
+  expect(labels({ vitals, patient: { isDeceased: true } })).toEqual([]);
+});
+
 test('every place that names an allergy is heard, and one that has ended stays ended', () => {
   const patient = { allergies: ['penicillin', '—'], clinical: { allergies: 'Latex, Egg' } };
   const listed = allergiesNamedBy(patient, { clinicalSummary: { allergies: [{ substance: 'Latex' }] } });

@@ -4,6 +4,7 @@ import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { activeRecords } from '../../profile/healthLists';
 import { parseFlexibleDate } from '../../services/recordDates';
+import { isPatientDeceased } from '../../shared/patientState';
 import { pointStatus, pointText } from '../../shared/trends/vitalChart';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
 import type { ChartPatient } from '../chartTypes';
@@ -109,8 +110,9 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
   for (const [id, [label, unit]] of Object.entries(VITAL_NAMES) as [VitalSeries, [string, string]][]) {
     const vital = vitals[id];
     const time = vital?.time || undefined;
-    if (!vital || !isPresentReading(time, stayBegan) || pointStatus(id, vital, patient) !== 'Critical')
-      continue;
+    // What was measured before a death calls nobody any more.
+    if (!vital || isPatientDeceased(patient) || !isPresentReading(time, stayBegan)) continue;
+    if (pointStatus(id, vital, patient) !== 'Critical') continue;
     const day = readingWhen(time);
     const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
     const value = write ? write(vital.value) : withUnit(pointText(id, vital), unit);
