@@ -16,6 +16,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
+import { identityFacts } from '#ui/people/patientIdentity';
 import { mayTriage } from '../services/emergencyRules';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { EmergencyRegistrationModalProps } from '../shared/emergencyTypes';
@@ -188,7 +189,8 @@ const Problem = ({ of }: { of: ReactNode }) =>
 /** What was registered, and what may come next. */
 function Outcome({ registered, onClose }: { registered: Registered; onClose: () => void }) {
   const [next, setNext] = useState<'triage' | 'map'>();
-  const { name, waits, visitNumber, visitId, patientId, duplicates, bodyMap, doctorMissing } = registered;
+  const { name, patient, waits, visitNumber, visitId, patientId } = registered;
+  const { duplicates, bodyMap, doctorMissing } = registered;
   if (next === 'triage' && visitId)
     return (
       <TriageAssessment patient={{ _id: patientId, name }} emergencyVisitId={visitId} onClose={onClose} />
@@ -236,6 +238,12 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
           {waits
             ? 'Visit number (saved offline): this waits on this device and is sent once there is a connection. Until then nobody else sees the patient, so tell the team.'
             : `Emergency visit ${visitNumber}`}
+          {patient && (
+            <>
+              <br />
+              {identityFacts(patient).join(' · ')}
+            </>
+          )}
         </p>
       </div>
       {doctorMissing && (

@@ -82,6 +82,21 @@ test('a number from a card is the server’s to find, and the patient is named i
   ]);
 });
 
+test('a number that no authority gave is looked for among those of the hospital', async () => {
+  await world.put('ehr', 'patients', [
+    { _id: 'p1', mrn: 'MRN000176', fullName: 'Ada Low', dateOfBirth: '1990-02-01' },
+  ]);
+  const form = { ...arrived, way: 'search' as const, searchId: 'MRN000176' };
+  const registered = await registerEmergency(form, {}, {});
+  expect(registered).toMatchObject({
+    patientId: 'p1',
+    name: 'Ada Low',
+    patient: { dateOfBirth: '1990-02-01' },
+  });
+  await expect(registerEmergency({ ...form, searchId: 'MRN9' }, {}, {})).rejects.toThrow('MRN9');
+  expect(await held('encounters')).toHaveLength(1);
+});
+
 test('what has to be entered before somebody is registered', () => {
   const missing = (form: object) => Object.keys(checkRegistration({ ...EMPTY_REGISTRATION, ...form }));
   expect(missing({})).toEqual(['triageLevel', 'symptoms']);

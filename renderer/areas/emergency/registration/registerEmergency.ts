@@ -3,8 +3,9 @@ import { patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { classifyBodyMapKind } from '#areas/patients/shared/body-maps/bodyMapComplaint';
 import { PLACEHOLDER_AVATAR, setLastAddedPatient } from '#areas/patients/shared/lastAddedPatient';
+import { statusOf } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
-import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
@@ -33,6 +34,8 @@ export interface Registered {
   visitId?: string;
   patientId: string;
   name: string;
+  /** Whose visit it is, as the server answered: a number may have been misread. */
+  patient?: Fields;
   /** Whose records may be of the same person. */
   duplicates: Duplicate[];
   /** The injury or burn that calls for a body map. */
@@ -120,6 +123,17 @@ function remember(
   return { name, added: { patientId, veltoId, doctor, department } };
 }
 
+/** The number on a hospital's own card looks like any other: what no authority gave may be the hospital's. */
+async function openVisit(request: Fields): Promise<EmergencyVisit> {
+  try {
+    return await emergencyService.create(request);
+  } catch (error) {
+    const { nationalId, ...others } = request;
+    if (!nationalId || statusOf(error) !== 404) throw error;
+    return emergencyService.create({ ...others, mrn: nationalId });
+  }
+}
+
 /** Registers whoever has just arrived and opens their visit; pressed again after a failure it does only the rest. */
 export async function registerEmergency(
   form: EmergencyRegistrationForm,
@@ -136,7 +150,7 @@ export async function registerEmergency(
     facilityId: getFacilityId(),
     arrivalDate: serverNow().toISOString(),
   });
-  const { value: visit, waits } = await watchQueuedWrites(() => emergencyService.create(request));
+  const { value: visit, waits } = await watchQueuedWrites(() => openVisit(request));
   const isQueued = waits || Boolean(visit._isLocal);
   const visitId = visit._id;
   let doctorMissing = false;
@@ -153,6 +167,7 @@ export async function registerEmergency(
     visitId: isQueued ? undefined : visitId,
     patientId: patientOfVisit,
     name,
+    patient: isQueued ? undefined : inside(visit.patient),
     duplicates: form.way === 'register' ? (steps.duplicates ?? []) : [],
     bodyMap: canMap ? classifyBodyMapKind(form.chiefCondition, form.symptoms) : null,
     doctorMissing,
