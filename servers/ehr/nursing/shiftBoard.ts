@@ -78,6 +78,7 @@ function bedOnBoard(call: Call, bedId: string): Fields {
     ...place,
     patient: {
       ...{ id: _id, _id, name: fullName, mrn, gender, dateOfBirth, condition, allergies },
+      diagnosis: stay?.diagnosis,
       ...placeInDelivery(patient),
     },
     criticalFindings: dangersOf(call, patient),

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskListRow } from '#areas/tasks/shared/TaskListRow';
@@ -51,7 +52,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
             ['Last measured', measured && formatDateTime(measured)],
             ['Diagnosis', row.diagnosis.replace(/^--$/, '')],
             ['Doctor', row.doctorName],
-            ['Condition', row.condition],
+            ['Condition', <ConditionTag key="condition" of={row} />],
           ]}
         />
       </div>

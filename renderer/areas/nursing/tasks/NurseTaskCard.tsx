@@ -69,7 +69,9 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
   const { task, news2, doctor, hideWard, waiting = [], open, onOpen, onSmart, onChanged } = props;
   const isOpen = !hasEnded(task);
   const late = isLateTask(task);
-  const bed = bedOfTask(task);
+  // A bed's number is not parted at its hyphen.
+  const whole = (text: string) => text.replaceAll('-', '\u2011');
+  const bed = whole(bedOfTask(task));
   const smart = taskSmartAction(task);
   const about = [
     patientOfTask(task) || 'No patient',
@@ -85,10 +87,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
       detail={
         <>
           {about.filter(Boolean).join(' · ')} <SyncPendingBadge item={task} />
-          {waiting.length > 0 && (
-            // A bed's number is not parted at its hyphen.
-            <div>{`Doses still open: ${waiting.join(', ').replaceAll('-', '\u2011')}`}</div>
-          )}
+          {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }
       critical={late}

@@ -1,6 +1,7 @@
 import { Button, Group, Select } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
@@ -173,16 +174,18 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
 }
 
 /** How the patient of a task is, as the board of her shift has it. */
-function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask): Fact[] {
+function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask, doctor: string | undefined): Fact[] {
   const bed = beds.find(each => each.patientId !== '' && each.patientId === patientIdOf(task));
   const measured = asText(bed?.vitals?.recordedAt);
-  return bed
+  const ofBed: Fact[] = bed
     ? [
-        ['Condition', bed.condition],
+        ['Condition', <ConditionTag key="condition" of={bed} />],
+        ['Diagnosis', asText(bed.patient?.diagnosis)],
         ['NEWS2 Score', bed.news2],
         ['Latest Vitals', measured ? formatDateTime(measured) : 'None'],
       ]
     : [];
+  return [...ofBed, ['Assigned Doctor', doctor]];
 }
 
 interface TaskListProps {
@@ -239,7 +242,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
               known={panel.open}
               actions={NURSE_TASK_ACTIONS}
               targets={['patientDetails']}
-              about={task => patientFacts(beds, task)}
+              about={task => patientFacts(beds, task, doctors[patientIdOf(task)])}
               extraActions={task => {
                 const { kind, label } = taskSmartAction(task);
                 return kind === 'complete' || kind === 'drawer'
