@@ -182,7 +182,7 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
     ...{ veltoId: `VEL-${100_000 + number}`, mrn: `MRN${String(number).padStart(6, '0')}` },
     ...{ gender: childGender, dateOfBirth: `${dayIn(call, moment)}T00:00:00.000Z`, bornAt: moment },
     ...{ linkedMotherId: mother._id, birthOrderInSet, numberOfBirths: call.body.numberOfBirths },
-    ...{ bornInFacility: true, patientType: 'infant', condition: 'stable' },
+    ...{ bornInFacility: true, patientType: 'infant' },
     ...{ allergies: [], chronicConditions: '', isActive: true, isDeceased: false },
     ...{ facilityId: call.facilityId, currentFacilityIds: [call.facilityId], createdBy: call.user._id },
   } as unknown as Patient);
