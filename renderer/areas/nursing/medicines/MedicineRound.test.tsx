@@ -71,21 +71,23 @@ test('whoever has only seen her list takes the medicines along when the line is 
 });
 
 test('a patient whose dose the server has not confirmed is not done', async () => {
-  // At some hours the only dose of now would still lie at the pharmacy.
-  const orders = await world.records('ehr', 'orders');
-  const waiting = orders.filter(({ status }) => status === 'pending');
+  // Whatever the hour, one dose of one medicine is due.
+  const { beds } = await loadActiveShift(user.id);
+  const { patientId, patientName } = beds.find(bed => bed.patientId)!;
+  const orders = (await world.records('ehr', 'orders')).filter(
+    order => order.patientId === patientId && order.kind === 'medication',
+  );
+  const due = { status: 'dispensed', isDispensed: true, doseTimes: [new Date().toISOString()] };
   await world.put(
     'ehr',
     'orders',
-    waiting.map(({ _id }) => ({ _id, status: 'dispensed', isDispensed: true })),
+    orders.map(({ _id }, place) => ({ _id, ...(place === 0 ? due : { doseTimes: [] }) })),
   );
   const screen = await open();
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
-  const next = round.getByRole('button', { name: /1 to give/ }).first();
-  await expect.element(next).toBeVisible();
-  // Other patients may still come into the list before this one.
-  const name = next.element().querySelector('strong')!.textContent!;
-  await round.getByRole('button', { name }).click();
+  const stop = round.getByRole('button', { name: patientName });
+  await expect.element(stop).toHaveTextContent('1 to give');
+  await stop.click();
   await screen
     .getByRole('region', { name: 'To give now' })
     .getByRole('button', { name: /^Administer/ })
@@ -95,5 +97,5 @@ test('a patient whose dose the server has not confirmed is not done', async () =
   await screen.getByRole('option', { name: 'Refused' }).click();
   await world.fail({ server: 'ehr', mode: 'status', status: 500 });
   await screen.getByRole('button', { name: 'Record as missed' }).click();
-  await expect.element(round.getByRole('button', { name })).toHaveTextContent('1 not confirmed');
+  await expect.element(stop).toHaveTextContent('1 not confirmed');
 });
