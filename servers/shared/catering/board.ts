@@ -148,8 +148,13 @@ export function wardRowOf(
 export function openMeal(call: Call, date: string): string {
   const wards = servedWards(call);
   const meals = servedMeals(call, date);
+  // No trolley goes to a ward where nobody eats.
   const isOpen = ({ meal }: { meal: string }) =>
-    wards.some(({ _id }) => !deliveriesOf(call).get(deliveryId(_id, date, meal))?.receivedAt);
+    wards.some(
+      ward =>
+        !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt &&
+        wardRowOf(call, ward, date, meal, meals).totals.meals > 0,
+    );
   return mealInHand(meals, (meals.find(isOpen) ?? meals.at(-1))?.meal ?? 'breakfast');
 }
 

@@ -59,7 +59,8 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
           byWard: count!.wards.map(({ wardId, totals }) => ({ wardId, totals })),
         },
         `${mealLabel(meal)} meal count approval for ${date}`,
-        count,
+        // The count can't be looked at once more before it is sent: then the server alone compares it.
+        isFailed && !isOffline ? undefined : count,
       ),
     {
       done: 'Count approved.',

@@ -97,6 +97,7 @@ function stageColumn(
             <small>With ward</small>
           </CellLines>
         );
+      if (row.totals.meals === 0) return <span className="ml-quiet">No trays</span>;
       return (
         <Button
           size="xs"

@@ -27,11 +27,16 @@ const OUTCOMES = [
 export function PaperReceiptModal({ ward, date, meal, reload, onClose }: PaperReceiptModalProps) {
   const { tz } = useKitchen();
   const { wardId, wardName, delivery } = ward;
+  const isToCome = (time: string) => {
+    const now = facilityNow(tz);
+    return date === now.day && time > now.time;
+  };
   const draft = useDraft({
     first: { receivedByName: '', time: facilityNow(tz).time, outcome: null as string | null, note: '' },
     check: ({ receivedByName, time, outcome, note }) => ({
       ...(!receivedByName.trim() && { receivedByName: 'Write the name on the signed sheet.' }),
       ...(!time && { time: 'Write the time on the sheet.' }),
+      ...(isToCome(time) && { time: 'This time is still to come.' }),
       ...(!outcome && { outcome: 'Was everything right?' }),
       ...(outcome === 'issue' && !note.trim() && { note: 'Say what was wrong.' }),
     }),
