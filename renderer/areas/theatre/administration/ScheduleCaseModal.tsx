@@ -69,8 +69,8 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
         />
       </SimpleGrid>
       <SimpleGrid cols={3} spacing="sm" mb="md">
-        <DateInput label="Date" max="" {...draft.field('date')} />
-        <TimeInput label="Time" {...draft.field('time')} />
+        <DateInput label="Date" withAsterisk max="" {...draft.field('date')} />
+        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
         <NumberField label="Duration (min)" min={1} decimals={0} {...draft.field('duration')} />
       </SimpleGrid>
       <Checkbox label="Consent obtained" mb="sm" {...draft.tick('consentObtained')} />

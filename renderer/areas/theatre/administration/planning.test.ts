@@ -28,6 +28,12 @@ test('a major case needs a bed, which is let go again when the case is no longer
   expect(caseBody({ ...major, place, isMajorCase: false })).not.toHaveProperty('plannedPostOpBedId');
 });
 
+test('nobody who has died is booked, whichever form asks', () => {
+  const dead = { ...planned, patient: { ...patient, isDeceased: true } };
+  expect(checkCase({ ...emptyCase(), ...dead }, planned.date)).toEqual({ patient: 'This patient has died.' });
+  expect(checkBooking({ ...emptyBooking(), ...dead }, planned.date)).toHaveProperty('patient');
+});
+
 test('a request says who asks and only what is needed', () => {
   const form = { ...emptyBooking(), ...planned, bloodUnits: 2 as const, team: ' ' };
   expect(checkBooking(form, planned.date)).toEqual({});

@@ -3,7 +3,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { today } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
-import { type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
+import { deadPatient, type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
 import { NO_PLACE } from '../shared/postOpPlace';
 
 interface ScheduledCase extends PlannedCase {
@@ -25,6 +25,7 @@ export const emptyCase = (): ScheduledCase => ({
 export const checkCase = (form: ScheduledCase, now?: string): Problems<ScheduledCase> => ({
   ...(!form.theatreId && { theatreId: 'Select a theatre' }),
   ...(!form.patient && { patient: 'Select a patient' }),
+  ...deadPatient(form.patient),
   ...(!form.procedure.trim() && { procedure: 'Enter a procedure name' }),
   ...(form.isMajorCase &&
     !form.place.bedId && {

@@ -12,6 +12,7 @@ import { FactList } from '#ui/page/FactList';
 import { patientName } from '#ui/people/patientFacts';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { EmergencySlotResult } from '../services/theatreRecords';
+import { deadPatient } from '../shared/bookingForm';
 import { ChosenPatient } from '../shared/ChosenPatient';
 import { loadSurgeons } from '../shared/surgeons';
 import { BOOKING_URGENCIES } from '../vocabulary';
@@ -28,6 +29,7 @@ type Emergency = typeof EMPTY;
 
 const checkEmergency = ({ patient, procedure }: Emergency): Problems<Emergency> => ({
   ...(!patient && { patient: 'Select a patient.' }),
+  ...deadPatient(patient),
   ...(!procedure.trim() && { procedure: 'Enter the procedure.' }),
 });
 

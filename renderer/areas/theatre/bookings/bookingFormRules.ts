@@ -4,7 +4,7 @@ import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
-import { type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
+import { deadPatient, type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
 
 export type Surgeon = NamedPerson & { id?: unknown; _id?: unknown };
 
@@ -24,6 +24,7 @@ export const emptyBooking = (patient?: FoundPatient, procedure = ''): BookingFor
 
 export const checkBooking = (form: BookingForm, now?: string): Problems<BookingForm> => ({
   ...(!form.patient && { patient: 'Please select a patient' }),
+  ...deadPatient(form.patient),
   ...(!form.procedure.trim() && { procedure: 'Please enter the procedure name' }),
   ...(!form.theatreId && { theatreId: 'Please select a theatre' }),
   ...(!startOf(form) && { date: 'Please select a date and time for the booking' }),

@@ -1,3 +1,4 @@
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { idOf } from '#core/kit/answers';
 import { parseMoment, today } from '#core/kit/dates';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
@@ -19,6 +20,10 @@ export const startOf = ({ date, time }: Pick<PlannedCase, 'date' | 'time'>) =>
 /** What is wrong with a day that is over: such an operation would stand on no board. */
 export const pastDay = (date: string, now = today()): { date?: string } =>
   date && date < now ? { date: "Pick a day from today on — an operation can't be planned in the past." } : {};
+
+/** A search finds the dead too, some of them with the name of somebody who is to be operated on. */
+export const deadPatient = (patient: FoundPatient | null): { patient?: string } =>
+  isPatientDeceased(patient) ? { patient: 'This patient has died.' } : {};
 
 /** The fields of a booking that they all send. */
 export const plannedBody = (form: PlannedCase) => ({
