@@ -1,4 +1,5 @@
 import { Button, Text } from '@mantine/core';
+import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { registryService } from '#areas/registries/services/registryService';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
@@ -24,9 +25,10 @@ export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDial
   const { patient: baby, _id: id } = admission;
   const ageDays = ageDaysOf(baby);
   const person = { id };
+  const weighed = useLatestWeight(baby._id).data;
   const measures = useMeasures({
     people: [person],
-    fields: nicuVitalFields(ageDays),
+    fields: nicuVitalFields(ageDays, weighed && { value: weighed.kg, at: weighed.at }),
     check: checkNicuVitals,
     writes: ({ id }, values, recordedAt) => [
       {

@@ -16,6 +16,14 @@ test('a newborn’s heart is judged as one', () => {
   expect(states).toEqual(['fine', 'unusual']);
 });
 
+test('a weight that changed places with a twin’s is asked back, and saved all the same', () => {
+  const at = new Date(Date.now() - 2 * 86_400_000).toISOString();
+  const weight = nicuVitalFields(6, { value: 1.45, at }).find(({ key }) => key === 'weightGrams')!;
+  expect(['1430', '2450', '14300'].map(text => checkMeasure(weight, text).state)).toEqual([
+    ...['fine', 'unusual', 'refused'],
+  ]);
+});
+
 test('a baby with critical values stands first, in red, also when somebody has just been there', () => {
   const born = { dateOfBirth: new Date(Date.now() - 20 * 86_400_000).toISOString() };
   const stay = (_id: string, latestVitals: object) =>

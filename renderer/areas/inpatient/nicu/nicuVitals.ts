@@ -1,3 +1,4 @@
+import { askAboutGrowth, type FormerMeasure } from '#core/clinical/growth';
 import { type MeasureField, type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf, judgeVital, type VitalJudgement, type VitalKind } from '#core/clinical/vitalLimits';
 import { waitingWrites } from '#core/http/waitingWrites';
@@ -40,10 +41,22 @@ function judgeSugar(mmol: number, ageDays?: number): VitalJudgement | undefined 
   return judged && { ...judged, text: judged.text.replace(/\d+(\.\d+)?/g, inMmol) };
 }
 
-/** What is measured in the newborn unit, under the names in which it is sent, judged by the baby's age. */
-export const nicuVitalFields = (ageDays?: number): MeasureField[] =>
+/** Doses go by the weight: one that the baby can hardly have by now is asked back. */
+const judgeWeight =
+  (ageDays?: number, last?: FormerMeasure | null) =>
+  (grams: number): VitalJudgement | undefined => {
+    const text = askAboutGrowth('weight', grams / 1000, { ageDays, isPremature: true }, last);
+    return text ? { level: 'high', word: 'High', tone: 'warning', arrow: '', text } : undefined;
+  };
+
+/**
+ * What is measured in the newborn unit, under the names in which it is sent, judged by the baby's age; the weight where the
+ * one before it is known, in kilograms.
+ */
+export const nicuVitalFields = (ageDays?: number, lastWeight?: FormerMeasure | null): MeasureField[] =>
   FIELDS.map(({ kind, ...field }) => ({
     ...field,
+    ...(field.key === 'weightGrams' && lastWeight && { judge: judgeWeight(ageDays, lastWeight) }),
     ...(kind && {
       judge: (value: number) =>
         kind === 'sugar' ? judgeSugar(value, ageDays) : judgeVital(kind, value, { ageDays }),

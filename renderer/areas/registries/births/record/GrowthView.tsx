@@ -21,6 +21,7 @@ import {
   buildWeightGrowthSeries,
   type GrowthEntryRow,
   growthAgeBand,
+  latestHeightWeight,
   wholeDaysBetween,
   withWeighings,
   zScoreTone,
@@ -135,7 +136,7 @@ export function GrowthView({ patientId, name, born, sex, growth, mayLog }: Growt
         )}
       </Loaded>
       {isLogging && (
-        <LogWeightDialog {...{ patientId, name, ageDays, sex }} onClose={() => setLogging(false)} />
+        <LogWeightDialog {...{ patientId, name, ageDays, sex, rows }} onClose={() => setLogging(false)} />
       )}
     </PageCard>
   );
@@ -146,6 +147,8 @@ interface LogWeightDialogProps {
   name: string;
   ageDays?: number;
   sex: string;
+  /** What was measured before. */
+  rows?: readonly GrowthEntryRow[];
   onClose: () => void;
 }
 
@@ -155,7 +158,7 @@ const EMPTY = {
 };
 const given = (value: number | '') => (value === '' ? undefined : value);
 
-function LogWeightDialog({ patientId, name, ageDays, sex, onClose }: LogWeightDialogProps) {
+function LogWeightDialog({ patientId, name, ageDays, sex, rows, onClose }: LogWeightDialogProps) {
   const draft = useDraft({
     first: EMPTY,
     check: ({ weight }) => (weight === '' ? { weight: 'How much does the child weigh?' } : {}),
@@ -169,8 +172,11 @@ function LogWeightDialog({ patientId, name, ageDays, sex, onClose }: LogWeightDi
     onDone: onClose,
   });
   const { weight, height } = draft.values;
-  const ask = (what: 'weight' | 'height', value: number | '') =>
-    value === '' ? undefined : askAboutGrowth(what, value, { ageDays, sex }) || undefined;
+  const former = latestHeightWeight({ growth: rows });
+  const ask = (what: 'weight' | 'height', value: number | '') => {
+    const last = former[what] && { value: former[what].value, at: former[what].from };
+    return value === '' ? undefined : askAboutGrowth(what, value, { ageDays, sex }, last) || undefined;
+  };
   return (
     <FormDialog title="Log weight" sub={name} draft={draft} submit="Save" onClose={onClose}>
       <SimpleGrid cols={2}>
