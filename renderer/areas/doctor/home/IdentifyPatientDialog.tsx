@@ -1,4 +1,5 @@
 import { Select, TextInput } from '@mantine/core';
+import { recordIdOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -30,7 +31,7 @@ export function IdentifyPatientDialog({ row, onClose }: { row: DoctorPatient; on
     check: checkIdentity,
     wrong: NAMES_NEEDED,
     save: identity =>
-      patientService.update(row.patientUUID || row._id || row.id, {
+      patientService.update(recordIdOf({ ...row }), {
         ...identityFields(identity),
         isUnknownPatient: false,
       }),

@@ -1,9 +1,9 @@
+import { recordIdOf } from '#areas/patients/services/patient';
 import { asText, firstOf } from '#core/kit/answers';
 import { emergencyService } from '../services/emergencyService';
 import type { LeavingPatient } from '../shared/emergencyTypes';
 
-export const patientIdOf = ({ patientUUID, _id, id }: LeavingPatient): string =>
-  asText(firstOf(patientUUID, _id, id));
+export const patientIdOf = (patient: LeavingPatient): string => recordIdOf(patient);
 
 export interface FoundVisit {
   visitId: string;

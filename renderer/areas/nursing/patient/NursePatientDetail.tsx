@@ -1,10 +1,10 @@
 import { Button } from '@mantine/core';
 import { IconArrowsExchange, IconFlag, IconNote, IconPill } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { patientOf } from '#areas/patients/services/patient';
+import { patientOf, recordIdOf } from '#areas/patients/services/patient';
 import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
 import { usePatientAllergies } from '#areas/patients/shared/usePatientAllergies';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientLine } from '#ui/people/PatientBar';
@@ -57,7 +57,7 @@ export function NursePatientDetail({
   });
   // Where they cannot be read she works on with the usual ones; the server has the last word in any case.
   const actions = mine.data ? normalizeNurseChartActions(mine.data.actions) : USUAL_CHART_ACTIONS;
-  const patientId = asText(firstOf(patient.patientUUID, patient._id, patient.id, patient.patientId));
+  const patientId = recordIdOf(patient);
   const record = useLoaded({
     choice: [patientId],
     when: patientId !== '',

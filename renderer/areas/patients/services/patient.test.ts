@@ -54,6 +54,12 @@ test.each([
   expect(patientOf(sent).isDeceased).toBe(isDeceased);
 });
 
+test('whose record a row is about is never taken for that of its visit', () => {
+  const [record, visit] = [1, 2].map(each => `5b1f1a52-0000-4000-8000-00000000000${each}`);
+  expect(patientOf({ _id: visit, patientUUID: record })._id).toBe(record);
+  expect(patientOf({ id: visit, patientId: record })._id).toBe(record);
+});
+
 test('the visit of a list row is found in the record or beside it', () => {
   const [ofRow, ofRecord] = [
     {

@@ -8,12 +8,14 @@ const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
 
 /**
  * The identifier for addresses. List rows may carry the platform ID in its place, which no server finds, and in `id`
- * that of a visit.
+ * that of a visit: what says whose record it is goes first.
  */
-export function recordIdOf({ _id, id, patientId }: Fields): string {
-  const [own, other, named] = [_id, id, patientId].map(value => asText(value).trim());
+export function recordIdOf({ patientUUID, patientUuid, _id, id, patientId }: Fields): string {
+  const [stated, own, other, named] = [firstOf(patientUUID, patientUuid), _id, id, patientId].map(value =>
+    asText(value).trim(),
+  );
   const inner = [named, other].filter(value => INNER_ID.test(value!));
-  return [own, ...inner, named, other].find(value => value && !PLATFORM_ID.test(value)) ?? '';
+  return [stated, own, ...inner, named, other].find(value => value && !PLATFORM_ID.test(value)) ?? '';
 }
 
 const onPlatform = text('veltoId');

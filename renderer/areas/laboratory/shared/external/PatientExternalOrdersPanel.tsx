@@ -1,5 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { Fragment, useState } from 'react';
+import { recordIdOf } from '#areas/patients/services/patient';
 import { openExternalLink } from '#core/bridge/bridge';
 import { formatMoney } from '#core/display/money';
 import { storageService } from '#core/files/storageService';
@@ -48,7 +49,7 @@ const REFRESH_MS = 15_000;
 
 /** What was ordered for a patient from outside providers, and what came back. */
 export function PatientExternalOrdersPanel({ patient }: PatientExternalOrdersPanelProps) {
-  const patientId = asText(firstOf(idOf(patient), patient.patientId, patient.veltoId));
+  const patientId = recordIdOf(patient);
   const [followed, setFollowed] = useState<ExternalDiagnosticOrder>();
   const prompt = usePrompt();
   const orders = useLoaded({
