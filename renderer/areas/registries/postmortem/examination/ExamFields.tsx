@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -85,16 +86,30 @@ export function ExamNumberField(props: NumberProps) {
   );
 }
 
-export function ExamDateField(props: ExamFieldProps & { type?: 'date' | 'time' }) {
-  const { data, path, onChange, readOnly, type = 'date' } = props;
+interface DateProps extends ExamFieldProps {
+  type?: 'date' | 'time';
+  /** Nobody is examined before that. */
+  died?: string;
+}
+
+export function ExamDateField(props: DateProps) {
+  const { data, path, onChange, readOnly, type = 'date', died = '' } = props;
   const Input = type === 'time' ? TimeInput : DateInput;
+  const value = asText(getAtPath(data, path));
   return (
-    <Input
-      {...labels(props)}
-      readOnly={readOnly}
-      value={asText(getAtPath(data, path))}
-      onChange={event => onChange(path, event.target.value)}
-    />
+    <div>
+      <Input
+        {...labels(props)}
+        readOnly={readOnly}
+        value={value}
+        onChange={event => onChange(path, event.target.value)}
+      />
+      {!readOnly && value !== '' && value < died && (
+        <Text size="xs" c="orange.9" role="status" mt={2}>
+          Is {formatDay(value)} right? The death record says {formatDay(died)}
+        </Text>
+      )}
+    </div>
   );
 }
 

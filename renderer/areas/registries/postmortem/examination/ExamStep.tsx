@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import { icd10CodeOf } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import {
   type AutopsyPhoto,
@@ -135,8 +136,9 @@ function Field(props: FieldProps) {
     case 'number':
       return <ExamNumberField {...common} unit={field.unit} usual={field.usual} />;
     case 'date':
+      return <ExamDateField {...common} died={dateOnly(deathRecord?.dateOfDeath)} />;
     case 'time':
-      return <ExamDateField {...common} type={field.control} />;
+      return <ExamDateField {...common} type="time" />;
     case 'select':
       return <ExamSelectField {...common} options={field.options} />;
     case 'yesNo':
