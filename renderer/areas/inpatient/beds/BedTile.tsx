@@ -1,5 +1,6 @@
 import { IconDots, IconUser } from '@tabler/icons-react';
 import { type CSSProperties, memo } from 'react';
+import { readableUnits } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -63,10 +64,11 @@ function detailOf(bed: Bed): string {
 
 /** What nobody has answered yet of whoever lies there: the first, and how many more. */
 export function CriticalFinding({ bed }: { bed: Bed }) {
-  const [finding, ...others] = bed.criticalFindings;
+  const findings = bed.criticalFindings.map(readableUnits);
+  const [finding, ...others] = findings;
   if (!finding) return null;
   return (
-    <b className="bw-finding" title={bed.criticalFindings.join(', ')}>
+    <b className="bw-finding" title={findings.join(', ')}>
       {finding}
       {others.length > 0 && ` +${others.length}`}
     </b>

@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { asText, type Fields, listOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import type { Navigate } from '#ui/shell/views';
@@ -42,7 +43,7 @@ const UNANSWERED: Column<Fields>[] = [
   { id: 'patient', title: 'Patient', value: row => asText(row.patientName), whole: true },
   { id: 'mrn', title: 'Number', value: row => asText(row.mrn) || '—', width: 110 },
   { id: 'place', title: 'Where', value: row => asText(row.place), whole: true },
-  { id: 'result', title: 'Result', value: row => asText(row.result), whole: true },
+  { id: 'result', title: 'Result', value: row => readableUnits(asText(row.result)), whole: true },
   { id: 'since', title: 'Known since', value: row => formatDateTime(asText(row.resultedAt)) },
   { id: 'doctor', title: 'Doctor', value: row => asText(row.doctorName) || '—' },
 ];

@@ -37,7 +37,9 @@ export const waitsByHour = (answer: unknown): HourWait[] => {
 /** Entries of each day up to today. Servers leave out the days without any, over which a line would lead on. */
 export function entriesByDay(data: Fields): { day: string; entries: number }[] {
   const rows = listOf<Fields>(data.byDay);
-  const known = new Map(rows.map(row => [asText(row.date ?? row.day).slice(0, 10), numberOf(row, 'entries') ?? 0]));
+  const known = new Map(
+    rows.map(row => [asText(row.date ?? row.day).slice(0, 10), numberOf(row, 'entries') ?? 0]),
+  );
   const { from, to } = inside(data.period);
   const last = [asText(to), today()].sort()[0]!;
   if (rows.length === 0 || !from)
