@@ -23,7 +23,7 @@ export function NoticeBar({ of, onClose }: { of: Notice; onClose: () => void }) 
       my="xs"
       title={of.detail ? of.text : undefined}
     >
-      {of.detail ?? of.text}
+      <span style={{ whiteSpace: 'pre-line' }}>{of.detail ?? of.text}</span>
     </Alert>
   );
 }

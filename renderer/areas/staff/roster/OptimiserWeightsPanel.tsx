@@ -16,16 +16,16 @@ const MOST_GAPS = 6;
 function previewNotice({ placed, slotsConsidered, truncated, gaps }: OptimiserPreview): Notice {
   const lines = gaps.slice(0, MOST_GAPS).map(({ shiftDate, reason, blockedBy }) => {
     const blocked = blockedBy.map(code => RULE_CODES.label(code).toLowerCase()).join(', ');
-    return `${shortDay(shiftDate)}: ${reason}${blocked && ` Blocked: ${blocked}.`}`;
+    return `${shortDay(shiftDate)}: ${reason}${blocked && ` Blocked: ${blocked}`}`;
   });
   const more = gaps.length > MOST_GAPS ? [`…and ${gaps.length - MOST_GAPS} more`] : [];
   const rest = gaps.length
-    ? [`${countOf(gaps.length)} it could not fill.`, ...lines, ...more]
+    ? [`${countOf(gaps.length)} it could not fill`, ...lines, ...more]
     : ['Every open shift would be covered.'];
   return {
     kind: 'info',
     text: `Would fill ${placed} of ${countOf(slotsConsidered, 'open shift')}`,
-    detail: ['Nothing has been changed — this is a dry run.', truncated, ...rest].filter(Boolean).join(' '),
+    detail: ['Nothing has been changed — this is a dry run.', truncated, ...rest].filter(Boolean).join('\n'),
   };
 }
 

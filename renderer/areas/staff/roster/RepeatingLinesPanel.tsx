@@ -109,11 +109,11 @@ function previewNotice({ placed, cellsDue, skipped }: LinePreview) {
   const left = skipped
     .slice(0, MOST_SKIPPED)
     .map(({ shiftDate, detail }) => `${shortDay(shiftDate)}: ${detail}`);
-  const more = skipped.length > MOST_SKIPPED ? ` …and ${skipped.length - MOST_SKIPPED} more` : '';
+  const more = skipped.length > MOST_SKIPPED ? [`…and ${skipped.length - MOST_SKIPPED} more`] : [];
   return {
     kind: 'info' as const,
     text: `${countOf(placed)} would be filled${due}`,
-    detail: `Nothing has been changed — this is a dry run. ${left.join(' ')}${more}`,
+    detail: ['Nothing has been changed — this is a dry run.', ...left, ...more].join('\n'),
   };
 }
 
