@@ -1,17 +1,21 @@
-import { SimpleGrid } from '@mantine/core';
+import { Alert, SimpleGrid } from '@mantine/core';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import { ScoreChoice, ScoreTotal } from '#ui/clinical/ScoreChoice';
 import { scoreOf } from '#ui/clinical/scores';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { PatientTitle } from '#ui/people/PatientBar';
 import {
   type IcuAdmission,
   icuAdmissionsService,
   SOFA_COMPONENTS,
   type SofaScores,
 } from '../services/icuAdmissionsService';
+import { isChild } from './icuVitals';
 import { SOFA_BANDS, SOFA_QUESTIONS } from './sofaWords';
+import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
 
 interface SofaFormProps {
   stay: IcuAdmission;
@@ -24,6 +28,8 @@ const NONE = Object.fromEntries(SOFA_COMPONENTS.map(key => [key, ''])) as Answer
 
 /** The failure of six organ systems. There is no total before all are judged: a missing one is not a zero. */
 export function SofaForm({ stay, onSaved, onClose }: SofaFormProps) {
+  const person = { ...icuPerson(stay), name: stay.patient.name || 'Patient' };
+  const { allergies } = usePatientAllergies(person);
   const draft = useDraft({
     first: NONE,
     check: answers =>
@@ -44,13 +50,18 @@ export function SofaForm({ stay, onSaved, onClose }: SofaFormProps) {
   const { values, change, field } = draft;
   return (
     <FormDialog
-      title="Record Severity Score"
-      sub={`${stay.patient.name || 'Patient'} · SOFA`}
+      title={<PatientTitle title="Record Severity Score" patient={person} allergies={allergies} />}
+      sub={`SOFA · Bed ${bedOfStay(stay)}`}
       size={1000}
       draft={draft}
       submit="Save Score"
       onClose={onClose}
     >
+      {isChild(ageDaysOfStay(stay)) && (
+        <Alert color="warning" mb="md" py={8}>
+          These limits are those of adults. A child’s blood pressure and creatinine are judged by the age.
+        </Alert>
+      )}
       <SimpleGrid cols={3} mb="md">
         {SOFA_QUESTIONS.map(({ key, label, options }) => (
           <ScoreChoice

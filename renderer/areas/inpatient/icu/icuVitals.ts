@@ -75,7 +75,7 @@ export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
 ];
 
 const ADULT_DAYS = 6575;
-const isChild = (ageDays?: number) => ageDays !== undefined && ageDays < ADULT_DAYS;
+export const isChild = (ageDays?: number) => ageDays !== undefined && ageDays < ADULT_DAYS;
 
 /** The same fields with the usual ranges of the patient's age. A child's heart at 130 is no alarm. */
 export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
