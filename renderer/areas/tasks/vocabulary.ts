@@ -7,6 +7,7 @@ export const TASK_PRIORITIES = vocabulary({
   normal: ['Med', 'neutral'],
   high: ['High', 'warning'],
   urgent: ['Urgent'],
+  stat: ['STAT', 'urgent'],
 });
 
 /** The priorities that can be chosen. */

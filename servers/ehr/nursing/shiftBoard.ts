@@ -47,10 +47,16 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
   const latest = stay && latestOf(readings);
   if (!latest?.recordedAt) return undefined;
   const value = (field: string) => (latest[field] as Reading | undefined)?.value;
+  const at = (field: string) => (latest[field] as Reading | undefined)?.recordedAt;
   const { systolicBP, diastolicBP, recordedAt } = latest;
   const patient = call.table<Patient>('patients').get(stay?.patientId) ?? {};
   return {
     ...{ systolicBP, diastolicBP, recordedAt },
+    // One of them may be hours older than the newest.
+    measuredAt: {
+      ...{ bp: at('bloodPressure'), heartRate: at('heartRate'), temp: at('temperature') },
+      ...{ spo2: at('oxygenSaturation'), respiration: at('respiratoryRate') },
+    },
     heartRate: value('heartRate'),
     temperature: value('temperature'),
     temperatureUnit: (latest.temperature as Fields | undefined)?.unit,

@@ -7,6 +7,7 @@ import {
   urgentTilesOf,
   VITAL_TILES,
   type VitalsSnapshot,
+  type VitalTile,
   vitalsSnapshotOf,
 } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
@@ -109,6 +110,40 @@ export function vitalsOfRow({ latestVitals, waitingReadings = [] }: NurseRow): V
   return { ...snapshot, measuredAt };
 }
 
+/** When these readings were taken; nothing where each has a time of its own. */
+export function sharedTimeOf(tiles: readonly VitalTile[], snapshot: VitalsSnapshot | null) {
+  const times = tiles.map(({ series }) => {
+    const at = asText(snapshot?.measuredAt?.[series] ?? snapshot?.recordedAt);
+    return at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ');
+  });
+  return new Set(times).size === 1 ? times[0] : undefined;
+}
+
+interface TimedVitalsProps {
+  tiles: readonly VitalTile[];
+  snapshot: VitalsSnapshot | null;
+  /** Beside the time. */
+  children?: ReactNode;
+}
+
+/** Readings over their time. An old one must not pass for one of now because another was taken since. */
+export function TimedVitals({ tiles, snapshot, children }: TimedVitalsProps) {
+  const shared = sharedTimeOf(tiles, snapshot);
+  return (
+    <TwoLines
+      under={
+        <>
+          {shared} {children}
+        </>
+      }
+    >
+      {tiles.map(tile => (
+        <VitalChip key={tile.key} of={shared === undefined ? tile : { ...tile, day: '' }} />
+      ))}
+    </TwoLines>
+  );
+}
+
 /** The most worrying readings with their time; a reading of another day names it. */
 export function VitalsOfRow({ row }: { row: NurseRow }) {
   const snapshot = vitalsOfRow(row);
@@ -116,23 +151,10 @@ export function VitalsOfRow({ row }: { row: NurseRow }) {
   const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
   const abnormal = tiles.filter(tile => tile.severity > 0).slice(0, 2);
-  const at = asText(snapshot?.recordedAt);
   return (
-    <TwoLines
-      under={
-        <>
-          {at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ')}{' '}
-          <SyncPendingBadge
-            item={{ _offlineQueued: row.waitingReadings !== undefined }}
-            label="Not sent yet"
-          />
-        </>
-      }
-    >
-      {(abnormal.length > 0 ? abnormal : tiles.slice(0, 1)).map(tile => (
-        <VitalChip key={tile.key} of={{ ...tile, day: '' }} />
-      ))}
-    </TwoLines>
+    <TimedVitals tiles={abnormal.length > 0 ? abnormal : tiles.slice(0, 1)} snapshot={snapshot}>
+      <SyncPendingBadge item={{ _offlineQueued: row.waitingReadings !== undefined }} label="Not sent yet" />
+    </TimedVitals>
   );
 }
 
@@ -201,7 +223,7 @@ export function NextOfRow({ row, work: { next } }: { row: NurseRow; work: Patien
   if (next)
     return (
       <TwoLines under={<span data-late={next.isLate || undefined}>{workTimeText(next)}</span>}>
-        {next.what}
+        <span className="ns-whole">{next.what}</span>
       </TwoLines>
     );
   if (row.nextAction || row.pendingItems.length > 0)

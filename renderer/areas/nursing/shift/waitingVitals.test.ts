@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { vitalsOfRow } from './WorklistCells';
+import { urgentTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { sharedTimeOf, vitalsOfRow } from './WorklistCells';
 import { normalizeNurseRow } from './worklistRow';
 
 test('a reading that waits on this device is the latest, and leaves the others as they were', () => {
@@ -23,4 +24,26 @@ test('a reading that waits on this device is the latest, and leaves the others a
     recordedAt: '2026-05-05T06:00:00Z',
   });
   expect(vitalsOfRow(normalizeNurseRow({ _id: 'q' }))).toBeNull();
+});
+
+test('an old reading does not get the time of a newer one beside it', () => {
+  const at = (hour: number) => new Date(2020, 4, 5, hour).toISOString();
+  const measured = (heartRateAt: string) =>
+    vitalsOfRow(
+      normalizeNurseRow({
+        latestVitals: {
+          respiratoryRate: { rate: 15, recordedAt: at(3) },
+          heartRate: { rate: 150, recordedAt: heartRateAt },
+          recordedAt: heartRateAt,
+        },
+      }),
+    );
+  const timeOf = (snapshot: ReturnType<typeof vitalsOfRow>, ...shown: string[]) =>
+    sharedTimeOf(
+      urgentTilesOf(snapshot).filter(({ key }) => shown.includes(key)),
+      snapshot,
+    );
+  expect(timeOf(measured(at(20)), 'rr')).toBe('5 May 2020, 03:00');
+  expect(timeOf(measured(at(20)), 'rr', 'hr')).toBeUndefined();
+  expect(timeOf(measured(at(3)), 'rr', 'hr')).toBe('5 May 2020, 03:00');
 });

@@ -2,9 +2,7 @@ import { Text } from '@mantine/core';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
-import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { readingDay } from '#core/clinical/vitalLimits';
 import { counted } from '#core/display/counts';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -21,7 +19,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
 import { hasLateMedicine } from '../shift/dueWork';
 import { handoverReminder, shiftHoursText, shiftName } from '../shift/shiftTexts';
-import { TwoLines } from '../shift/WorklistCells';
+import { TimedVitals, TwoLines } from '../shift/WorklistCells';
 import { BED_STATES, bedStateOf, shiftBedStats } from './shiftBeds';
 import '../shift/nurse-shift.css';
 import './nurse-tasks.css';
@@ -76,17 +74,13 @@ const columns: Column<ShiftBed>[] = [
     id: 'vitals',
     title: 'Vitals',
     cell: bed => {
-      const born = { dateOfBirth: bed.patient?.dateOfBirth };
-      const at = asText(bed.vitals?.recordedAt);
+      const snapshot = vitalsSnapshotOf(bed.vitals);
+      const tiles = urgentTilesOf(snapshot, { dateOfBirth: bed.patient?.dateOfBirth }).slice(0, 2);
+      if (tiles.length === 0) return null;
       return (
-        <TwoLines under={at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ')}>
-          {urgentTilesOf(vitalsSnapshotOf(bed.vitals), born)
-            .slice(0, 2)
-            .map(tile => (
-              <VitalChip key={tile.key} of={{ ...tile, day: '' }} />
-            ))}
-          {bed.news2 !== undefined && ` NEWS2 ${bed.news2}`}
-        </TwoLines>
+        <TimedVitals tiles={tiles} snapshot={snapshot}>
+          {bed.news2 !== undefined && `NEWS2 ${bed.news2}`}
+        </TimedVitals>
       );
     },
   },

@@ -101,11 +101,15 @@ const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
 function vitalsIn(record: unknown): LatestVitals {
   const found: Fields = {};
   const times: Fields = {};
+  // Lists with plain numbers may say beside them when each was measured.
+  const { measuredAt } = vitalsRecordOf(record) ?? {};
+  const told = isRecord(measuredAt) ? measuredAt : {};
   for (const [key, name] of Object.entries(NAMES) as [VitalKey, string][]) {
     const vital = readVital(record, key);
     if (!vital) continue;
     found[name] = vital.value;
-    if (vital.recordedAt) times[key] = vital.recordedAt;
+    const at = told[key] ?? vital.recordedAt;
+    if (at) times[key] = at;
     if (key === 'sugar' && vital.measurementType) found.glucoseType = vital.measurementType;
     if (key === 'weight') found.weightUnit = vital.unit || 'kg';
     if (key === 'height') found.heightUnit = vital.unit || 'cm';
@@ -115,7 +119,7 @@ function vitalsIn(record: unknown): LatestVitals {
   // Both halves come from one record: a pressure put together from two measurements was never measured.
   if (systolic || diastolic)
     Object.assign(found, { systolicBP: systolic?.value, diastolicBP: diastolic?.value });
-  const pressureAt = (systolic ?? diastolic)?.recordedAt;
+  const pressureAt = (systolic ?? diastolic) && (told.bp ?? (systolic ?? diastolic)?.recordedAt);
   if (pressureAt) times.bp = pressureAt;
   return { ...found, measuredAt: times };
 }

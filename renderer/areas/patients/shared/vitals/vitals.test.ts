@@ -82,6 +82,12 @@ test('a newborn is judged as one, and what is old neither alarms nor hides its d
   expect(tiles({})).toContainEqual(['HR', 2]);
 });
 
+test('plain numbers keep the time that stands beside them', () => {
+  const [now, before] = ['2026-03-05T20:07:00Z', '2026-03-05T03:44:00Z'];
+  const row = { systolicBP: 110, heartRate: 150, spo2: 97, recordedAt: now, measuredAt: { bp: before } };
+  expect(latestVitals(row)?.measuredAt).toEqual({ bp: before, heartRate: now, spo2: now });
+});
+
 test.each<[string, unknown, VitalKey, number | null]>([
   ['a summary', { clinicalSummary: { latestVitals: { heartRate: { rate: 72 } } } }, 'heartRate', 72],
   ['a visit', { _id: 'v', vitals: { systolicBP: 118, diastolicBP: 76 } }, 'bpDia', 76],
