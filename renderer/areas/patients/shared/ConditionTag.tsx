@@ -1,4 +1,5 @@
 import { levelOf } from '#areas/emergency/vocabulary';
+import { readableUnits } from '#core/display/measures';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -25,8 +26,10 @@ export function conditionOf({ condition = '', isDeceased, triage, criticalFindin
   const [finding, ...others] = criticalFindings;
   const level = levelOf(triage);
   if (isDeceased) return { word: 'Deceased', color: 'neutral' };
-  if (finding)
-    return { word: others.length > 0 ? `${finding} +${others.length}` : finding, color: 'critical' };
+  if (finding) {
+    const more = others.length > 0 ? ` +${others.length}` : '';
+    return { word: readableUnits(finding) + more, color: 'critical' };
+  }
   if (level && level <= 2) return { word: `Triage ${level}`, color: level === 1 ? 'critical' : 'urgent' };
   if (!condition) return { word: 'Not assessed', color: 'neutral' };
   const known = patientCondition.has(condition.toLowerCase());
@@ -53,7 +56,7 @@ export function isInDanger({ condition = '', isDeceased, triage, criticalFinding
 export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);
   return (
-    <Tag color={color} title={of.criticalFindings?.join(', ') || undefined}>
+    <Tag color={color} title={readableUnits(of.criticalFindings?.join(', ') ?? '') || undefined}>
       {word}
     </Tag>
   );
