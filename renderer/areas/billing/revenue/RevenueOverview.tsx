@@ -11,7 +11,7 @@ import { ReportChart } from '#ui/report/ReportParts';
 import { usePeriod } from '#ui/report/usePeriod';
 import { invoicingService } from '../services/invoicingService';
 import type { DashboardStats, RevenueMonth, RevenueShare } from '../services/revenueAnswers';
-import { barHeight, largestOf, monthsUntil, type Slice, slicesOf } from './revenueRules';
+import { ageText, barHeight, largestOf, monthsUntil, type Slice, slicesOf } from './revenueRules';
 import './revenue.css';
 
 const CHANGES = ['invoices', 'payments', 'write-offs', 'credit-notes'];
@@ -74,7 +74,12 @@ export function RevenueOverview({ stats }: { stats: LoadedState<DashboardStats> 
       <ReportChart
         title="What is owed, by age"
         time="now"
-        load={(_, signal) => invoicingService.getArAging({}, signal)}
+        load={async (_, signal) =>
+          (await invoicingService.getArAging({}, signal)).map(({ name, ...age }) => ({
+            ...age,
+            name: ageText(name),
+          }))
+        }
         changes={CHANGES}
         columns={shareColumns}
         height={210}

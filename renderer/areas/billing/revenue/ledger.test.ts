@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { invoiceOf } from '../services/invoiceRecord';
 import { ledgerCsv } from './ledger';
+import { ageText } from './revenueRules';
 
 test('the ledger is six tables; a name runs nothing in a spreadsheet, money stays a number', () => {
   const invoice = {
@@ -23,4 +24,13 @@ test('the ledger is six tables; a name runs nothing in a spreadsheet, money stay
   expect(text).toContain(`"INV-1","'=HYPERLINK(""x"")","paid"`);
   expect(text).toContain('"-5.00"');
   expect(text).toContain('"Mary ""May"" Kila"');
+});
+
+test.each([
+  ['Current', 'Current'],
+  ['31 – 60', '31–60 days'],
+  ['90+', '90+ days'],
+  ['31-60 days', '31-60 days'],
+])('what is owed since "%s" reads "%s"', (name, text) => {
+  expect(ageText(name)).toBe(text);
 });

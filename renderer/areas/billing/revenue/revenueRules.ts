@@ -39,3 +39,7 @@ export function slicesOf(shares: readonly RevenueShare[]): Slice[] {
     return slice;
   });
 }
+
+/** "31 – 60" as "31–60 days"; "Current" stays. */
+export const ageText = (name: string): string =>
+  /^\d+(\s*[-–]\s*\d+|\+)$/.test(name) ? `${name.replace(/\s*[-–]\s*/, '–')} days` : name;
