@@ -90,7 +90,7 @@ export function DepartmentAnalyticsView(props: DepartmentAnalyticsViewProps) {
         {() => (
           <>
             <StatTiles
-              most={7}
+              flat
               tiles={[
                 { label: 'Departments', value: rows.length },
                 { label: 'Total Staff', value: totals.staff },

@@ -176,7 +176,7 @@ test('a published ward roster says whose beds are still to be given', () => {
   expect(publishedNotice({ assignedSlots: 9, gaps: 1, warnings }, 'ward', 'Medical Ward')).toEqual({
     kind: 'warn',
     text: 'Published. Everyone on its 9 shifts has been told; 1 still has nobody on it. They also show on Medical Ward’s Coverage.',
-    detail: '3 of them have no beds yet: give them beds under Beds & Wards → Staffing.',
+    detail: '3 of them have no beds yet: give them beds under Ward Staffing.',
   });
 });
 

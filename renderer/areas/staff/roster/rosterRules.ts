@@ -297,7 +297,7 @@ const BEDLESS = /^(\d+) ward assignment\(s\) created without bed coverage/i;
 function aboutBeds(warning: string): string {
   const count = Number(BEDLESS.exec(warning)?.[1]);
   if (!count) return warning;
-  return `${count} of them ${count === 1 ? 'has' : 'have'} no beds yet: give them beds under Beds & Wards → Staffing.`;
+  return `${count} of them ${count === 1 ? 'has' : 'have'} no beds yet: give them beds under Ward Staffing.`;
 }
 
 export function publishedNotice(result: PublishResult, unitType: string, unitName: string): Notice {

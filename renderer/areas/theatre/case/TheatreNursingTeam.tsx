@@ -88,7 +88,7 @@ function Candidates({ bookingId, onAdded, onClose, onRefused }: CandidatesProps)
           <Text size="sm">
             {isWide
               ? 'No active nursing staff found at this facility. Check staff records and their facility assignment.'
-              : 'Nobody is rostered to this theatre on the day of the case. Roster a theatre session from Beds & Wards → Staffing → Roster Board — or add someone off-roster for this case now.'}
+              : 'Nobody is rostered to this theatre on the day of the case. Roster a theatre session on the Roster Board — or add someone off-roster for this case now.'}
           </Text>
         }
       >
