@@ -240,8 +240,10 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
   const child = call.table<Patient>('ehr:patients').need(planned.patientId);
   if (child.isDeceased && !(child.deceasedDate && at < String(child.deceasedDate)))
     refuse(422, `${child.fullName} is recorded as deceased`, { code: 'PATIENT_DECEASED' });
-  if (child.dateOfBirth && dayAfter(at, 1) < child.dateOfBirth.slice(0, 10))
-    refuse(400, 'This is before the birth');
+  const isTooEarly = child.bornAt
+    ? at < new Date(Date.parse(String(child.bornAt)) - 10 * MINUTES).toISOString()
+    : child.dateOfBirth && dayAfter(at, 1) < child.dateOfBirth.slice(0, 10);
+  if (isTooEarly) refuse(400, 'This is before the birth');
   const template = planned.scheduleTemplateId ? templatesOf(call).get(planned.scheduleTemplateId) : undefined;
   const vial = takeDose(
     call,

@@ -74,6 +74,15 @@ test('the first dose of a new vial takes one unit off the shelf; what comes from
   expect(await left()).toBe(before - 1);
 });
 
+test('nobody is given a dose before the hour of their birth, however it was typed', async () => {
+  const born = Date.now() - 2 * 86_400_000;
+  const { childId, dose } = await needing('Pentavalent');
+  await world.put('ehr', 'patients', [{ _id: childId, bornAt: new Date(born).toISOString() }]);
+  const at = (moment: number) => ({ scheduleId: dose._id, administeredDate: new Date(moment).toISOString() });
+  expect(await give(at(born - 3_600_000))).toMatchObject({ ok: false, error: 'This is before the birth' });
+  expect(await give(at(born))).toMatchObject({ ok: true });
+});
+
 test('whoever got a recalled lot before, or from elsewhere, is recorded, and the recall names them', async () => {
   const [item] = await service.getVaccineStock('pentavalent');
   const [batch] = item!.batches;

@@ -35,6 +35,7 @@ import {
   type BatchOutcome,
   batchItems,
   batchOutcome,
+  bornFrom,
   cautionFor,
   doseName,
   firstTicks,
@@ -348,6 +349,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
         <DateTimeInput
           label="Given at"
           withAsterisk
+          min={bornFrom(patient)}
           value={givenAt}
           onChange={event => setGivenAt(event.target.value)}
           error={isFuture && 'Can’t be in the future.'}

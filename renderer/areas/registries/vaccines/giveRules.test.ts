@@ -8,6 +8,7 @@ import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from 
 import {
   batchItems,
   batchOutcome,
+  bornFrom,
   cautionFor,
   firstTicks,
   lotDiffers,
@@ -31,6 +32,14 @@ const penta = item('Pentavalent vaccine', [
   { id: 'a', batchNumber: 'A', expiryDate: '2026-05-01', remainingQuantity: 4 },
   { id: 'b', batchNumber: 'B', expiryDate: '2026-09-01', remainingQuantity: 9, openVialDosesLeft: 3 },
 ]);
+
+test('a dose can be given from the birth on, as far as that is known', () => {
+  const born = { dateOfBirth: '2026-03-05T00:00:00.000Z' };
+  const at = new Date(2026, 2, 5, 19, 10, 40);
+  expect(
+    [born, { ...born, bornAt: at.toISOString() }, { ...born, dateOfBirthEstimated: true }, {}].map(bornFrom),
+  ).toEqual(['2026-03-05T00:00', '2026-03-05T19:10', '', '']);
+});
 
 test('the open vial is named first; another product of a similar name is offered and never taken for it', () => {
   const [first] = sourceOptions(dose('1'), [penta], penta.drugCode);

@@ -1,5 +1,5 @@
-import { inside, isRecord } from '#core/kit/answers';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
+import { dateOnly, localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { dayToSend, formatShortDate, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
 import { type DoseHistory, isSameVaccine, reactionAgainst } from '../services/immunizationReactions';
 import {
@@ -19,6 +19,10 @@ export const AHEAD_MS = 300_000;
 
 export const doseName = ({ vaccineName, doseNumber }: Pick<PlannedDose, 'vaccineName' | 'doseNumber'>) =>
   `${vaccineName} ${/^\d+$/.test(doseNumber) ? `dose ${doseNumber}` : doseNumber}`.trim();
+
+/** A birth dose is never given before the birth; where only the day is known, from its beginning. */
+export const bornFrom = ({ bornAt, dateOfBirth, dateOfBirthEstimated }: Fields): string =>
+  dateOfBirthEstimated ? '' : localMoment(asText(bornAt) || dateOnly(asText(dateOfBirth)));
 
 /** What was given in the last four weeks, wherever somebody recorded it; the newest first. */
 export function lately(recorded: readonly ImmunizationRecord[], now: Date): ImmunizationRecord[] {
