@@ -14,7 +14,6 @@ const DAY = 24 * HOUR;
 export const maintenanceSettings = (sample: Sample): object[] => [
   {
     ...{ _id: harbour._id, id: harbour._id, ...own, liveAt: sample.time(-200, 8), currency: 'K' },
-    timeZone: harbour.timezone,
     trades: ['Electrical', 'Plumbing', 'Refrigeration', 'Carpentry', 'Medical equipment', 'Grounds'],
     locations: ['Plant room', 'Laundry', 'Mortuary', 'Car park', 'Staff housing'],
     ...{ approvalLimit: 500, approverIds: [], quotes: { above: 1000, count: 2 }, autoCloseDays: 3 },
