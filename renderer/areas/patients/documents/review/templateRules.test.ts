@@ -154,6 +154,21 @@ describe('an instance', () => {
     expect(checkInstance(template, read({ diastolic: 80 })).problems).toEqual(['Measured: required']);
   });
 
+  test('holds nothing that cannot be true: a misread year would hide all later readings', () => {
+    const vitals = { ...template, destination: 'vitals' };
+    const year = new Date().getFullYear();
+    const problems = (values: object, of = vitals) => checkInstance(of, read({ ...values })).problems;
+    const pressure = { systolic: 78, diastolic: 124 };
+    expect(problems({ at: `1/1/${year + 2}`, ...pressure })).toEqual([
+      'Measured: lies in the future',
+      'Diastolic: above the systolic one. Were they swapped?',
+    ]);
+    expect(problems({ at: `1/1/${year}`, systolic: 124, diastolic: 78 })).toEqual([]);
+    // A form may hold the day of the next visit.
+    const form = { ...template, destination: 'clinical-forms' };
+    expect(problems({ at: `1/1/${year + 2}`, systolic: 124, diastolic: 78 }, form)).toEqual([]);
+  });
+
   test('that is not kept, or only says "no allergies", has none', () => {
     const none = read({ allergen: 'NKDA' }, { templateCode: 'ALLERGY' });
     expect(checkInstance(template, read({}, { included: false })).problems).toEqual([]);

@@ -134,6 +134,36 @@ export function fieldProblem(field: TemplateField, value: string): string | unde
   return problem && `${field.label}: ${problem}`;
 }
 
+/** The server that checks the same may stand in another time zone. */
+const AHEAD_MS = 24 * 3_600_000;
+
+function liesAhead(value: string, now = Date.now()): boolean {
+  const { date, time } = splitDateTime(value);
+  const day = parsePaperDate(date) ?? parsePaperDate(value);
+  return day !== undefined && Date.parse(`${day}T${parsePaperTime(time) ?? '00:00'}`) > now + AHEAD_MS;
+}
+
+/**
+ * What can't be true of somebody, though each value could: a year misread in vital signs would make them the newest ones
+ * until then, and hide all that follow.
+ */
+function untrueValues({ destination = '', fields }: RecognitionTemplate, written: (code: string) => string) {
+  const isMeasured = /vital/i.test(destination);
+  const hasHappened = ({ code, type }: TemplateField) =>
+    (isMeasured && /^date/.test(type)) || (destination === 'patients' && code === 'dateOfBirth');
+  const ahead = fields.filter(field => hasHappened(field) && liesAhead(written(field.code)));
+  const pressure = (name: string) => fields.find(({ code }) => code.toLowerCase().startsWith(name));
+  const [upper, lower] = [pressure('systolic'), pressure('diastolic')];
+  const read = (field?: TemplateField) => parsePaperNumber(field ? written(field.code) : '');
+  const isSwapped = (read(lower) ?? 0) > (read(upper) ?? Infinity);
+  return [
+    ...ahead.map(({ code, label }) => [code, `${label}: lies in the future`] as const),
+    ...(isSwapped && lower
+      ? [[lower.code, `${lower.label}: above the systolic one. Were they swapped?`] as const]
+      : []),
+  ];
+}
+
 const NOTHING: InstanceCheck = { fieldProblems: {}, problems: [] };
 
 export function checkInstance(
@@ -159,6 +189,12 @@ export function checkInstance(
       fieldProblems[field.code] ??= problem;
       problems.push(problem);
     }
+  }
+  const written = (code: string) =>
+    filled.has(code) ? textOf(instance.fields.find(field => field.code === code)).trim() : '';
+  for (const [code, problem] of untrueValues(template, written)) {
+    fieldProblems[code] = problem;
+    problems.push(problem);
   }
   for (const { code, label, required, requires } of template.fields) {
     if (required && !filled.has(code) && !fieldProblems[code]) {
