@@ -223,7 +223,9 @@ export function NextOfRow({ row, work: { next } }: { row: NurseRow; work: Patien
   if (next)
     return (
       <TwoLines under={<span data-late={next.isLate || undefined}>{workTimeText(next)}</span>}>
-        <span className="ns-whole">{next.what}</span>
+        <span className="ns-task" title={next.what}>
+          {next.what}
+        </span>
       </TwoLines>
     );
   if (row.nextAction || row.pendingItems.length > 0)
