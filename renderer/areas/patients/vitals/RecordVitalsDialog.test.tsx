@@ -121,3 +121,13 @@ test('weight and height are entered from here too, and Escape leads back to the 
   await expect.element(page.getByLabelText('Weight', { exact: true })).not.toBeInTheDocument();
   await expect.element(save).toBeVisible();
 });
+
+test('a critical value that nobody else can hear of yet says whom to tell', async () => {
+  await tab('SpO₂').click();
+  await page.getByRole('textbox', { name: 'Oxygen Saturation (%)' }).fill('78');
+  await world.fail({ mode: 'cut' });
+  await save.click();
+  await expect
+    .element(page.getByText(/SpO₂ 78 of Ada Low is critical.* Tell the doctor yourself/))
+    .toBeVisible();
+});

@@ -1,11 +1,16 @@
 import { useState } from 'react';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
+import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useMinute } from '#ui/data/useMinute';
+import { Toast } from '#ui/feedback/Toast';
+import { patientName } from '#ui/people/patientFacts';
 import { patientService } from '../services/patientService';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import {
   clockFields,
+  criticalOf,
   type EntryType,
   enteredText,
   newDraft,
@@ -16,6 +21,9 @@ import {
 } from './vitalsEntryRules';
 
 const NO_IDENTIFIER = 'Cannot save: this patient record carries no ID. Reopen it from the patient list.';
+
+/** Stays until somebody has read it. */
+const NO_END = 0;
 
 export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: AddVitalsModalProps) {
   const [typed, setDraft] = useState(() => newDraft());
@@ -47,9 +55,22 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
     }
     for (const reading of stored) onSaved?.({ ...reading, patientId });
     if (failure) throw new Error(saveErrorText(failure.reason));
+    return criticalOf(timed, ageDaysOf(patient, timed.date));
   };
 
-  const save = useAction(saveVitals, { done: 'Vitals recorded successfully', onDone: onClose });
+  const save = useAction(saveVitals, {
+    done: false,
+    onDone: (critical, waits) => {
+      tellDone('Vitals recorded successfully', waits);
+      // The alarm of doctor and nurses begins at the server.
+      if (waits && critical.length > 0)
+        Toast.warning(
+          `${critical.join(', ')} of ${patientName(patient)} is critical, and nobody else hears of it before there is a connection. Tell the doctor yourself.`,
+          NO_END,
+        );
+      onClose();
+    },
+  });
   const isTouched =
     VITAL_KINDS.some(kind => enteredText(draft, kind.type)) || Object.values(draft.notes).some(Boolean);
   return {

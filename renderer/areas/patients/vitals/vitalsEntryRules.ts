@@ -244,3 +244,9 @@ export function judgedText(draft: VitalsDraft, type: EntryType, ageDays?: number
       return judgeVital(type, draft[type], context)?.text ?? '';
   }
 }
+
+/** "SpO₂ 78": what was entered and is critical at this age. */
+export const criticalOf = (draft: VitalsDraft, ageDays?: number): string[] =>
+  VITAL_KINDS.filter(({ type }) => judgedText(draft, type, ageDays).includes('critical')).map(
+    ({ type, tab }) => `${tab} ${enteredText(draft, type)}`,
+  );
