@@ -13,22 +13,30 @@ interface NicuVitalField extends MeasureField {
 }
 
 const FIELDS: readonly NicuVitalField[] = [
-  { key: 'heartRateBpm', label: 'Heart Rate', unit: 'bpm', hard: [0, 300], kind: 'heartRate' },
-  { key: 'oxygenSaturationPercent', label: 'SpO₂', unit: '%', hard: [0, 100], kind: 'spo2' },
-  { key: 'respiratoryRateBpm', label: 'Resp. Rate', unit: '/min', hard: [0, 120], kind: 'respiration' },
-  { key: 'temperatureCelsius', label: 'Temperature', unit: '°C', step: 0.1, hard: [30, 45], kind: 'temp' },
+  {
+    ...{ key: 'heartRateBpm', label: 'Heart Rate', unit: 'bpm', placeholder: 'e.g. 140' },
+    ...{ hard: [0, 300], kind: 'heartRate' },
+  },
+  {
+    ...{ key: 'oxygenSaturationPercent', label: 'SpO₂', unit: '%', placeholder: 'e.g. 98' },
+    ...{ hard: [0, 100], kind: 'spo2' },
+  },
+  {
+    ...{ key: 'respiratoryRateBpm', label: 'Resp. Rate', unit: '/min', placeholder: 'e.g. 42' },
+    ...{ hard: [0, 120], kind: 'respiration' },
+  },
+  {
+    ...{ key: 'temperatureCelsius', label: 'Temperature', unit: '°C', placeholder: 'e.g. 36.8' },
+    ...{ step: 0.1, hard: [30, 45], kind: 'temp' },
+  },
   { key: 'systolicBp', label: 'Systolic BP', unit: 'mmHg', hard: [0, 300], kind: 'systolic' },
   { key: 'diastolicBp', label: 'Diastolic BP', unit: 'mmHg', hard: [0, 200] },
-  { key: 'fio2Percent', label: 'FiO₂', unit: '%', hard: [21, 100] },
+  { key: 'fio2Percent', label: 'FiO₂', unit: '%', placeholder: 'e.g. 21', hard: [21, 100] },
   {
-    key: 'bloodGlucoseMmol',
-    label: 'Blood Glucose',
-    unit: 'mmol/L',
-    step: 0.1,
-    hard: [0, 30],
-    kind: 'sugar',
+    ...{ key: 'bloodGlucoseMmol', label: 'Blood Glucose', unit: 'mmol/L', placeholder: 'e.g. 3.5' },
+    ...{ step: 0.1, hard: [0, 30], kind: 'sugar' },
   },
-  { key: 'weightGrams', label: 'Weight', unit: 'g', hard: [200, 8000] },
+  { key: 'weightGrams', label: 'Weight', unit: 'g', placeholder: 'e.g. 2800', hard: [200, 8000] },
   { key: 'notes', label: 'Notes', unit: '', isText: true, placeholder: 'Optional clinical notes...' },
 ];
 

@@ -14,6 +14,7 @@ import {
 } from '#areas/inpatient/shared/newborn';
 import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
+import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -246,7 +247,15 @@ export function NewbornsView(props: NewbornsViewProps) {
           />
         </Toolbar>
         <ActionError of={file} />
-        <Loaded from={newborns} failed="Failed to load NICU admissions." empty="No babies in the NICU">
+        <Loaded
+          from={newborns}
+          failed={
+            desk === 'doctor' && statusOf(newborns.error) === 403
+              ? 'NICU data unavailable for Doctor role.'
+              : 'Failed to load NICU admissions.'
+          }
+          empty="No NICU records found."
+        >
           {() => (
             <DataTable
               label="Babies in the NICU"
