@@ -22,7 +22,7 @@ import {
   stayLength,
 } from '../shared/bedFacts';
 import { bedStreamOf } from '../vocabulary';
-import { WALL_TONES } from './wallTones';
+import { NOT_ASSESSED, WALL_TONES, wallToneOf } from './wallTones';
 
 /** Longer than this without an answer, and the board says that it is old. */
 const OLD_MS = 120_000;
@@ -53,7 +53,7 @@ function tileOf(bed: Bed, assignments: readonly CoverageAssignment[]): WallTile 
   return {
     id: bed.id,
     title: bed.bedNumber,
-    tone: WALL_TONES[tone],
+    tone: wallToneOf(bed),
     // Only the first letter is large, so that a state is not taken for a name.
     label: isOccupied || bed.status === 'reserved' ? label : label[0] + label.slice(1).toLowerCase(),
     isName: isOccupied,
@@ -147,7 +147,10 @@ export function BedBoard({ wards, reloadWards, onClose }: BedBoardProps) {
         (beds.error ? [] : undefined)
       }
       empty={own ? 'No beds in this ward' : 'The beds could not be loaded.'}
-      tones={Object.values(WALL_TONES)}
+      tones={[
+        ...Object.values(WALL_TONES),
+        ...(own?.some(bed => wallToneOf(bed) === NOT_ASSESSED) ? [NOT_ASSESSED] : []),
+      ]}
       updatedAt={beds.loadedAt}
       isStale={Boolean(beds.error) || beds.fromCache || isOld}
       onClose={onClose}

@@ -13,6 +13,7 @@ import {
   viewTransfer,
   writeNotes,
 } from './transferRules';
+import { wallToneOf } from './wallTones';
 import { bedFigures, wardGroups } from './wardRules';
 
 const NOW = Date.parse('2026-03-05T12:00:00Z');
@@ -153,3 +154,14 @@ test.each([
     expect(waitingText(125)).toBe('2h 5m');
   },
 );
+
+test('on the wall only whom somebody has judged reads as stable', () => {
+  const labelOf = (fields: object) => wallToneOf(bedOf({ _id: 'b', status: 'occupied', ...fields })).label;
+  const found = { criticalFindings: ['Potassium 6.8 mmol/L'] };
+  expect([{}, { patientCondition: 'stable' }, found, { inTheatre: true }].map(labelOf)).toEqual([
+    'Not assessed',
+    'Stable',
+    'Critical',
+    'In Theatre',
+  ]);
+});

@@ -8,8 +8,11 @@ import {
   IconSparkles,
   IconTool,
   IconUserFilled,
+  IconUserQuestion,
 } from '@tabler/icons-react';
 import type { WallTone } from '#ui/page/WallBoard';
+import type { Bed } from '../services/bedManagementService';
+import { bedToneOf } from '../shared/bedFacts';
 import { type BedTone, bedTone } from '../vocabulary';
 
 const SHAPES: Record<BedTone, Pick<WallTone, 'icon' | 'look'>> = {
@@ -31,3 +34,12 @@ export const WALL_TONES = Object.fromEntries(
     { label: bedTone.label(tone), color: bedTone.color(tone), ...SHAPES[tone] },
   ]),
 ) as Record<BedTone, WallTone>;
+
+/** Whoever lies there, and nobody has said how they are: from afar that must not read as "Stable". */
+export const NOT_ASSESSED: WallTone = { label: 'Not assessed', color: 'neutral', icon: IconUserQuestion };
+
+export function wallToneOf(bed: Bed): WallTone {
+  const tone = bedToneOf(bed);
+  const isUnknown = tone === 'stable' && bed.status === 'occupied' && !bed.patientCondition;
+  return isUnknown ? NOT_ASSESSED : WALL_TONES[tone];
+}
