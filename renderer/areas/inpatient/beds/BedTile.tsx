@@ -77,7 +77,14 @@ export function CriticalFinding({ bed }: { bed: Bed }) {
 
 /** The state in words, under a patient's name; only what calls for somebody is coloured. */
 function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
-  if (bed.criticalFindings.length > 0) return <CriticalFinding bed={bed} />;
+  if (bed.criticalFindings.length > 0)
+    return (
+      <>
+        <CriticalFinding bed={bed} />
+        {/* Whoever comes because of it has to go there. */}
+        {bed.inTheatre && bedTone.label('in_theatre')}
+      </>
+    );
   if (tone === 'critical' || tone === 'warning')
     return <Tag color={bedTone.color(tone)}>{bedTone.label(tone)}</Tag>;
   if (tone === 'in_theatre') return bedTone.label(tone);
