@@ -13,6 +13,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { nameOfCode } from '../audit/events/eventLogRules';
@@ -69,12 +70,17 @@ const ordered = ({ codes, indicators }: SurveillanceNames): Column<SyndromeMappi
   {
     id: 'programme',
     title: 'Programme',
-    value: mapping => nameOfCode(mapping.programCode, { codes }) || '—',
-  },
-  {
-    id: 'indicator',
-    title: 'Indicator',
-    value: mapping => nameOfCode(mapping.indicatorCode, { codes: indicators }) || '—',
+    value: mapping => mapping.programCode,
+    cell: ({ programCode, indicatorCode }) => {
+      const programme = nameOfCode(programCode, { codes });
+      const indicator = nameOfCode(indicatorCode, { codes: indicators });
+      return (
+        <CellLines>
+          <span>{programme || '—'}</span>
+          {indicator !== programme && <small>{indicator}</small>}
+        </CellLines>
+      );
+    },
   },
   {
     id: 'confidence',
