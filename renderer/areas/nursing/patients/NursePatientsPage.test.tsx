@@ -16,7 +16,7 @@ test('whoever needs somebody stands on top, and the list shows one kind of visit
   await expect.poll(rows).toBeGreaterThan(3);
   const all = rows();
   const [, first] = screen.getByRole('row').elements();
-  expect(first?.textContent).toMatch(/mmol|g\/|x10/);
+  expect(first?.textContent).toMatch(/mmol|g\/|×10/);
   expect(await seriousFindings()).toEqual([]);
   await screen.getByText(/^IPD \(/).click();
   await expect.poll(rows).toBe(all);
