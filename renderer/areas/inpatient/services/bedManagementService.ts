@@ -106,8 +106,25 @@ function grantedIn(transfer: InpatientTransfer): DecidedOn | undefined {
   return transfer.requestType === 'admission' ? lyingIn(transfer.patientId, '') : undefined;
 }
 
-const step = (id: string, name: string, body: object): Promise<unknown> =>
-  moving(apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, bed(id)));
+/** Whom a step of a bed is about. */
+type Occupant = Pick<Bed, 'patientId' | 'patientName'>;
+
+/** Somebody else may lie there by the time a step that waited is sent. */
+const heldBy = (id: string, { patientId }: Occupant): DecidedOn => ({
+  read: path`/bed-management/beds/${id}`,
+  facts: { 'the patient in this bed is': [patientId, 'patientId', 'patient._id', 'patient.id'] },
+});
+
+const step = (id: string, name: string, body: object, occupant?: Occupant): Promise<unknown> =>
+  moving(
+    apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, {
+      ...bed(id),
+      ...(occupant?.patientId && {
+        decidedOn: heldBy(id, occupant),
+        localOnlyFields: { patientName: occupant.patientName },
+      }),
+    }),
+  );
 
 async function searchAvailable(criteria: BedCriteria, signal?: AbortSignal): Promise<BedSearchAnswer> {
   const answer = await apiClient.get(`${BEDS}/search-available`, criteria, { noOffline: true, signal });
@@ -207,9 +224,10 @@ export const bedManagementService = {
   /** A bed that needs a terminal clean is free only once somebody has confirmed it. */
   completeCleaning: (id: string, terminalCleaningConfirmed = false): Promise<unknown> =>
     step(id, 'complete-cleaning', { terminalCleaningConfirmed }),
-  markPendingDischarge: (id: string): Promise<unknown> => step(id, 'mark-pending-discharge', {}),
-  markPatientDeparted: (id: string, wasInfectious = false): Promise<unknown> =>
-    step(id, 'mark-patient-departed', { wasInfectious }),
+  markPendingDischarge: (id: string, occupant?: Occupant): Promise<unknown> =>
+    step(id, 'mark-pending-discharge', {}, occupant),
+  markPatientDeparted: (id: string, wasInfectious = false, occupant?: Occupant): Promise<unknown> =>
+    step(id, 'mark-patient-departed', { wasInfectious }, occupant),
 
   createWard: async (body: Fields) =>
     wardOf(writtenRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),

@@ -119,7 +119,7 @@ const steps: readonly StatusAction<ShiftBed>[] = [
     label: 'Pending discharge',
     warn: false,
     when: bed => bedStatusOf(bed.status) === 'occupied',
-    send: bed => bedManagementService.markPendingDischarge(bed.bedId),
+    send: bed => bedManagementService.markPendingDischarge(bed.bedId, bed),
     done,
     failed,
   }),
@@ -133,7 +133,7 @@ const steps: readonly StatusAction<ShiftBed>[] = [
       wasInfectious: { kind: 'check', label: 'The patient was infectious: the bed needs a terminal clean' },
     },
     send: (bed, { wasInfectious }) =>
-      bedManagementService.markPatientDeparted(bed.bedId, wasInfectious === true),
+      bedManagementService.markPatientDeparted(bed.bedId, wasInfectious === true, bed),
     done,
     failed,
   }),
