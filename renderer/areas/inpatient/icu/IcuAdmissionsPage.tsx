@@ -26,7 +26,7 @@ import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
 import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
 import type { IcuScope } from './loadStays';
 import { shiftText } from './nextShift';
-import { agoText, bedOfStay, icuPerson, isCritical, wardOfStay } from './stayFacts';
+import { agoText, bedOfStay, criticalText, icuPerson, isCritical, wardOfStay } from './stayFacts';
 import { useIcuAdmissions } from './useIcuAdmissions';
 import './icu.css';
 
@@ -62,11 +62,7 @@ const columns: Column<IcuAdmission>[] = [
     value: stay => (isCritical(stay) ? 'Critical' : ''),
     cell: stay =>
       isCritical(stay) ? (
-        <TwoLines
-          first={<Tag color="critical">Critical</Tag>}
-          second={asText(stay.latestVitals?.criticalReason)}
-          most={168}
-        />
+        <TwoLines first={<Tag color="critical">Critical</Tag>} second={criticalText(stay)} most={168} />
       ) : (
         '—'
       ),

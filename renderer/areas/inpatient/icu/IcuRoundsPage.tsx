@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { formatUsShortDateTime } from '#core/display/dates';
-import { asText, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -33,7 +33,7 @@ import { formatVitalNumber, ICU_VITAL_FIELDS, judgeIcuVital } from './icuVitals'
 import type { IcuScope } from './loadStays';
 import { SofaForm } from './SofaForm';
 import { shortLabel } from './sofaWords';
-import { ageDaysOfStay, bedOfStay, icuPerson, icuStayStatus, isCritical } from './stayFacts';
+import { ageDaysOfStay, bedOfStay, criticalText, icuPerson, icuStayStatus, isCritical } from './stayFacts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 import { readAt } from './vitalsDay';
 import { withWaitingVitals } from './waitingVitals';
@@ -200,7 +200,7 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
         <Group justify="space-between" gap="xs">
           <b>{stay.patient.name || '—'}</b>
           {isCritical(stay) ? (
-            <Tag color="critical" title={asText(stay.latestVitals?.criticalReason)}>
+            <Tag color="critical" title={criticalText(stay)}>
               Critical
             </Tag>
           ) : (

@@ -1,4 +1,4 @@
-import { Alert, SimpleGrid } from '@mantine/core';
+import { SimpleGrid, Text } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
@@ -51,17 +51,20 @@ export function SofaForm({ stay, onSaved, onClose }: SofaFormProps) {
   return (
     <FormDialog
       title={<PatientTitle title="Record Severity Score" patient={person} allergies={allergies} />}
-      sub={`SOFA · Bed ${bedOfStay(stay)}`}
+      sub={
+        isChild(ageDaysOfStay(stay)) ? (
+          <Text span size="sm" c="orange.9">
+            SOFA has the limits of adults: judge a child’s blood pressure and creatinine by the age.
+          </Text>
+        ) : (
+          `SOFA · Bed ${bedOfStay(stay)}`
+        )
+      }
       size={1000}
       draft={draft}
       submit="Save Score"
       onClose={onClose}
     >
-      {isChild(ageDaysOfStay(stay)) && (
-        <Alert color="warning" mb="md" py={8}>
-          These limits are those of adults. A child’s blood pressure and creatinine are judged by the age.
-        </Alert>
-      )}
       <SimpleGrid cols={3} mb="md">
         {SOFA_QUESTIONS.map(({ key, label, options }) => (
           <ScoreChoice

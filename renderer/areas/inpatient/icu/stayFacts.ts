@@ -1,5 +1,6 @@
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
+import { readableUnits } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -20,9 +21,17 @@ export const wardOfStay = ({ wardName }: IcuAdmission): string => wardName || 'â
 
 const LEFT = ['discharged', 'transferred'];
 export const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(status);
-/** Of who is still here: something that was measured last is critical. */
+/** Of who is still here: something that was measured last is critical, or a result that nobody has answered. */
 export const isCritical = (stay: IcuAdmission): boolean =>
-  stay.latestVitals?.isCriticalAlert === true && !hasLeft(stay);
+  !hasLeft(stay) && (stay.latestVitals?.isCriticalAlert === true || stay.criticalResults.length > 0);
+
+export const criticalText = ({ criticalResults, latestVitals }: IcuAdmission): string =>
+  [
+    ...criticalResults.map(readableUnits),
+    latestVitals?.isCriticalAlert && asText(latestVitals.criticalReason),
+  ]
+    .filter(Boolean)
+    .join(', ');
 
 export const ageDaysOfStay = (stay: IcuAdmission): number | undefined => ageDaysOf(icuPerson(stay));
 

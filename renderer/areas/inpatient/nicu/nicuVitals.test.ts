@@ -22,6 +22,7 @@ test('a weight that changed places with a twin’s is asked back, and saved all 
   expect(['1430', '2450', '14300'].map(text => checkMeasure(weight, text).state)).toEqual([
     ...['fine', 'unusual', 'refused'],
   ]);
+  expect(checkMeasure(weight, '2450')).toMatchObject({ message: expect.stringContaining('1450 g') });
 });
 
 test('a baby with critical values stands first, in red, also when somebody has just been there', () => {

@@ -51,20 +51,21 @@ function judgeSugar(mmol: number, ageDays?: number): VitalJudgement | undefined 
 
 /** Doses go by the weight: one that the baby can hardly have by now is asked back. */
 const judgeWeight =
-  (ageDays?: number, last?: FormerMeasure | null) =>
+  (last: FormerMeasure, ageDays?: number) =>
   (grams: number): VitalJudgement | undefined => {
-    const text = askAboutGrowth('weight', grams / 1000, { ageDays, isPremature: true }, last);
-    return text ? { level: 'high', word: 'High', tone: 'warning', arrow: '', text } : undefined;
+    if (!askAboutGrowth('weight', grams / 1000, { ageDays, isPremature: true }, last)) return undefined;
+    const text = `Is it right? The last was ${Math.round(last.value * 1000)} g`;
+    return { level: 'high', word: 'High', tone: 'warning', arrow: '', text };
   };
 
 /**
- * What is measured in the newborn unit, under the names in which it is sent, judged by the baby's age; the weight where the
- * one before it is known, in kilograms.
+ * What is measured in the newborn unit, under the names in which it is sent, judged by the baby's age; a weight by the one
+ * before it, which is in kilograms.
  */
 export const nicuVitalFields = (ageDays?: number, lastWeight?: FormerMeasure | null): MeasureField[] =>
   FIELDS.map(({ kind, ...field }) => ({
     ...field,
-    ...(field.key === 'weightGrams' && lastWeight && { judge: judgeWeight(ageDays, lastWeight) }),
+    ...(field.key === 'weightGrams' && lastWeight && { judge: judgeWeight(lastWeight, ageDays) }),
     ...(kind && {
       judge: (value: number) =>
         kind === 'sugar' ? judgeSugar(value, ageDays) : judgeVital(kind, value, { ageDays }),
