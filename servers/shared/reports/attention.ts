@@ -1,14 +1,13 @@
 import type { Call } from '../../kit/routes';
 import { invoicesOf, isLate, todayOf } from '../billing/invoices';
 import { unregisteredDeaths } from '../deaths';
-import { statusOf } from '../emergencyVisits';
 import { openCriticals } from '../laboratoryCriticals';
 import { casesOf, deadlinesOf } from '../referrals/cases';
 import { livePlaces, unitName } from '../roster/book';
 import { groupsOf } from './days';
 import { retainedPacks } from './maternity';
 import { dischargeQueue } from './people';
-import { visitsIn } from './visits';
+import { isWaiting, visitsIn } from './visits';
 
 interface AttentionItem {
   id: string;
@@ -93,10 +92,7 @@ export function needsAttention(call: Call): AttentionItem[] {
     },
   );
   const waiting = visitsIn(call, { isIn: () => true } as never, 'ED').filter(
-    visit =>
-      visit.status === 'active' &&
-      ['arrived', 'triaged'].includes(statusOf(visit)) &&
-      Date.now() - Date.parse(visit.startedAt) > LONG_WAIT * 60_000,
+    visit => isWaiting(visit) && Date.now() - Date.parse(visit.startedAt) > LONG_WAIT * 60_000,
   );
   found.push(
     waiting.length > 0 && {

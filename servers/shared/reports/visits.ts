@@ -20,6 +20,10 @@ export const visitsIn = (call: Call, { isIn }: ReportDays, type?: Encounter['typ
     .by('facilityId', call.facilityId)
     .filter(visit => (!type || visit.type === type) && isIn(visit.startedAt));
 
+/** Nobody has begun to treat them yet. */
+export const isWaiting = (visit: Visit): boolean =>
+  visit.status === 'active' && ['arrived', 'triaged'].includes(statusOf(visit));
+
 /** Minutes within which a doctor should see everybody. */
 export const WAIT_TARGET = 30;
 

@@ -15,7 +15,7 @@ import { pharmacyOf } from '../../pharmacyShelves';
 import { theatreUse } from '../../theatreUse';
 import { wardDays } from '../beds';
 import { countsOf, eachDay, groupsOf, mostFirst, percentile, type ReportDays, share } from '../days';
-import { emergencyOutcomes, type Visit, visitsIn, WAIT_TARGET } from '../visits';
+import { emergencyOutcomes, isWaiting, type Visit, visitsIn, WAIT_TARGET } from '../visits';
 import {
   clinicRecords,
   clinicRegister,
@@ -74,11 +74,16 @@ const emergencyWaits: ReportTable = (call, days) =>
     ({ startedAt }) => startedAt,
     own => {
       const waits = waitsOf(own);
+      // Whoever still waits has waited at least until now.
+      const soFar = own
+        .filter(isWaiting)
+        .map(visit => Math.round(minutes(visit.startedAt, new Date().toISOString())));
+      const all = [...waits, ...soFar];
       return {
         visits: own.length,
         median: percentile(waits, 50),
-        longest: waits.length > 0 ? Math.max(...waits) : null,
-        late: waits.filter(wait => wait > WAIT_TARGET).length,
+        longest: all.length > 0 ? Math.max(...all) : null,
+        late: all.filter(wait => wait > WAIT_TARGET).length,
         category: mostFirst(countsOf(own, levelOf))[0]?.[0],
       };
     },
