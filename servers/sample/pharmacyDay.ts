@@ -94,7 +94,10 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
     const place = `${status} ${nth}`;
     const isAgainstAllergy = AGAINST_ALLERGY.includes(place) && allergic.length > 0;
     const own = place === WRONG_CODE || place === WITNESSED ? adults : patients;
-    const patient = isAgainstAllergy ? allergic[nth % allergic.length]! : own[(at * 7) % own.length]!;
+    const next = own[(at * 7) % own.length]!;
+    // These doses are too much for the smallest.
+    const anybody = yearsOf(next) < 2 ? (adults[at % adults.length] ?? next) : next;
+    const patient = isAgainstAllergy ? allergic[nth % allergic.length]! : anybody;
     const usual = yearsOf(patient) < 12 ? forChildren : forAdults;
     const doctor = dice.pick(doctors);
     const waited = status === 'pending' ? dice.int(2, 45) : dice.int(5, 70);
