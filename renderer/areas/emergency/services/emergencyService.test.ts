@@ -62,3 +62,19 @@ test('a triage that waited on a device does not put aside a newer one', async ()
   await triage('level_4', 20);
   expect((await emergencyService.getById(_id)).priority).toBe('level_1');
 });
+
+test('measuring somebody who had just arrived does not set back whom a doctor treats by now', async () => {
+  await world.put('ehr', 'patients', [{ _id: 'p1' }]);
+  await emergencyService.create({ patientId: 'p1', chiefComplaint: 'Fall', priority: 'level_3' });
+  const { _id } = (await emergencyService.getOpenVisit('p1'))!;
+  const status = async () => (await emergencyService.getById(_id)).status;
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await expect(emergencyService.markSeen(_id)).rejects.toThrow();
+  await world.heal();
+  expect([await db.syncQueue.count(), await status()]).toEqual([0, 'arrived']);
+  await emergencyService.markSeen(_id);
+  expect(await status()).toBe('triaged');
+  await emergencyService.updateStatus(_id, { status: 'treatment_in_progress' });
+  await expect(emergencyService.markSeen(_id)).rejects.toThrow('changed meanwhile');
+  expect(await status()).toBe('treatment_in_progress');
+});

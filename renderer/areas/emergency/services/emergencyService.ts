@@ -92,6 +92,20 @@ export const emergencyService = {
     emergencyVisitOf.one(await apiClient.get(path`/emergency/${id}`, undefined, { signal })),
   updateStatus: (id: string, body: { status: string }): Promise<unknown> =>
     apiClient.patch(path`/emergency/${id}/status`, body, one(id)),
+  /**
+   * Somebody has looked at a patient who had just arrived. Sent later it would set those back who are treated or admitted
+   * by then, so it doesn't wait, and goes only while nobody has got further.
+   */
+  markSeen: (id: string): Promise<unknown> =>
+    apiClient.patch(
+      path`/emergency/${id}/status`,
+      { status: 'triaged' },
+      {
+        ...one(id),
+        noOffline: true,
+        decidedOn: { read: path`/emergency/${id}`, facts: { status: ['arrived', 'status', 'edStatus'] } },
+      },
+    ),
   assignDoctor: (id: string, body: { doctorId: string }): Promise<unknown> =>
     apiClient.patch(path`/emergency/${id}/doctor`, body, one(id)),
   transferFromOutpatient: (body: { outpatientVisitId: string; notes?: string }): Promise<unknown> =>

@@ -88,7 +88,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
     void worklist.reload();
     // Whoever has been measured has been seen. It concerns the board only, so it may fail.
     if (needsTriage(row) && row.emergencyVisitId)
-      void emergencyService.updateStatus(row.emergencyVisitId, { status: 'triaged' }).catch(() => {});
+      void emergencyService.markSeen(row.emergencyVisitId).catch(() => {});
     // The readings are there: what remains of the task is to say so.
     if (task) panel.show(task);
   };
