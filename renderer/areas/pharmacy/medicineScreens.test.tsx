@@ -82,7 +82,7 @@ test('a corrected entry stays in the register beside the one that takes its plac
   await page.getByLabelText('Witness email or username').fill('pharmacist');
   await page.getByLabelText('Witness password', { exact: true }).fill(SAMPLE_PASSWORD);
   await button('Confirm as witness').click();
-  await expect.element(page.getByRole('alert').last()).toBeVisible();
+  await expect.element(page.getByRole('dialog').last().getByRole('alert')).toBeVisible();
   expect(await logs()).toHaveLength(before);
   await userEvent.keyboard('{Escape}');
   await expect

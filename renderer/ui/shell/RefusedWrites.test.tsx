@@ -160,6 +160,7 @@ test.each([
   await page.getByRole('button', { name: answer }).click();
   if (answer === 'Another person') await page.getByRole('button', { name: 'Register this person' }).click();
   await expect.element(page.getByText('Ben Kila')).not.toBeInTheDocument();
-  const asked = (await world.requests('ehr')).filter(({ method, path }) => method + path === 'POST/patients');
-  expect(asked.at(-1)).toMatchObject({ status: 200, body: sent });
+  const lastAsked = async () =>
+    (await world.requests('ehr')).findLast(({ method, path }) => method + path === 'POST/patients');
+  await expect.poll(lastAsked).toMatchObject({ status: 200, body: sent });
 });

@@ -14,6 +14,8 @@ export async function startWork(role: string) {
   raise('velto:logout');
   // What was said to them would lie over the screen for seconds.
   globalThis.document?.querySelector('.toast-container')?.replaceChildren();
+  // Copies that still wait for an idle moment would be stored in this test.
+  localCache.clearAll();
   localStorage.clear();
   sessionStorage.clear();
   // What an earlier test wrote without its server must not reach this one's.
