@@ -14,6 +14,7 @@ test.each([
   [{ status: 'active', nicuStatus: 'warning', apgarScore5: 9 }, 'Warning', 'warning'],
   [{ status: 'active', apgarScore1: 3, apgarScore5: 8 }, 'Stable at birth', 'stable'],
   [{ status: 'active' }, 'Not judged yet', undefined],
+  [{ severity: 'stable', criticalResults: ['Glucose 1.4 mmol/L'] }, 'Critical result', 'critical'],
   [
     {
       status: 'active',

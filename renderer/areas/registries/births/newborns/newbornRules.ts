@@ -1,6 +1,7 @@
 import type { NewbornLevel, NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { isActiveNicuAdmission, nicuVitalsDue } from '#areas/inpatient/services/nicuRules';
 import { nicuValues } from '#areas/inpatient/shared/newborn';
+import { readableUnits } from '#core/display/measures';
 import { patientNumber } from '#core/display/names';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
@@ -24,7 +25,11 @@ export interface NewbornState {
 
 /** How a baby in the unit is. What nobody has judged there is known from its birth at most, and says so. */
 export function newbornState(stay: NicuAdmission): NewbornState {
-  const { judged, apgar: scores } = stay;
+  const { judged, apgar: scores, criticalResults } = stay;
+  if (criticalResults.length > 0) {
+    const from = `${readableUnits(criticalResults.join(', '))}; nobody has taken note`;
+    return { level: 'critical', text: 'Critical result', from };
+  }
   const critical = nicuValues(stay).filter(({ isCritical }) => isCritical);
   // Whoever has called a baby stable has not seen these.
   if (critical.length > 0 && judged !== 'critical') {

@@ -1,5 +1,6 @@
 import { Select, SimpleGrid } from '@mantine/core';
 import { useState } from 'react';
+import { activityLogService } from '#areas/facility/services/activityLogService';
 import { patientService } from '#areas/patients/services/patientService';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -7,9 +8,12 @@ import { NumberField } from '#ui/inputs/NumberField';
 import type { Birth } from '../../services/birth';
 import { gramsOrNull, WEIGHT_GRAMS_HINT } from '../../services/birthRules';
 import { registryService } from '../../services/registryService';
+import type { BirthDesk } from '../birthDesks';
+import { BIRTH_FORM_RULES } from '../registration/birthForm';
 import { BLOOD_GROUPS } from '../registration/bloodGroups';
 
 interface BabyDetailsDialogProps {
+  desk: BirthDesk;
   birth?: Birth;
   patientId: string;
   name: string;
@@ -19,7 +23,8 @@ interface BabyDetailsDialogProps {
 }
 
 /** Corrects what a desk may correct of a baby: its blood group and its weight at birth. */
-export function BabyDetailsDialog({ birth, patientId, name, bloodGroup, onClose }: BabyDetailsDialogProps) {
+export function BabyDetailsDialog(props: BabyDetailsDialogProps) {
+  const { desk, birth, patientId, name, bloodGroup, onClose } = props;
   // As it was opened: what a colleague corrects meanwhile is no change of this person's.
   const [first] = useState({
     bloodGroup: bloodGroup === 'Unknown' ? '' : bloodGroup,
@@ -41,6 +46,11 @@ export function BabyDetailsDialog({ birth, patientId, name, bloodGroup, onClose 
       if (birth && form.birthWeightGrams !== first.birthWeightGrams)
         await registryService.updateBirth(birth._id, {
           birthWeightGrams: gramsOrNull(form.birthWeightGrams),
+        });
+      if (birth)
+        void activityLogService.log({
+          ...{ action: 'UPDATE', module: BIRTH_FORM_RULES[desk].logsChanged, page: 'birth-management' },
+          ...{ resourceType: 'BirthRecord', resourceId: birth._id },
         });
     },
     done: 'Baby details saved',

@@ -90,7 +90,7 @@ export function BirthView(props: BirthViewProps) {
       {isSent && <ActivityHistory recordId={birth._id} />}
       {isEditing && mayEdit && <BirthRegistrationDialog desk={desk} birth={birth} onClose={close} />}
       {isEditing && !mayEdit && (
-        <BabyDetailsDialog {...{ birth, patientId, name, bloodGroup }} onClose={close} />
+        <BabyDetailsDialog {...{ desk, birth, patientId, name, bloodGroup }} onClose={close} />
       )}
     </div>
   );
@@ -131,6 +131,7 @@ function ActivityHistory({ recordId }: { recordId: string }) {
     choice: [recordId],
     when: mayRead,
     load: async signal => (await activityLogService.getAll({ resourceId: recordId, limit: 20 }, signal)).rows,
+    changes: ['births', 'stillbirths'],
   });
   const isHidden = (history.error as { status?: number } | undefined)?.status === 403;
   if (!mayRead || isHidden) return null;
