@@ -113,3 +113,17 @@ test('a task held without a connection tells when, though the server hears of it
     { reason: expect.stringMatching(/^Patient in theatre \(put on hold \d+ \w+ \d{4}, \d\d:\d\d\)$/) },
   ]);
 });
+
+test('whoever has begun a task meanwhile keeps it, though it was given away without a connection before', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a'), own('b')]);
+  const { rows } = await clinicalTasksService.getAll({});
+  const newAssigneeId = (await world.signIn('headnurse')).user.id;
+  await cut();
+  await clinicalTasksService.bulkReassign({ taskIds: ['a', 'b'], newAssigneeId }, {}, rows);
+  await world.heal();
+  await world.put('ehr', 'clinical-tasks', [{ _id: 'a', status: 'in_progress' }]);
+  await apiClient.syncPending({ force: true });
+  const held = await world.records<Fields>('ehr', 'clinical-tasks');
+  expect(held.map(task => task.assigneeId)).toEqual([nurse.user.id, newAssigneeId]);
+  expect((await db.syncQueue.toArray()).map(row => row.itemId)).toEqual(['a']);
+});

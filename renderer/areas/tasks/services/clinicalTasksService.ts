@@ -1,5 +1,6 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
 import {
   asNumber,
@@ -8,6 +9,7 @@ import {
   expectPage,
   expectRecord,
   type Fields,
+  idOf,
   type Page,
   recordOf,
 } from '#core/kit/answers';
@@ -16,7 +18,13 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { readAsSent, readOfFacility } from '#core/session/facilityReads';
-import { type ClinicalTask, dueTimeOf, type NewClinicalTask } from './clinicalTask';
+import {
+  assigneeIdOf,
+  type ClinicalTask,
+  dueTimeOf,
+  type NewClinicalTask,
+  taskStatusOf,
+} from './clinicalTask';
 import { readTaskBoard, type TaskBoardData } from './taskBoard';
 import { fitsTaskQuery, isNurseTask, type ShiftQuery, type TaskQuery } from './taskFilters';
 import { withWaitingChanges, withWaitingTasks } from './waitingTasks';
@@ -68,12 +76,21 @@ const list =
 /** A step of one task. Without a connection the copies on this device show the state to which it leads. */
 const step =
   (name: string, shown: (body: Fields) => Fields = () => ({})) =>
-  (id: string, body: object = {}, known: Fields = {}): Promise<unknown> =>
+  (id: string, body: object = {}, known: Fields = {}, before?: ClinicalTask): Promise<unknown> =>
     apiClient.patch(`${path`/clinical-tasks/${id}`}/${name}`, body, {
       collection,
       itemId: id,
       localOnlyFields: { ...shown(body as Fields), ...known },
+      decidedOn: before && asItStood(id, before),
     });
+/** Whoever was given a task since, or has begun it, must not lose it to a decision of this morning. */
+const asItStood = (id: string, task: ClinicalTask): DecidedOn => ({
+  read: path`/clinical-tasks/${id}`,
+  facts: {
+    'who has it:': [assigneeIdOf(task), 'assigneeId', 'assignedToId'],
+    state: [taskStatusOf(task), 'status'],
+  },
+});
 const to = (status: string) => () => ({ status });
 const now = () => serverNow().toISOString();
 
@@ -108,8 +125,12 @@ interface BulkBody extends Fields {
  * what was refused: without a connection each task waits by itself, and shows it.
  */
 const inBulk =
-  (name: string, each: (id: string, body: BulkBody, known?: Fields) => Promise<unknown>) =>
-  async (body: BulkBody, known?: Fields): Promise<unknown> => {
+  (
+    name: string,
+    each: (id: string, body: BulkBody, known?: Fields, before?: ClinicalTask) => Promise<unknown>,
+  ) =>
+  /** `tasks` as they stood when somebody decided about them. */
+  async (body: BulkBody, known?: Fields, tasks: readonly ClinicalTask[] = []): Promise<unknown> => {
     const send = () => apiClient.patch(`/clinical-tasks/bulk/${name}`, body, { collection, noOffline: true });
     const isUnheard = (error: unknown) => isOfflineError(error) && !error.isTimeout;
     try {
@@ -123,7 +144,8 @@ const inBulk =
     }
     const errors: Fields[] = [];
     for (const id of body.taskIds) {
-      await each(id, body, known).catch(error =>
+      const before = tasks.find(task => idOf(task) === id);
+      await each(id, body, known, before).catch(error =>
         errors.push({ id, code: error.code, error: apiErrorMessage(error) }),
       );
     }
@@ -265,7 +287,9 @@ export const clinicalTasksService = {
   delete: (id: string): Promise<unknown> =>
     apiClient.delete(path`/clinical-tasks/${id}`, { collection, itemId: id }),
 
-  bulkReassign: inBulk('reassign', (id, { newAssigneeId }, known) => reassign(id, { newAssigneeId }, known)),
+  bulkReassign: inBulk('reassign', (id, { newAssigneeId }, known, before) =>
+    reassign(id, { newAssigneeId }, known, before),
+  ),
   bulkReschedule: inBulk('reschedule', (id, { newDueDate }) => reschedule(id, { newDueDate })),
   /** `missed` names those that the server would not complete without a reason, for when it can't be asked. */
   bulkComplete: inBulk('complete', async (id, { lateReason }, { missed } = {}) => {

@@ -126,6 +126,8 @@ export interface TaskActionInput {
   newAssigneeId?: string;
   /** Shown while the change waits on this device. */
   newAssigneeName?: string;
+  /** The task as it stood when somebody gave it to another one. */
+  before?: ClinicalTask;
 }
 
 const isoOf = (value: string | undefined) => parseMoment(value)?.toISOString();
@@ -171,6 +173,7 @@ export async function runTaskAction(
         taskId,
         { newAssigneeId },
         newAssigneeName ? { assigneeName: newAssigneeName } : {},
+        input.before,
       );
     default:
       throw new Error(`Unsupported task action: ${action}`);

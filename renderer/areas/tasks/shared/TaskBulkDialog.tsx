@@ -57,7 +57,7 @@ function send(mode: BulkMode, tasks: readonly ClinicalTask[], form: BulkForm): P
     case 'reassign': {
       const person = form.person!;
       const known = { assigneeName: nameOfStaff(person) };
-      return clinicalTasksService.bulkReassign({ taskIds, newAssigneeId: accountOf(person) }, known);
+      return clinicalTasksService.bulkReassign({ taskIds, newAssigneeId: accountOf(person) }, known, tasks);
     }
     case 'reschedule': {
       const newDueDate = parseMoment(form.newDueDate)?.toISOString();

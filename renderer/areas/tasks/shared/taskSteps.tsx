@@ -156,7 +156,10 @@ function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask
             ? { person: 'Choose somebody else.' }
             : {},
         send: (task, { person }) =>
-          send(task, { newAssigneeId: accountOf(person), newAssigneeName: nameOfStaff(person) }),
+          send(task, {
+            ...{ newAssigneeId: accountOf(person), newAssigneeName: nameOfStaff(person) },
+            before: task,
+          }),
       });
   }
 }

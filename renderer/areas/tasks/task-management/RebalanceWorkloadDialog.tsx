@@ -67,6 +67,7 @@ export function RebalanceWorkloadDialog({ onClose }: { onClose: () => void }) {
       return clinicalTasksService.bulkReassign(
         { taskIds: tasks.map(idOf), newAssigneeId: to },
         { assigneeName },
+        tasks,
       );
     },
     {
