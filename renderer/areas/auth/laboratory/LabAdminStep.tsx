@@ -9,6 +9,7 @@ import { AuthFrame } from '../shared/AuthFrame';
 import { asLabAdmin, emptyLabAdmin, type LabAdminValues, labAdminProblem } from './labSetupRules';
 import { LAB_IMAGES, LAB_SETUP_STEPS } from './labSteps';
 import '../setup/setup.css';
+import './laboratory.css';
 
 interface LabAdminStepProps {
   initialData: Fields;
@@ -88,7 +89,7 @@ export function LabAdminStep({ initialData, onNext, onBack }: LabAdminStepProps)
             />
           </div>
         </Stack>
-        <Group justify="flex-end" gap="xs" mt="lg">
+        <Group className="lab-foot" justify="flex-end" gap="xs" mt="lg">
           <Button size="md" variant="default" onClick={() => onBack(values)}>
             Back
           </Button>

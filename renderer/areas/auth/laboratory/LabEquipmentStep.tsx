@@ -70,7 +70,7 @@ export function LabEquipmentStep({
       </fieldset>
       <div className="lab-foot">
         <AuthAlert kind="error">{error}</AuthAlert>
-        <Group justify="flex-end" gap="xs">
+        <Group justify="flex-end" gap="xs" mt={error ? 'sm' : 0}>
           <Button size="md" variant="default" disabled={loading} onClick={() => onBack(chosen)}>
             Back
           </Button>
