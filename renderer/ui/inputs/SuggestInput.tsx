@@ -1,5 +1,6 @@
 import { Combobox, Text, TextInput, type TextInputProps, useCombobox } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
+import { holdsTyped } from '#core/kit/searchText';
 import { ListMessage } from './ListMessage';
 
 type FieldProps = Pick<TextInputProps, 'label' | 'description' | 'error' | 'required' | 'id' | 'w' | 'mb'>;
@@ -32,13 +33,18 @@ const queryOf = (text: string) => (text.trim().length >= 2 ? text.trim() : '');
 export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
   const { value, onChange, onPick, search, itemKey, itemName, itemSub, emptyText, autoFocus } = props;
   const { placeholder, readOnly = false, ariaLabel, ...field } = props;
-  const [items, setItems] = useState<readonly Item[]>([]);
+  const [found, setFound] = useState<{ text: string; items: readonly Item[] }>({ text: '', items: [] });
   const [open, setOpen] = useState(false);
   const turn = useRef(0);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const box = useRef<HTMLInputElement>(null);
 
-  const opened = open && !readOnly && (items.length > 0 || Boolean(emptyText));
+  // Until the new answer is there, only what still fits the text may be chosen: a quick click took somebody else.
+  const isFormer = found.text !== queryOf(value);
+  const items = isFormer
+    ? found.items.filter(item => holdsTyped(`${itemName(item)} ${itemSub?.(item) ?? ''}`, value))
+    : found.items;
+  const opened = open && !readOnly && (found.items.length > 0 || Boolean(emptyText));
   const list = useCombobox({ opened, onOpenedChange: next => !next && setOpen(false), loop: false });
 
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -50,16 +56,16 @@ export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
   const ask = async (text: string, orEverything = false) => {
     turn.current += 1;
     const own = turn.current;
-    let found: readonly Item[] = [];
+    let answer: readonly Item[] = [];
     let failed = false;
     try {
-      found = await search(text);
-      if (orEverything && text && found.length === 0 && own === turn.current) found = await search('');
+      answer = await search(text);
+      if (orEverything && text && answer.length === 0 && own === turn.current) answer = await search('');
     } catch {
       failed = true;
     }
     if (own !== turn.current) return;
-    setItems(failed ? [] : found);
+    setFound({ text, items: failed ? [] : answer });
     setOpen(!failed);
     list.resetSelectedOption();
   };
@@ -78,7 +84,7 @@ export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
   const pick = (key: string) => {
     const item = items.find(each => String(itemKey(each)) === key);
     close();
-    setItems([]);
+    setFound({ text: '', items: [] });
     if (item !== undefined) onPick(item);
   };
 
@@ -119,7 +125,7 @@ export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
               )}
             </Combobox.Option>
           ))}
-          {items.length === 0 && <ListMessage>{emptyText}</ListMessage>}
+          {items.length === 0 && <ListMessage>{isFormer ? 'Searching…' : emptyText}</ListMessage>}
         </Combobox.Options>
       </Combobox.Dropdown>
     </Combobox>

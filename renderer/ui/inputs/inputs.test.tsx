@@ -51,7 +51,8 @@ describe('a date', () => {
 });
 
 describe('suggestions', () => {
-  test('only the latest search counts, and picking ends those under way', async () => {
+  /** A field whose searches are answered when the test says so. */
+  async function openField() {
     const answers = new Map<string, (items: string[]) => void>();
     const search = (text: string) => new Promise<string[]>(resolve => answers.set(text, resolve));
     const onPick = vi.fn();
@@ -72,7 +73,11 @@ describe('suggestions', () => {
       );
     }
     await render(<Field />);
-    const field = page.getByRole('combobox', { name: 'Laboratory' });
+    return { answers, onPick, field: page.getByRole('combobox', { name: 'Laboratory' }) };
+  }
+
+  test('only the latest search counts, and picking ends those under way', async () => {
+    const { answers, onPick, field } = await openField();
     await field.click();
     await field.fill('har');
     await vi.waitFor(() => expect([...answers.keys()]).toEqual(['', 'har']), PATIENCE);
@@ -85,6 +90,31 @@ describe('suggestions', () => {
     expect(onPick.mock.calls).toEqual([['Harvest Clinic']]);
     await expect.element(page.getByRole('option')).not.toBeInTheDocument();
     await expect.element(field).toHaveValue('har');
+  });
+
+  test('of a former text only what still fits can be chosen until the new answer is there', async () => {
+    const { answers, onPick, field } = await openField();
+    const names = () =>
+      page
+        .getByRole('option')
+        .elements()
+        .map(each => each.textContent);
+    await field.fill('mary');
+    await vi.waitFor(() => expect(answers.has('mary')).toBe(true), PATIENCE);
+    answers.get('mary')?.(['Mary Aba', 'Mary Kila']);
+    await expect.element(option('Mary Aba')).toBeVisible();
+
+    await field.fill('mary ki');
+    expect(names()).toEqual(['Mary Kila']);
+    await field.fill('mary koi');
+    expect(names()).toEqual(['Searching…']);
+    await userEvent.keyboard('{ArrowDown}{Enter}');
+    expect(onPick).not.toHaveBeenCalled();
+
+    await vi.waitFor(() => expect(answers.has('mary koi')).toBe(true), PATIENCE);
+    answers.get('mary koi')?.(['Mary Koi']);
+    await option('Mary Koi').click();
+    expect(onPick.mock.calls).toEqual([['Mary Koi']]);
   });
 });
 
