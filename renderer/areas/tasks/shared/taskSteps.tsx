@@ -69,8 +69,8 @@ export const taskAbout = (task: ClinicalTask): string =>
   [asText(task.patientName), taskTitle(task)].filter(Boolean).join(' · ');
 
 const titleOf = (key: TaskActionKey) =>
-  key === 'completeLate'
-    ? CLINICAL_TASK_ACTIONS.completeLate.label
+  key === 'completeLate' || key === 'requestReassignment'
+    ? CLINICAL_TASK_ACTIONS[key].label
     : `${key.replace(/([A-Z])/g, ' $1').replace(/^./, first => first.toUpperCase())} Task`;
 
 function failureText(error: unknown, label: string): string {
