@@ -232,3 +232,17 @@ test('what two people give within the same moment of an operation both stands in
   expect(agents).toEqual([known, dose('Fentanyl'), dose('Cefazolin')]);
   expect(kept).toBeUndefined();
 });
+
+test('a critical result that nobody has answered stands on the board of the unit where the patient lies', async () => {
+  const units = ['/icu/admissions', '/nicu/admissions'];
+  const staysIn = async (unit: string) => (await ask('headnurse', 'GET', unit)).data as Held[];
+  for (const unit of units) {
+    const { _id, patientId } = (await staysIn(unit)).find(each => each.status === 'active')!;
+    const found = { testName: 'Potassium', value: '7.1 mmol/L', patientId, facilityId: here() };
+    await world.put('ehr', 'critical-results', [{ _id: unit, ...found }]);
+    const shown = async () => (await staysIn(unit)).find(each => each._id === _id)!.criticalResults;
+    expect(await shown()).toContain('Potassium 7.1 mmol/L');
+    await ask('doctor', 'PATCH', `/dashboard/alerts/${encodeURIComponent(unit)}/acknowledge`);
+    expect(await shown()).not.toContain('Potassium 7.1 mmol/L');
+  }
+});

@@ -62,6 +62,10 @@ export function openCriticals(
   });
 }
 
+/** Of one patient, as lists name them: "Potassium 6.9 mmol/L". */
+export const criticalResultsOf = (call: Call, patientId: string): string[] =>
+  openCriticals(call, undefined, patientId).map(({ text }) => String(text));
+
 /** Whoever ordered it, and whoever looks after the patient by now. */
 export const hearersOf = (
   call: Call,

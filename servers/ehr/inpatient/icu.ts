@@ -6,6 +6,7 @@ import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#server
 import { type Patient, yearsOf } from '#servers/sample/patients';
 import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { letter } from '#servers/shared/letter';
 import { takenAt } from '#servers/shared/readings';
 import { refuseLeft } from '#servers/shared/staffPerson';
@@ -83,6 +84,7 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
     bed: { bedNumber: stay.bedNumber },
     ward: { name: stay.wardName },
     latestVitals,
+    criticalResults: patient && stay.status === 'active' ? criticalResultsOf(call, patient._id) : [],
   };
 }
 

@@ -9,6 +9,7 @@ import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { takenAt } from '#servers/shared/readings';
@@ -101,6 +102,7 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
       bedLabel: encounter.bedNumber && `Cot ${encounter.bedNumber}`,
     }),
     latestVitals,
+    criticalResults: isHere ? criticalResultsOf(call, stay.patientId) : [],
   };
 }
 

@@ -57,6 +57,8 @@ export const icuAdmissionOf = recordReader('admission', {
   attendingDoctorName: text('attendingDoctorName'),
   latestVitals: ({ latestVitals, lastVitals }): IcuVitalsReading | undefined =>
     [latestVitals, lastVitals].find(isRecord),
+  /** What was found and nobody has answered yet: "Potassium 6.9 mmol/L". */
+  criticalResults: ({ criticalResults }) => [criticalResults].flat().map(asText).filter(Boolean),
 });
 export type IcuAdmission = RecordBy<typeof icuAdmissionOf>;
 

@@ -1,6 +1,6 @@
 import { patientFields, recordIdOf } from '#areas/patients/services/patient';
 import { readApgarScores } from '#areas/registries/services/birthRules';
-import { asNumber, asText, type Fields, idOf, inside } from '#core/kit/answers';
+import { asNumber, asText, type Fields, idOf, inside, listOf } from '#core/kit/answers';
 import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 const babyFields = recordReader('patient', {
@@ -46,6 +46,8 @@ export const nicuAdmissionOf = recordReader('admission', {
     const words = [severity, nicuStatus, status].map(word => asText(word).trim().toLowerCase());
     return words.flatMap(word => LEVELS.filter(level => level === word))[0];
   },
+  /** What was found and nobody has answered yet: "Glucose 1.4 mmol/L". */
+  criticalResults: ({ criticalResults }) => listOf<unknown>(criticalResults).map(asText).filter(Boolean),
   admissionDate: text('admittedAt', 'nicuAdmissionDate', 'admissionDate', 'createdAt', '_createdAt'),
   /** What brought the baby in: "prematurity", "jaundice" … */
   admissionReason: text('admissionReason'),

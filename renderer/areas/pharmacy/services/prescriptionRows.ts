@@ -29,6 +29,8 @@ export interface PrescriptionLine {
   isControlled: boolean;
   /** Who signed in as witness for handing out a controlled drug, and for how much. */
   witness?: { id: string; name: string; at: string; quantity: number };
+  /** Of this order; empty where the server tells only that of the whole prescription. */
+  status: string;
   /** "requested" while somebody still has to approve it, "rejected" where they have not. */
   approval: string;
   /** Who handed out the last of it. */
@@ -152,6 +154,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
     expiryDate: asText(firstOf(fields.expiryDate, batch.expiryDate)),
     isControlled: fields.isControlledDrug === true || fields.isControlled === true,
     witness: witnessOf(fields.witnessed),
+    status: asText(fields.status),
     approval: asText(fields.approvalStatus).toLowerCase(),
     dispensedBy: asText(fields.dispensedByName),
     overridden: {
@@ -195,18 +198,20 @@ const OPEN = ['pending', 'sent', 'active'];
 
 function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
   const found = Array.isArray(detectedIssue) ? detectedIssue : detectedIssues;
-  return records(found)
-    .map(({ tier, severity, detail, code }) => ({
-      tier: asText(firstOf(tier, severity)),
-      detail: asText(firstOf(detail, code)),
-      isAllergy: /allerg/i.test(`${asText(code)} ${asText(detail)}`),
-    }))
-    .filter(issue => issue.tier || issue.detail)
-    // Said of two medicines of one prescription, it is one thing to look at.
-    .filter(
-      (issue, at, all) =>
-        all.findIndex(({ tier, detail }) => tier === issue.tier && detail === issue.detail) === at,
-    );
+  return (
+    records(found)
+      .map(({ tier, severity, detail, code }) => ({
+        tier: asText(firstOf(tier, severity)),
+        detail: asText(firstOf(detail, code)),
+        isAllergy: /allerg/i.test(`${asText(code)} ${asText(detail)}`),
+      }))
+      .filter(issue => issue.tier || issue.detail)
+      // Said of two medicines of one prescription, it is one thing to look at.
+      .filter(
+        (issue, at, all) =>
+          all.findIndex(({ tier, detail }) => tier === issue.tier && detail === issue.detail) === at,
+      )
+  );
 }
 
 function reviewNeeded(
