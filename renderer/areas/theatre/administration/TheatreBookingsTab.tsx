@@ -2,6 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { today as dayNow } from '#core/kit/dates';
+import { pageWhere } from '#core/kit/pageWhere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -24,7 +25,6 @@ import {
   COUNTED_STATES,
   NOT_COUNTED,
   OVER,
-  pageWhere,
   TO_COME,
   windowOf,
 } from './bookingWindows';

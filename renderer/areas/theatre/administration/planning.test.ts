@@ -4,7 +4,7 @@ import { isInvolved, teamLines } from '../bookings/bookingRules';
 import { casesOfDay, heldInPlace } from '../preparation/preparationRules';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { theatreOf, utilizationOf } from '../services/theatreRecords';
-import { belongsTo, isOver, pageWhere, windowOf } from './bookingWindows';
+import { belongsTo, windowOf } from './bookingWindows';
 import { filterOf, formatRequestRequirements, requestsIn } from './requestRules';
 import { caseBody, checkCase, emptyCase } from './scheduleRules';
 import { checkTheatre, formOf, theatreBody } from './theatreFormRules';
@@ -92,33 +92,6 @@ test('requests stand apart from what is booked', () => {
   expect([later, over].map(row => belongsTo('history', noon)(row!))).toEqual([false, true]);
   expect([later, over].map(row => belongsTo('upcoming', noon)(row!))).toEqual([true, false]);
   expect(windowOf('upcoming', '2026-02-27')).toEqual({ from: '2026-02-27', to: '2026-03-29' });
-});
-
-test('in the evening the list of what is to come is not empty because the first pages are over', async () => {
-  const all = bookings(
-    ...Array.from({ length: 260 }, (_, at) => ({
-      _id: `b${at}`,
-      status: at < 205 || at % 2 ? 'completed' : 'scheduled',
-    })),
-  );
-  const toCome = all.filter(belongsTo('upcoming'));
-  const told = async (page: number, limit: number) => ({
-    rows: all.slice((page - 1) * limit, page * limit),
-    total: all.length,
-  });
-  // Some servers give fewer rows than they are asked for, and no total; without a line they repeat the same ones.
-  const capped = async (page: number) => ({ rows: all.slice((page - 1) * 50, page * 50) });
-  const repeated = async () => ({ rows: all.slice(0, 210), total: 260 });
-  for (const read of [told, capped]) {
-    const first = await pageWhere(read, { page: 1, limit: 20 }, belongsTo('upcoming'));
-    expect(first.rows).toEqual(toCome.slice(0, 20));
-    const last = await pageWhere(read, { page: 2, limit: 20 }, belongsTo('upcoming'));
-    expect(last).toEqual({ rows: toCome.slice(20), total: toCome.length });
-  }
-  const everything = await pageWhere(told, { page: 2, limit: 20 }, () => true, isOver);
-  expect(everything.rows).toEqual([...toCome.slice(20), ...all.slice(0, 40 - toCome.length)]);
-  const known = await pageWhere(repeated, { page: 1, limit: 20 }, belongsTo('upcoming'));
-  expect(idsOf(known.rows)).toBe('b206b208');
 });
 
 test('a team is read leads first, and nobody without an account belongs to every case', () => {

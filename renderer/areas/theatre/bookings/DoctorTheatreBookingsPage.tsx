@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import { useHasOperation } from '#core/access/accessHooks';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
+import { pageWhere } from '#core/kit/pageWhere';
 import { Tag } from '#ui/badges/Tag';
 import { useToday } from '#ui/data/useToday';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -17,7 +18,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { isOver, pageWhere } from '../administration/bookingWindows';
+import { isOver } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -165,7 +166,7 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
         // Servers also name those in which somebody only nurses.
         row => scope !== 'my' || !userId || isInvolved(row, userId),
         // The last week is there too, and would fill the first pages of a busy theatre.
-        row => view === 'upcoming' && isOver(row),
+        view === 'upcoming' ? isOver : undefined,
       ),
   });
   const { scope, view, from, to } = register.filters;
