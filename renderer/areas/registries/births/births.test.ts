@@ -227,8 +227,11 @@ test('a baby admitted with a registration that waits here stands in the newborn 
   expect(waiting).toMatchObject([{ patient: { name: 'Baby of Mere Vuli' }, admissionReason: 'jaundice' }]);
   expect(waiting.every(isUnsentStay)).toBe(true);
   await world.heal();
-  await page.processSyncQueue({ force: true });
-  expect(await waitingAdmissions()).toEqual([]);
+  const stillWaiting = async () => {
+    await page.processSyncQueue({ force: true });
+    return waitingAdmissions();
+  };
+  await expect.poll(stillWaiting).toEqual([]);
   page.close();
   await device.clear();
   await world.close();
@@ -260,9 +263,13 @@ test('a blood group that was entered as the line broke is there once the birth h
   );
   expect(registered.waits).toBe(true);
   await world.heal();
-  await page.processSyncQueue({ force: true });
-  const child = (await world.records('ehr', 'patients')).find(each => each.linkedMotherId === motherId);
-  expect(child).toMatchObject({ bloodGroup: 'O-' });
+  const groupOfChild = async () => {
+    await page.processSyncQueue({ force: true });
+    const patients = await world.records('ehr', 'patients');
+    return patients.find(each => each.linkedMotherId === motherId)?.bloodGroup;
+  };
+  // A pass may have begun while the line was still dead.
+  await expect.poll(groupOfChild).toBe('O-');
   page.close();
   await device.clear();
   await world.close();
