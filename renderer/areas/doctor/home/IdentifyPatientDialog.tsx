@@ -1,9 +1,12 @@
-import { Select, TextInput } from '@mantine/core';
+import { Select, Text, TextInput } from '@mantine/core';
+import type { FormEvent } from 'react';
 import { recordIdOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
+import { patientBirth, patientMrn } from '#ui/people/patientIdentity';
 import type { DoctorPatient } from '../services/worklistRow';
 
 const EMPTY = { firstName: '', lastName: '', dateOfBirth: '', gender: '', nationalId: '' };
@@ -24,14 +27,49 @@ export const identityFields = (identity: Identity): Partial<Identity> =>
       .filter(([, value]) => value),
   );
 
+/**
+ * Whoever gets a name may have a record from before. Nothing joins the two, so its allergies have to be known here.
+ */
+async function isMeant(own: string, identity: Identity): Promise<boolean> {
+  const { firstName, lastName, dateOfBirth, gender, nationalId: identifier } = identity;
+  const query = identityFields({ firstName, lastName, dateOfBirth, gender, nationalId: '' });
+  const found = await patientService
+    .findDuplicates({ ...query, ...(identifier.trim() && { identifier: identifier.trim() }) })
+    .catch(() => []);
+  const known = found.filter(({ _id }) => _id !== own);
+  if (known.length === 0) return true;
+  return askPerson({
+    title: 'This may be somebody who has a record',
+    message: (
+      <>
+        {known.slice(0, 3).map(each => (
+          <Text key={each._id} size="sm" mb={6}>
+            <b>{each.name}</b> · {[patientBirth(each), patientMrn(each)].filter(Boolean).join(' · ')}
+            <br />
+            {each.allergies?.length ? (
+              <b>Allergies: {each.allergies.join(', ')}</b>
+            ) : (
+              'No allergies in that record'
+            )}
+          </Text>
+        ))}
+        <Text size="sm">The two records stay apart. Open the other one before you treat the patient.</Text>
+      </>
+    ),
+    confirmLabel: 'Save identity',
+    cancelLabel: 'Go back',
+  });
+}
+
 /** Somebody who came without a name gets one. */
 export function IdentifyPatientDialog({ row, onClose }: { row: DoctorPatient; onClose: () => void }) {
+  const patientId = recordIdOf({ ...row });
   const draft = useDraft({
     first: EMPTY,
     check: checkIdentity,
     wrong: NAMES_NEEDED,
     save: identity =>
-      patientService.update(recordIdOf({ ...row }), {
+      patientService.update(patientId, {
         ...identityFields(identity),
         isUnknownPatient: false,
       }),
@@ -39,11 +77,16 @@ export function IdentifyPatientDialog({ row, onClose }: { row: DoctorPatient; on
     failed: 'Failed to identify the patient.',
     onDone: onClose,
   });
+  const submit = async (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    const isNamed = Object.keys(checkIdentity(draft.values)).length === 0;
+    if (!isNamed || (await isMeant(patientId, draft.values))) draft.submit();
+  };
   return (
     <FormDialog
       title="Identify patient"
       sub={`${row.name} · ${row.patientId}`}
-      draft={draft}
+      draft={{ ...draft, submit }}
       submit="Save identity"
       onClose={onClose}
     >

@@ -9,7 +9,9 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PatientFlags } from '../flags/PatientFlags';
+import type { DoctorPatient } from '../services/worklistRow';
 import { DoctorHomePage } from './DoctorHomePage';
+import { IdentifyPatientDialog } from './IdentifyPatientDialog';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -144,4 +146,33 @@ test('a referral is read where it stands, and taken without leaving', async () =
   const patient = (await world.records('ehr', 'patients')).find(each => each._id === sent?.patientId);
   await inbox.getByRole('button', { name: String(patient?.fullName) }).click({ timeout: 10_000 });
   expect(onNavigate).toHaveBeenCalledWith('referrals', { referralId: sent?._id });
+});
+
+test('whoever gets a name that has a record already is not treated without its allergies', async () => {
+  const [known] = (await world.records('ehr', 'patients')).filter(
+    each => (each.allergies as string[] | undefined)?.length && each.dateOfBirth && each.firstName,
+  );
+  const { firstName, lastName, allergies } = known as unknown as Record<string, string> & {
+    allergies: string[];
+  };
+  await world.put('ehr', 'patients', [{ _id: 'unknown', fullName: 'Unknown 7', isUnknownPatient: true }]);
+  const row = { patientUUID: 'unknown', name: 'Unknown 7' } as DoctorPatient;
+  await render(
+    <VeltoProvider>
+      <IdentifyPatientDialog row={row} onClose={vi.fn()} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('textbox', { name: 'First name' }).fill(firstName!);
+  await page.getByRole('textbox', { name: 'Last name' }).fill(lastName!);
+  const [year, month, day] = String(known!.dateOfBirth).slice(0, 10).split('-');
+  await page.getByRole('textbox', { name: 'Date of birth' }).fill(`${day}${month}${year}`);
+  const save = page.getByRole('button', { name: 'Save identity' });
+  await save.click();
+  const question = dialog('This may be somebody who has a record');
+  await expect.element(question).toHaveTextContent(`Allergies: ${allergies.join(', ')}`);
+  const named = async () =>
+    (await world.records('ehr', 'patients')).find(({ _id }) => _id === 'unknown')?.lastName;
+  expect(await named()).toBeUndefined();
+  await question.getByRole('button', { name: 'Save identity' }).click();
+  await expect.poll(named).toBe(lastName);
 });
