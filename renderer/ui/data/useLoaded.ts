@@ -10,6 +10,8 @@ export interface LoadRequest<T> {
   choice?: readonly unknown[];
   /** Which part of it is seen: page, order, search. The former rows stay, dimmed, until the new ones come. */
   view?: readonly unknown[];
+  /** True while `view` has still to follow what somebody types: the rows belong to the former text. */
+  behind?: boolean;
   /** Asks the service. Hand the signal on: it ends a request that nobody waits for any more. */
   load: (signal: AbortSignal) => Promise<T>;
   /**
@@ -56,6 +58,7 @@ const FRESH = 10_000;
 /** The one way a screen loads: the newest choice wins, and no answer ever shows under another choice. */
 export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const { choice = none, view = none, load, changes = none, every, when = true, remember } = request;
+  const { behind = false } = request;
   // Two screens may choose the same words for different answers, so nothing is shared unless named.
   const own = useId();
   useDisplayPreferences();
@@ -98,7 +101,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     error: query.error,
     loading: when && query.isFetching && !query.data,
     refreshing: query.isFetching && Boolean(query.data) && (asked || query.isPlaceholderData),
-    former: query.isPlaceholderData,
+    former: query.isPlaceholderData || (behind && Boolean(query.data)),
     waiting: !when,
     fromCache: query.data?.fromCache ?? false,
     onlyOwn: query.data?.onlyOwn ?? false,

@@ -80,6 +80,34 @@ const dispense = (orderId: string, quantity: number, drugCode = aspirin, more = 
 const held = async (table: string, id: string) =>
   (await world.records('ehr', table)).find(each => each._id === id);
 
+test('whoever reviewed a prescription before a colleague approved a part of it is told, and approves nothing', async () => {
+  const common = { ...(await held('orders', 'o1')), prescriptionId: 'together', status: 'pending' };
+  const names = ['Aspirin', 'Aspirin', 'Morphine'];
+  await world.put(
+    'ehr',
+    'orders',
+    names.map((medicationName, at) => ({ ...common, _id: `t${at}`, id: `t${at}`, medicationName })),
+  );
+  const [open] = (await service.getPendingPrescriptions({ limit: 500 })).rows.filter(
+    ({ lines }) => lines[0]?.orderId === 't0',
+  );
+  await service.needUndecided(open!);
+
+  setAuthToken((await world.signIn('seniorpharmacist')).token);
+  await service.approvePrescription('t0');
+
+  setAuthToken((await world.signIn('pharmacist')).token);
+  await expect(service.needUndecided(open!)).rejects.toThrow(
+    /1\. Aspirin confirmed \(before: pending\)\. Last changed by \w+ \w+/,
+  );
+  await expect(service.approvePrescription('t0')).rejects.toMatchObject({ status: 409 });
+  // Pressing again is the answer to what they were told.
+  await service.needUndecided(open!);
+  await service.approvePrescription('t1');
+  await service.approvePrescription('t1');
+  expect(await held('orders', 't1')).toMatchObject({ status: 'confirmed' });
+});
+
 test('half is handed out from what expires first, the rest is owed until it is handed out too', async () => {
   const { batchAllocations } = await dispense('o1', 14);
   expect(batchAllocations.map(({ batchNumber, quantity }) => [batchNumber, quantity])).toEqual([

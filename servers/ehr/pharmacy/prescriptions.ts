@@ -78,8 +78,12 @@ function pending(call: Call) {
 function approve(call: Call, id: unknown): Row {
   if (!isVerifier(call)) refuse(403, 'Only a pharmacist can verify a prescription');
   const order = needOrder(call, id);
-  // Said twice, it is approved all the same.
-  if (order.status === 'confirmed') return order;
+  // Said twice, it is approved all the same. A second pharmacist has decided on what a colleague had decided already.
+  if (order.status === 'confirmed') {
+    if (order.verifiedById && order.verifiedById !== call.user._id)
+      refuse(409, `${String(order.verifiedByName)} has approved this already`, { code: 'ALREADY_APPROVED' });
+    return order;
+  }
   if (!['pending', 'sent', 'stock_unavailable'].includes(String(order.status)))
     refuse(422, `This order is ${String(order.status).replaceAll('_', ' ')} already`);
   const verifiedByName = `${call.user.firstName} ${call.user.lastName}`;

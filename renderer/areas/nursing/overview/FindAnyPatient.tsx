@@ -3,6 +3,7 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconSearch } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { FormerRows } from '#ui/data/FormerRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -44,6 +45,7 @@ export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patient: Fou
   const [urgent, setUrgent] = useState<FoundAnywhere>();
   const found = useLoaded({
     choice: [wanted],
+    behind: typed.trim() !== settled,
     when: wanted !== '',
     load: signal => nurseOverviewService.findAnywhere(wanted, signal),
   });
@@ -94,44 +96,46 @@ export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patient: Fou
       )}
       {data && !found.error && (
         <Box mb="md">
-          <PageCard flush>
-            {data.results.length === 0 ? (
-              <Text size="sm" p="md">{`No patient here matches “${data.query}”.`}</Text>
-            ) : (
-              <Rows label="Patients found" rows={data.results}>
-                {patient => (
-                  <Row key={patient.patientId} title={nameOf(patient)} detail={placeOf(patient)}>
-                    {patient.alreadyMine ? (
-                      <Button size="xs" onClick={() => onOpenPatient(patient)}>
-                        Open
-                      </Button>
-                    ) : (
-                      <Group gap="xs" wrap="nowrap">
-                        {!patientDeath(patient) && (
-                          <Button size="xs" disabled={takeOver.busy} onClick={() => takeOver.run(patient)}>
-                            Take over care
-                          </Button>
-                        )}
-                        <Button
-                          size="xs"
-                          variant="default"
-                          disabled={takeOver.busy}
-                          onClick={() => setUrgent(patient)}
-                        >
-                          Emergency access
+          <FormerRows former={found.former}>
+            <PageCard flush>
+              {data.results.length === 0 ? (
+                <Text size="sm" p="md">{`No patient here matches “${data.query}”.`}</Text>
+              ) : (
+                <Rows label="Patients found" rows={data.results}>
+                  {patient => (
+                    <Row key={patient.patientId} title={nameOf(patient)} detail={placeOf(patient)}>
+                      {patient.alreadyMine ? (
+                        <Button size="xs" onClick={() => onOpenPatient(patient)}>
+                          Open
                         </Button>
-                      </Group>
-                    )}
-                  </Row>
-                )}
-              </Rows>
-            )}
-            {data.truncated && (
-              <Text size="sm" c="dimmed" p="md">
-                Showing the first {data.results.length}. Narrow the search to see more.
-              </Text>
-            )}
-          </PageCard>
+                      ) : (
+                        <Group gap="xs" wrap="nowrap">
+                          {!patientDeath(patient) && (
+                            <Button size="xs" disabled={takeOver.busy} onClick={() => takeOver.run(patient)}>
+                              Take over care
+                            </Button>
+                          )}
+                          <Button
+                            size="xs"
+                            variant="default"
+                            disabled={takeOver.busy}
+                            onClick={() => setUrgent(patient)}
+                          >
+                            Emergency access
+                          </Button>
+                        </Group>
+                      )}
+                    </Row>
+                  )}
+                </Rows>
+              )}
+              {data.truncated && (
+                <Text size="sm" c="dimmed" p="md">
+                  Showing the first {data.results.length}. Narrow the search to see more.
+                </Text>
+              )}
+            </PageCard>
+          </FormerRows>
         </Box>
       )}
       {urgent && (

@@ -47,6 +47,7 @@ export function CatalogueBrowserModal({ coreOnly, ...change }: ListChange & { co
   const query = { page, limit: SIZE, ...(search && { search }), ...(group && { group }), ...core };
   const entries = useLoaded({
     view: [JSON.stringify(query)],
+    behind: typed.trim() !== search,
     load: signal => pharmacyService.getDrugCatalogue(query, signal),
   });
   const total = entries.data?.total ?? entries.data?.rows.length ?? 0;

@@ -257,6 +257,7 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
   const [search] = useDebouncedValue(typed.trim(), 300);
   const found = useLoaded({
     view: [search],
+    behind: typed.trim() !== search,
     load: signal => findBatches(search, signal),
     changes: ['stock-inventory'],
   });

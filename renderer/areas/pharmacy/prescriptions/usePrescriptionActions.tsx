@@ -1,6 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useState } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -63,6 +64,15 @@ async function isAllergicTo({ patientId, person, lines }: Row): Promise<boolean>
   return allergies.kind === 'failed' || lines.some(line => ownAllergyWarnings(line, allergies).length > 0);
 }
 
+/** Whether a colleague has decided on a part of it since it was shown. Of a single medicine its server knows that. */
+const isDecidedInPart = (row: Row): Promise<boolean> =>
+  row.lines.length < 2
+    ? Promise.resolve(false)
+    : pharmacyService.needUndecided(row).then(
+        () => false,
+        error => isChangedMeanwhile(error) || Promise.reject(error),
+      );
+
 /** In one request; without a connection each order waits by itself. */
 async function approveAtOnce(orderIds: readonly string[]): Promise<BatchActionResult[]> {
   if (orderIds.length === 0) return [];
@@ -92,9 +102,13 @@ export function usePrescriptionActions({ reload }: Lists) {
 
   const approve = useAction(
     async (row: Row, orderIds: readonly string[]) => {
-      const results = await decideEach(orderIds, pharmacyService.approvePrescription);
-      // Its dialog has gone by then.
-      await named(`${row.rxId} for ${row.patient} was not approved: `, async () => failWhole(results));
+      // Its dialog has gone by the time that a failure is read.
+      const results = await named(`${row.rxId} for ${row.patient} was not approved: `, async () => {
+        await pharmacyService.needUndecided(row);
+        const decided = await decideEach(orderIds, pharmacyService.approvePrescription);
+        failWhole(decided);
+        return decided;
+      });
       tell(row, results, 'approve', `Approved for ${row.patient}: it is in the dispensing queue now.`);
     },
     {
@@ -109,14 +123,19 @@ export function usePrescriptionActions({ reload }: Lists) {
     async (rows: readonly Row[]) => {
       // What decision support speaks against is looked at one by one.
       const against = await Promise.all(rows.map(isAllergicTo));
-      const grave = rows.filter((row, at) => needsOwnReview(row) || against[at]);
-      const ready = rows.filter(row => !grave.includes(row));
+      const inPart = await named('Batch approve failed: ', () => Promise.all(rows.map(isDecidedInPart)));
+      const changed = rows.filter((_, at) => inPart[at]);
+      const grave = rows.filter((row, at) => !changed.includes(row) && (needsOwnReview(row) || against[at]));
+      const ready = rows.filter(row => !grave.includes(row) && !changed.includes(row));
       const results = await named('Batch approve failed: ', () => approveAtOnce(ready.flatMap(orderIdsOf)));
       const { success, notice: failed } = summariseBatchResults(results, 'approve');
       if (success) Toast.success(success, 5000);
       const left =
         grave.length > 0 && `Not approved, review by itself: ${grave.map(row => row.rxId).join(', ')}.`;
-      setNotice([failed, left].filter(Boolean).join(' '));
+      const partly =
+        changed.length > 0 &&
+        `Not approved, a colleague has decided on some of its medicines meanwhile: ${changed.map(row => row.rxId).join(', ')}.`;
+      setNotice([failed, left, partly].filter(Boolean).join(' '));
     },
     { reload, done: false },
   );
@@ -145,6 +164,7 @@ export function usePrescriptionActions({ reload }: Lists) {
   );
 
   const giveBack = async (rows: readonly Row[], reason: string) => {
+    for (const row of rows) await pharmacyService.needUndecided(row);
     const results = await decideEach(rows.flatMap(orderIdsOf), id =>
       pharmacyService.returnPrescription(id, { reason }),
     );

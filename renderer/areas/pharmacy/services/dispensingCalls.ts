@@ -1,5 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
+import { needUnchanged } from '#core/http/decidedTogether';
 import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
@@ -158,6 +159,24 @@ export const dispensingCalls = {
   /** Those that a pharmacist has not looked at yet. */
   getPendingPrescriptions: prescriptionsAt('pendingPrescriptions'),
   getPrescriptions: prescriptionsAt('prescriptions'),
+  /**
+   * Fails where a colleague has decided on some of these medicines since they were shown: whoever then decides on all
+   * of them may approve the one that was left out, or take back what was approved.
+   */
+  needUndecided: async ({ lines, status }: PharmacyPrescriptionRow): Promise<void> => {
+    const known = lines.filter(({ orderId }) => orderId);
+    const isTwice = (name: string) => known.filter(line => line.name === name).length > 1;
+    await needUnchanged(
+      known.map(({ orderId }) => pharmacyAt('order', orderId)),
+      Object.fromEntries(
+        known.map(({ orderId, name, status: own }, at) => [
+          isTwice(name) ? `${at + 1}. ${name}` : name,
+          [own || status, `${orderId}.status`],
+        ]),
+      ),
+      known.flatMap(({ orderId: id }) => [`${id}.verifiedByName`, `${id}.medications.${id}.verifiedByName`]),
+    );
+  },
   approvePrescription: (orderId: string) => orderStep('approvePrescription', orderId, {}, 'confirmed'),
   /** An answer without a list means that all were approved. */
   batchApprovePrescriptions: async (orderIds: readonly string[]): Promise<ApprovalResult[]> => {

@@ -123,7 +123,11 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
   const { title, find, label, none, text, verb, done, send } = KINDS[kind];
   const [search, setSearch] = useState('');
   const [asked] = useDebouncedValue(search.trim(), 300);
-  const stock = useLoaded({ view: [asked], load: signal => find(asked, signal) });
+  const stock = useLoaded({
+    view: [asked],
+    behind: search.trim() !== asked,
+    load: signal => find(asked, signal),
+  });
   const unclear = useUnclear();
   const draft = useDraft({
     first: FIRST,

@@ -30,6 +30,7 @@ export function FacilityList({ priority, patientId, chosen, busy, onChoose }: Fa
   const places = useLoaded({
     choice: [priority],
     view: [q],
+    behind: search.trim() !== q,
     load: signal => referralsService.getDestinations({ priority, patientId, ...(q && { q }) }, signal),
   });
   const preferred = useLoaded({ load: signal => referralsService.getPreferredDestinations(signal) });

@@ -20,6 +20,7 @@ export function OutsideFacility({
   const [q] = useDebouncedValue(search.trim(), 300);
   const places = useLoaded({
     view: [q],
+    behind: search.trim() !== q,
     load: signal => referralsService.getExternalFacilities(q || undefined, signal),
   });
   const { outsideEntry, outsideTyped } = draft;

@@ -34,6 +34,7 @@ export function ApproveStaffRequestDialog({ request, onClose, onApproved }: Appr
   const candidates = useLoaded({
     choice: [id],
     view: [settled],
+    behind: search.trim() !== settled,
     load: signal => departmentWorkspaceService.getStaffRequestCandidates(id, settled, 50, signal),
   });
   const name = isNamed ? targetName || 'the named staff member' : chosen && nameOf(chosen);

@@ -76,6 +76,7 @@ function Nurses({ chosen, onChange }: NursesProps) {
   const [search] = useDebouncedValue(typed.trim(), 300);
   const nurses = useLoaded({
     view: [search],
+    behind: typed.trim() !== search,
     load: signal => bloodBankService.getAssignableNurses(search || undefined, signal),
   });
   const isChosen = ({ id }: AssignableNurse) => chosen.some(each => each.id === id);
