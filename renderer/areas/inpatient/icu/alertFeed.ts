@@ -58,6 +58,16 @@ const whoIs = ({ bedNumber, patientName, admissionNumber }: Fields) =>
 /** What was measured says more than that it is critical. */
 const textOf = ({ message, reason }: Fields) => asText(firstOf(reason, message));
 
+const keysOfReading = ({ latestVitals: reading = {}, ...stay }: IcuAdmission) =>
+  [idOf(reading), `${idOf(stay)}-${asText(reading.recordedAt)}`].filter(Boolean);
+
+/** What was told of a reading that is not critical any more was a slip of the keys: it may be told anew, and is taken back. */
+function unsay(stay: IcuAdmission): void {
+  const told = keysOfReading(stay).filter(key => seen.delete(key));
+  const { admissionNumber, bedNumber, patient } = stay;
+  if (told.length > 0) takeBack(idOf(stay), whoIs({ admissionNumber, bedNumber, patientName: patient.name }));
+}
+
 function add(alert: CriticalVitalsAlert): void {
   alerts = [alert, ...alerts].slice(0, MOST);
   sayAlert({
@@ -85,21 +95,18 @@ export const alertFeed = {
     for (const stay of stays) {
       const reading = stay.latestVitals;
       if (!reading) continue;
-      const admissionId = idOf(stay);
-      const { admissionNumber, bedNumber } = stay;
-      const about = { admissionNumber, bedNumber, patientName: stay.patient.name || undefined };
-      const keys = [idOf(reading), `${admissionId}-${asText(reading.recordedAt)}`].filter(Boolean);
       if (!reading.isCriticalAlert) {
-        const told = keys.filter(key => seen.delete(key));
-        if (told.length > 0) takeBack(admissionId, whoIs(about));
+        unsay(stay);
         continue;
       }
       const createdAt = asText(reading.recordedAt) || new Date().toISOString();
       const at = parseMoment(asText(firstOf(reading.createdAt, reading.recordedAt)))?.getTime() ?? Date.now();
-      if (!isNew(keys) || at < since) continue;
+      if (!isNew(keysOfReading(stay)) || at < since) continue;
       add({
-        ...about,
-        admissionId,
+        admissionId: idOf(stay),
+        admissionNumber: stay.admissionNumber,
+        patientName: stay.patient.name || undefined,
+        bedNumber: stay.bedNumber,
         message: 'Critical vitals detected',
         reason: asText(firstOf(reading.criticalReason, reading.alertReason)),
         createdAt,
@@ -107,6 +114,10 @@ export const alertFeed = {
         _receivedAt: Date.now(),
       });
     }
+  },
+  /** Whether what was said still holds; it says nothing new, which is the live channel's business. */
+  recheck: (stays: readonly IcuAdmission[]): void => {
+    for (const stay of stays) if (stay.latestVitals && !stay.latestVitals.isCriticalAlert) unsay(stay);
   },
   forget: (): void => {
     alerts = [];

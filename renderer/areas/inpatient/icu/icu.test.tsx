@@ -88,11 +88,13 @@ test('a critical value is said once, whichever way it came, and stays until some
 
   // Corrected, then mistyped again: a reading that becomes critical anew is told anew.
   const corrected = { ...stay, latestVitals: { ...stay.latestVitals, isCriticalAlert: false } };
-  alertFeed.look([corrected]);
+  alertFeed.recheck([corrected]);
   expect(page.getByText(/^Critical alert — Mary Kila/).elements()).toEqual([]);
   const [takenBack, ...others] = page.getByText('Mary Kila: the critical value was corrected.').elements();
   expect(others).toEqual([]);
   (takenBack as HTMLElement).click();
+  // The live channel tells of it, and nothing may have been taken for told before.
+  alertFeed.recheck([stay]);
   alertFeed.look([stay]);
   alertFeed.look([stay]);
   expect(alertFeed.getAlerts()).toHaveLength(2);

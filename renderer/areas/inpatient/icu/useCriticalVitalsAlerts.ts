@@ -9,7 +9,7 @@ import { icuLiveUpdates } from '../services/icuNews';
 import { alertFeed, type CriticalVitalsAlert } from './alertFeed';
 import { isAnySaid } from './alertToasts';
 
-const LOOK_AGAIN_MS = 20_000;
+const RECHECK_MS = 20_000;
 
 interface AlertsOf {
   wardId?: string;
@@ -48,12 +48,14 @@ export function useCriticalVitalsAlerts({
     opened.current ||= serverNow().getTime();
   }, []);
   const [isLookLost, setLookLost] = useState(false);
+  const readStays = () =>
+    watchDeviceAnswers(() =>
+      icuAdmissionsService.getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {}),
+    );
   const look = () => {
     // At the first connection only what came while the page was opening was missed: all else stands in the list itself.
     const isFirst = icuLiveUpdates.status() === 'connected' && !wasDown.current && !isLate;
-    watchDeviceAnswers(() =>
-      icuAdmissionsService.getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {}),
-    ).then(
+    readStays().then(
       ({ value, fromDevice }) => {
         setLookLost(fromDevice);
         // What this device kept says nothing of now.
@@ -72,17 +74,25 @@ export function useCriticalVitalsAlerts({
       ...(facilityId ? [{ join: 'icu:subscribe-facility', of: { facilityId } }] : []),
     ],
   });
-  const latest = useRef(look);
-  useEffect(() => {
-    latest.current = look;
-  });
   // No server tells of a correction: while a value calls for somebody, it is looked at whether it still holds.
-  useDataChanged(['icuVitals'], () => isAnySaid() && latest.current());
+  const recheck = () => {
+    if (!when || !isAnySaid()) return;
+    readStays().then(
+      ({ value, fromDevice }) => {
+        if (!fromDevice) alertFeed.recheck(value);
+      },
+      () => {},
+    );
+  };
+  const latest = useRef({ look, recheck });
   useEffect(() => {
-    if (!when) return;
-    const timer = setInterval(() => isAnySaid() && latest.current(), LOOK_AGAIN_MS);
+    latest.current = { look, recheck };
+  });
+  useDataChanged(['icuVitals'], recheck);
+  useEffect(() => {
+    const timer = setInterval(() => latest.current.recheck(), RECHECK_MS);
     return () => clearInterval(timer);
-  }, [when]);
+  }, []);
   // A cut line shows at the connection only when its next sign of life is missed, half a minute later.
   const isAvailable = useIsAvailable();
   const status = live.status === 'connected' && !isAvailable ? 'disconnected' : live.status;
@@ -90,7 +100,7 @@ export function useCriticalVitalsAlerts({
   useEffect(() => {
     if (isDown) wasDown.current = true;
     // Also once it hears again: what was said meanwhile is lost.
-    if (wasDown.current) latest.current();
+    if (wasDown.current) latest.current.look();
   }, [isDown]);
   const isLive = live.isLive && isAvailable;
   return { isLive, status, alerts, connectionStatus: status, isDeaf: when && !isLive && isLookLost };
