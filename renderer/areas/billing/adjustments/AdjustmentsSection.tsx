@@ -13,7 +13,7 @@ import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import type { Adjustment, AdjustmentSummary, AdjustmentsService } from '../services/adjustments';
-import { type InvoiceRecord, rowsOfInvoice } from '../services/invoiceRecord';
+import { type InvoiceRecord, pageOfInvoice } from '../services/invoiceRecord';
 import { InvoicePicker } from '../shared/InvoicePicker';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -108,10 +108,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
     filters: { status: 'all' },
     size: 20,
     ordered: true,
-    load: async (query, signal) => {
-      const page = await service.list({ ...query, invoiceId: invoice?.id }, signal);
-      return { ...page, rows: rowsOfInvoice(page.rows, invoice) };
-    },
+    load: (query, signal) => pageOfInvoice(service.list, invoice, query, signal),
     changes,
   });
   const summary = useLoaded({ load: service.summary, changes });

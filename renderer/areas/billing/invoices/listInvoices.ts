@@ -1,4 +1,5 @@
 import type { Page } from '#core/kit/answers';
+import { pageWhere } from '#core/kit/pageWhere';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import { withDepartments } from '../services/invoiceNames';
 import { fitsTab } from '../services/invoiceStates';
@@ -17,20 +18,21 @@ async function withPatients(rows: readonly InvoiceRecord[], signal?: AbortSignal
   });
 }
 
-/** One page of the register. The server filters, or only the page that is shown would be filtered. */
+/** One page of the register. The server filters; what it doesn't narrow by is looked for on its further pages. */
 export async function listInvoices(
-  { status, source, ...query }: RegisterQuery<InvoiceFilters>,
+  { status = 'all', source = 'all', ...query }: RegisterQuery<InvoiceFilters>,
   signal?: AbortSignal,
 ): Promise<Page<InvoiceRecord>> {
-  const asked = { ...query, source: source ?? 'all' };
-  const page =
-    status === 'inactive'
-      ? await invoicingService.getInactive(asked, signal)
-      : status
-        ? await invoicingService.getFiltered({ ...asked, tab: status }, signal)
-        : await invoicingService.getAll(asked, signal);
-  const rows = page.rows.filter(
-    row => fitsTab(row, status ?? 'all') && (!source || source === 'all' || row.sourceSystem === source),
+  const read = (page: number, limit: number) => {
+    const asked = { ...query, source, page, limit };
+    if (status === 'inactive') return invoicingService.getInactive(asked, signal);
+    if (status === 'all') return invoicingService.getAll(asked, signal);
+    return invoicingService.getFiltered({ ...asked, tab: status }, signal);
+  };
+  const page = await pageWhere(
+    read,
+    query,
+    row => fitsTab(row, status) && (source === 'all' || row.sourceSystem === source),
   );
-  return { ...page, rows: await withDepartments(await withPatients(rows, signal), signal) };
+  return { ...page, rows: await withDepartments(await withPatients(page.rows, signal), signal) };
 }

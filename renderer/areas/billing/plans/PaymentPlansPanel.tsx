@@ -10,7 +10,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { type InvoiceRecord, rowsOfInvoice } from '../services/invoiceRecord';
+import { type InvoiceRecord, pageOfInvoice } from '../services/invoiceRecord';
 import { type PaymentPlan, paymentPlansService } from '../services/paymentPlansService';
 import { InvoicePicker } from '../shared/InvoicePicker';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -72,10 +72,7 @@ export function PaymentPlansPanel() {
     choice: [invoice?.id],
     size: 20,
     ordered: true,
-    load: async (query, signal) => {
-      const page = await paymentPlansService.listPaymentPlans({ ...query, invoiceId: invoice?.id }, signal);
-      return { ...page, rows: rowsOfInvoice(page.rows, invoice) };
-    },
+    load: (query, signal) => pageOfInvoice(paymentPlansService.listPaymentPlans, invoice, query, signal),
     changes: CHANGES,
   });
   const summary = useLoaded({

@@ -1,4 +1,5 @@
 import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields } from '#core/kit/answers';
 import { reference, text } from '#core/kit/records';
 import { type BilledPatient, billedPatientOf } from './billedPatient';
@@ -49,7 +50,10 @@ export function billingPatientOf(row: Fields): BillingPatient {
 
 /** Who is here, by their visit or stay. */
 export async function patientsByEncounter(signal?: AbortSignal): Promise<Map<string, BillingPatient>> {
-  const { rows } = await encountersService.getFacilityPatients({ page: 1, limit: 200, type: 'ALL' }, signal);
+  const { rows } = await readAllPages<Fields>(
+    (page, limit) => encountersService.getFacilityPatients({ page, limit, type: 'ALL' }, signal),
+    { keys: ['rows'], limit: 200 },
+  );
   return new Map(rows.map(billingPatientOf).map(patient => [patient.encounterId, patient]));
 }
 

@@ -1,7 +1,9 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
 import { minusMoney, roundMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
+import { pageWhere } from '#core/kit/pageWhere';
 import { newestFirst } from '#core/kit/words';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { type BilledPatient, billedPatientOf } from './billedPatient';
 import type { PaidPart } from './waysBack';
 
@@ -167,23 +169,29 @@ interface AboutInvoice {
 }
 
 /**
- * What belongs to an invoice that somebody looked up: a server that knows no such filter sends others too, and some
- * name neither invoice nor patient.
+ * One page of a list, or of what belongs in it to an invoice that somebody looked up: a server that knows no such filter
+ * sends others too, and some name neither invoice nor patient.
  */
-export const rowsOfInvoice = <Row extends AboutInvoice>(
-  rows: readonly Row[],
+export async function pageOfInvoice<Row extends AboutInvoice>(
+  list: (query: ReadQuery, signal?: AbortSignal) => Promise<Page<Row>>,
   invoice: InvoiceRecord | null,
-): Row[] =>
-  invoice
-    ? rows
-        .filter(({ invoiceId }) => !invoiceId || invoiceId === invoice.id)
-        .map(row => ({
-          ...row,
-          invoice: row.invoice ?? invoice,
-          invoiceNumber: row.invoiceNumber || invoice.invoiceNumber,
-          patientName: row.patientName || invoice.patientName,
-        }))
-    : [...rows];
+  { page, limit, ...query }: ReadQuery & { page: number; limit: number },
+  signal?: AbortSignal,
+): Promise<Page<Row>> {
+  if (!invoice) return list({ ...query, page, limit }, signal);
+  const found = await pageWhere(
+    (at, many) => list({ ...query, invoiceId: invoice.id, page: at, limit: many }, signal),
+    { page, limit },
+    ({ invoiceId }) => !invoiceId || invoiceId === invoice.id,
+  );
+  const rows = found.rows.map(row => ({
+    ...row,
+    invoice: row.invoice ?? invoice,
+    invoiceNumber: row.invoiceNumber || invoice.invoiceNumber,
+    patientName: row.patientName || invoice.patientName,
+  }));
+  return { ...found, rows };
+}
 
 /**
  * What is still owed, in whole cents; below zero, what is to be given back. Nobody is asked twice where a server sends

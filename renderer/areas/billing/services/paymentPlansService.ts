@@ -136,10 +136,7 @@ export const paymentPlansService = {
     const answer = await readOfFacility(billingAt('plans'), query, { _noMerge: true, signal, ...options });
     const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
     if (isRecord(inner) && idOf(inner)) return { rows: [planOf(inner)], total: 1 };
-    const rows = expectList(answer, 'plans').map(planOf);
-    const { invoiceId } = query ?? {};
-    const own = invoiceId ? rows.filter(plan => plan.invoiceId === invoiceId) : rows;
-    return { rows: own, total: totalOf(answer) };
+    return { rows: expectList(answer, 'plans').map(planOf), total: totalOf(answer) };
   },
   getPaymentPlan: async (id: string, signal?: AbortSignal): Promise<PaymentPlan> =>
     planOf(await billingRecord('plan', id, undefined, signal, 'plan')),

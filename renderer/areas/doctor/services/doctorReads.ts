@@ -2,7 +2,8 @@ import { appointmentsService } from '#areas/frontdesk/services/appointmentsServi
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { assigneeIdOf, patientIdOf, taskStatusOf } from '#areas/tasks/services/clinicalTask';
-import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { readAllTasks, tasksOfPerson } from '#areas/tasks/services/tasksOfPerson';
 import { asNumber, expectList, expectRecord, type Fields, idOf } from '#core/kit/answers';
 import { endOfDay, parseDay, today } from '#core/kit/dates';
 import { doctorDashboardService } from './doctorDashboardService';
@@ -68,8 +69,7 @@ export async function readSchedule(doctorId: string, signal?: AbortSignal): Prom
   }
 }
 
-const isOpen = (task: ClinicalTask) =>
-  ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'].includes(taskStatusOf(task));
+const isOpen = (task: ClinicalTask) => OPEN_TASK_STATUSES.includes(taskStatusOf(task));
 
 /** The open tasks of the doctor and of their patients. */
 export async function readDoctorTasks(
@@ -78,9 +78,9 @@ export async function readDoctorTasks(
   patientIds: ReadonlySet<string>,
   signal?: AbortSignal,
 ): Promise<ClinicalTask[]> {
-  const own = await clinicalTasksService.getByAssignee(doctorId, staffUserId, signal);
-  const rows =
-    own.length > 0 ? own : (await clinicalTasksService.getAll({ assigneeId: doctorId }, signal)).rows;
+  const status = OPEN_TASK_STATUSES.join(',');
+  const own = await tasksOfPerson(doctorId, staffUserId, status, signal);
+  const rows = own.length > 0 ? own : await readAllTasks({ assigneeId: doctorId, status }, signal);
   const ids = [doctorId, staffUserId].filter(Boolean);
   return rows.filter(
     task =>

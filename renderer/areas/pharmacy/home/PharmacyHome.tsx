@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
+import { pageWhere } from '#core/kit/pageWhere';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -51,16 +52,13 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
     remember: 'pharmacy home list',
     choice: [period],
     view: [filter, page],
-    load: async signal => {
+    load: signal => {
       const asked = filter === 'all' ? {} : { filter };
-      const found = await pharmacyService.getPendingPrescriptions(
-        { page, limit: SIZE, period, ...asked },
-        signal,
+      return pageWhere(
+        (at, limit) => pharmacyService.getPendingPrescriptions({ page: at, limit, period, ...asked }, signal),
+        { page, limit: SIZE },
+        row => fitsFilter(row, filter) && !hasLeft(row, 'pending'),
       );
-      return {
-        ...found,
-        rows: found.rows.filter(row => fitsFilter(row, filter) && !hasLeft(row, 'pending')),
-      };
     },
     changes: ['orders', 'prescriptions'],
   });

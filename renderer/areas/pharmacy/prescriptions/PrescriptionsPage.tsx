@@ -1,5 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { useMemo } from 'react';
+import { pageWhere } from '#core/kit/pageWhere';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -30,14 +31,14 @@ async function load(
   { tab = 'pending', ...query }: RegisterQuery<typeof FILTERS>,
   signal?: AbortSignal,
 ): Promise<PrescriptionPage> {
-  const page =
+  const read = (page: number, limit: number) =>
     tab === 'pending'
-      ? await pharmacyService.getPendingPrescriptions(query, signal)
-      : await pharmacyService.getPrescriptions({ tab, ...query }, signal);
-  const rows = page.rows.filter(row => !hasLeft(row, tab));
-  if (tab !== 'awaiting-collection') return { ...page, rows };
+      ? pharmacyService.getPendingPrescriptions({ ...query, page, limit }, signal)
+      : pharmacyService.getPrescriptions({ tab, ...query, page, limit }, signal);
+  const found = await pageWhere(read, query, row => !hasLeft(row, tab));
+  if (tab !== 'awaiting-collection') return found;
   // "dispensed" reads as if somebody were still at it.
-  return { ...page, rows: rows.map(row => ({ ...row, status: 'ready_for_collection' })) };
+  return { ...found, rows: found.rows.map(row => ({ ...row, status: 'ready_for_collection' })) };
 }
 
 const PENDING = [

@@ -2,6 +2,7 @@ import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { firstOf, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { pageWhere } from '#core/kit/pageWhere';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -59,21 +60,15 @@ export function InternalReferralsSection({ user }: { user: StoredSessionUser }) 
   const referrals = useLoaded({
     view: [page, limit, q, status],
     // Without the pathway the list would hold what other facilities send as well.
-    load: async signal => {
-      const found = await referralsService.getInbox(
-        {
-          scope: 'facility',
-          channel: 'velto',
-          pathway: 'internal',
-          status: status ?? 'all',
-          page,
-          limit,
-          ...(q && { q }),
-        },
-        signal,
+    load: signal => {
+      const asked = { scope: 'facility', channel: 'velto', pathway: 'internal', ...(q && { q }) } as const;
+      return pageWhere(
+        (at, many) =>
+          referralsService.getInbox({ ...asked, status: status ?? 'all', page: at, limit: many }, signal),
+        { page, limit },
+        // Not every server narrows by it.
+        ({ pathway = 'internal' }) => pathway === 'internal',
       );
-      // Not every server narrows by it.
-      return { ...found, rows: found.rows.filter(({ pathway = 'internal' }) => pathway === 'internal') };
     },
     changes: ['referrals'],
   });

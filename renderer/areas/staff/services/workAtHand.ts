@@ -6,7 +6,7 @@ import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAss
 import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
 import { getCurrentShift, type Shift } from '#areas/nursing/services/shifts';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
-import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { tasksOfPerson } from '#areas/tasks/services/tasksOfPerson';
 import { statusOf } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
@@ -19,7 +19,7 @@ import { isSamePerson, staffService } from './staffService';
 const DONE = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
 
 export const loadTasks = (person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> =>
-  clinicalTasksService.getByAssignee(person._id, person.userId, signal);
+  tasksOfPerson(person._id, person.userId, undefined, signal);
 
 const UNCOUNTED = ['cancelled', 'skipped', 'missed'];
 

@@ -46,7 +46,7 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
   };
   const fetchTasks = async () => {
     try {
-      const { rows } = await clinicalTasksService.getAll({ assigneeId: user, status: 'pending', limit: 50 });
+      const { rows } = await clinicalTasksService.getAll({ assigneeId: user, status: 'pending', limit: 500 });
       if (stopped) return;
       const ids = rows.map(idOf).filter(Boolean);
       // Whoever went to the tasks before they were counted has them before their eyes.

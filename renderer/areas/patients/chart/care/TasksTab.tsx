@@ -1,5 +1,6 @@
 import { IconClipboardCheck } from '@tabler/icons-react';
-import { type ClinicalTask, clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { readAllTasks } from '#areas/tasks/services/tasksOfPerson';
 import { firstOf, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -47,7 +48,8 @@ export function TasksTab({ patientId }: { patientId: string }) {
     choice: [patientId],
     when: patientId !== '',
     load: async signal => {
-      const { rows } = await clinicalTasksService.getAll({ patientId, limit: 100 }, signal);
+      // The first page may hold nothing but what was done long ago.
+      const rows = await readAllTasks({ patientId }, signal);
       const ids = await idsOf(patientId);
       return rows.filter(task => isOfPatient(task, ids) !== false).sort(byWhatIsOpen);
     },
