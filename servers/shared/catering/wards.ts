@@ -7,6 +7,7 @@ import {
   fastsAt,
   isFastOn,
   mealOfLine,
+  mealsToCome,
 } from '#areas/catering/services/bedMeal';
 import type { MealDish, MealTotals, WardBedLine } from '#areas/catering/services/cateringRecords';
 import { dietLabel } from '#areas/catering/services/cateringWords';
@@ -252,6 +253,7 @@ export const deliveryId = (wardId: string, date: string, meal: string): string =
 /** What a tray is, in the words in which a change of it is told. */
 function trayText({ serve, diet, specialDiet, without }: BedMeal): string {
   if (serve === 'none') return 'fasting, no tray';
+  if (serve === 'milk') return 'milk only, no tray';
   if (serve === 'safe') return `safe meal without ${without.join(', ').toLowerCase()}`;
   const tray = diet === 'normal' ? 'normal tray' : dietLabel(diet, specialDiet).toLowerCase();
   return serve === 'tray' ? tray : `${tray}, allergy to check`;
@@ -316,9 +318,11 @@ export function followWard(
   const statement = statementOf(call, ward, date);
   if (!statement?.told) return [];
   const { meals, lines } = now;
-  const open = meals.filter(
-    ({ meal }) => !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt,
-  );
+  const trolleyOf = ({ meal, servedAt }: MealTimes) => ({
+    servedAt,
+    receivedAt: deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt,
+  });
+  const open = mealsToCome(meals, trolleyOf, Date.now());
   const told = { ...statement.told };
   const made: StoredAmendment[] = [];
   const add = (
@@ -358,10 +362,10 @@ export function followWard(
       : isMoved
         ? `${patientName} is in ${bedLabel} now, not ${before.bedLabel}: ${text}`
         : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal] ?? 'not on the list'})`;
-    const { diet, specialDiet } = line;
+    const { diet, specialDiet, dateOfBirth } = line;
     const { serve, without } = mealFor(line, slot.meal);
     add(patientId, bedLabel, concerned, summary, {
-      ...{ diet, specialDiet, fasting: serve === 'none', serve, without },
+      ...{ diet, specialDiet, dateOfBirth, fasting: serve === 'none', serve, without },
     });
   }
   for (const [patientId, { bedLabel, patientName, meals: known }] of Object.entries(statement.told)) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { FOOD_ALLERGENS } from '#core/clinical/foodAllergens';
 import { compareWithMeal } from './allergyCheck';
-import { bedMeal, checkOf, childAge, countWardMeals, eatenAt, fastsAt, mealOfLine } from './bedMeal';
+import { bedMeal, checkOf, childAge, countWardMeals, eatenAt, fastsAt, mealOfLine, onMilk } from './bedMeal';
 import { readWardMeals, type WardBedLine } from './cateringRecords';
 
 const lineWith = (fields: object): WardBedLine =>
@@ -58,6 +58,33 @@ test.each([
 ])('a dish with "%s" and somebody allergic to egg: "%s"', (held, flag) => {
   const dishes = [{ dish: 'Noodles', allergens: [held] }];
   expect(compareWithMeal(['Egg'], dishes, FOOD_ALLERGENS).flag).toBe(flag);
+});
+
+test.each([
+  // Days since birth, what the ward has said, what comes.
+  [2, { diet: 'normal' }, 'milk', 'normal'],
+  [2, { diet: 'soft', dietConfirmed: false }, 'milk', 'normal'],
+  [2, { diet: 'normal', fasting: true }, 'none', 'normal'],
+  [2, { diet: 'normal', flag: 'clash', allergens: ['Milk'] }, 'milk', 'normal'],
+  [150, { diet: 'soft' }, 'tray', 'soft'],
+  [250, { diet: 'normal' }, 'tray', 'soft'],
+  [250, { diet: 'special', specialDiet: 'Renal' }, 'tray', 'special'],
+  [400, { diet: 'normal' }, 'tray', 'normal'],
+  // In the hospital the next day has begun.
+  [-0.9, { diet: 'normal' }, 'milk', 'normal'],
+  [undefined, { diet: 'normal' }, 'tray', 'normal'],
+])('%s days old, %o: %s, %s', (days, bed, serve, diet) => {
+  const born = days === undefined ? '' : new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
+  expect(bedMeal({ fasting: false, dateOfBirth: born, ...bed })).toMatchObject({ serve, diet });
+});
+
+test('babies on milk are no trays and do not fast', () => {
+  const dateOfBirth = new Date(Date.now() - 2 * 86_400_000).toISOString().slice(0, 10);
+  const count = countWardMeals(
+    [lineWith({ dateOfBirth }), lineWith({}), lineWith({ fasting: true })],
+    'lunch',
+  );
+  expect([count.patients, count.meals, count.fasting, onMilk(count)]).toEqual([3, 1, 1, 1]);
 });
 
 test('a tray tells the age of a child, and nobody else’s', () => {

@@ -2,6 +2,7 @@ import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { FOOD_ALLERGENS, foodAllergyOf } from '#core/clinical/foodAllergens';
 import { ageText } from '#core/display/ages';
 import { momentAt } from '#core/display/facilityTime';
+import { ageInMonths } from '#core/kit/dates';
 import type {
   MealAllergyCheck,
   MealDish,
@@ -12,10 +13,10 @@ import type {
 } from './cateringRecords';
 
 /**
- * What comes to a bed: nothing, a tray without what harms, one that has to be asked about, one that nobody could compare
- * with the allergies, or the tray of the diet.
+ * What comes to a bed: nothing, the ward's own milk for a baby, a tray without what harms, one that has to be asked about,
+ * one that nobody could compare with the allergies, or the tray of the diet.
  */
-export type Serve = 'none' | 'safe' | 'check' | 'unchecked' | 'tray';
+export type Serve = 'none' | 'milk' | 'safe' | 'check' | 'unchecked' | 'tray';
 
 export interface BedMeal {
   serve: Serve;
@@ -30,19 +31,36 @@ interface Bed {
   specialDiet?: string;
   /** Nobody has confirmed the diet: the kitchen cooks as for everybody. */
   dietConfirmed?: boolean;
+  /** Without one nobody knows the age: the bed gets what everybody gets. */
+  dateOfBirth?: string;
   fasting: boolean;
   flag?: string;
   allergens?: readonly string[];
 }
 
+const DAY_MS = 86_400_000;
+
+/**
+ * What "normal" means for somebody so young: milk alone until six months, soft food until the first birthday. A baby that
+ * was born today may be of tomorrow where this runs: the hospital's day has begun earlier.
+ */
+export function foodForAge(dateOfBirth: string | undefined): 'milk' | 'soft' | 'normal' {
+  const months = ageInMonths(dateOfBirth) ?? ageInMonths(dateOfBirth, new Date(Date.now() + DAY_MS));
+  if (months === undefined || months >= 12) return 'normal';
+  return months < 6 ? 'milk' : 'soft';
+}
+
 /**
  * What a bed gets. Page, statement, labels, trolley and the kitchen's counts all ask here: whoever fasts gets no tray,
- * whatever else is known; then comes the allergy, and only then the diet.
+ * whatever else is known; then comes the age, then the allergy, and only then the diet.
  */
 export function bedMeal(bed: Bed): BedMeal {
   const { diet = 'normal', specialDiet = '', dietConfirmed = true, fasting, flag = '', allergens = [] } = bed;
-  const cooked = dietConfirmed ? { diet, specialDiet } : { diet: 'normal', specialDiet: '' };
+  const asked = dietConfirmed ? { diet, specialDiet } : { diet: 'normal', specialDiet: '' };
+  const food = asked.diet === 'normal' ? foodForAge(bed.dateOfBirth) : 'normal';
+  const cooked = food === 'soft' ? { diet: 'soft', specialDiet: '' } : asked;
   if (fasting) return { serve: 'none', ...cooked, without: [] };
+  if (food === 'milk') return { serve: 'milk', ...cooked, without: [] };
   if (flag === 'clash') return { serve: 'safe', ...cooked, without: allergens };
   if (flag === 'check' || flag === 'unchecked') return { serve: flag, ...cooked, without: [] };
   return { serve: 'tray', ...cooked, without: [] };
@@ -57,6 +75,7 @@ export const childAge = (dateOfBirth: string, now: number): string =>
 /** Black "NO MEAL" and red "SAFE MEAL" stand for this and nothing else, wherever they are read. */
 export const SERVE_LABELS: Readonly<Record<Serve, string>> = {
   none: 'NO MEAL',
+  milk: 'Milk only, no tray',
   safe: 'SAFE MEAL',
   check: 'Check tray',
   unchecked: 'Not checked',
@@ -91,6 +110,20 @@ const LATE_MS = 2 * 3_600_000;
 export const eatenAt = (servedAt: number, receivedAt: string | undefined, now: number): number =>
   receivedAt ? Date.parse(receivedAt) : Math.min(Math.max(now, servedAt), servedAt + LATE_MS);
 
+/**
+ * The meals that a change can still reach. A trolley that nobody has signed for must not hold ward and kitchen at lunch in
+ * the evening; the day's last one can come late.
+ */
+export const mealsToCome = <Meal>(
+  meals: readonly Meal[],
+  trolleyOf: (meal: Meal) => { servedAt: number; receivedAt?: string },
+  now: number,
+): Meal[] =>
+  meals.filter((meal, index) => {
+    const { servedAt, receivedAt } = trolleyOf(meal);
+    return !receivedAt && (index === meals.length - 1 || now < servedAt + LATE_MS);
+  });
+
 /** What on record could be about food. */
 export const foodAllergies = (allergies: readonly string[]): string[] =>
   allergies.filter(text => !isNoKnownAllergy(text) && foodAllergyOf(text, FOOD_ALLERGENS));
@@ -106,6 +139,7 @@ type Line = Pick<
   | 'diet'
   | 'specialDiet'
   | 'dietConfirmed'
+  | 'dateOfBirth'
   | 'fasting'
   | 'fastingFrom'
   | 'fastingUntil'
@@ -137,7 +171,7 @@ export function mealOfLine(line: Line, meal: string): BedMeal {
   });
 }
 
-/** The trays of a ward for a meal; `meals` is the sum of the diets, without those who fast. */
+/** The trays of a ward for a meal; `meals` is the sum of the diets, without those who fast and those on milk. */
 export function countWardMeals(lines: readonly Line[], meal: string): MealTotals {
   const totals = { patients: lines.length, meals: 0, normal: 0, soft: 0, special: 0, fasting: 0 };
   const specialByType: Record<string, number> = {};
@@ -147,6 +181,7 @@ export function countWardMeals(lines: readonly Line[], meal: string): MealTotals
       totals.fasting += 1;
       continue;
     }
+    if (serve === 'milk') continue;
     totals.meals += 1;
     const kind = diet === 'soft' || diet === 'special' ? diet : 'normal';
     totals[kind] += 1;
@@ -154,3 +189,7 @@ export function countWardMeals(lines: readonly Line[], meal: string): MealTotals
   }
   return { ...totals, specialByType };
 }
+
+/** Babies who get milk on the ward: whoever is neither counted with a tray nor as fasting. */
+export const onMilk = ({ patients, meals, fasting }: MealTotals): number =>
+  Math.max(0, (patients ?? 0) - meals - fasting);

@@ -188,6 +188,7 @@ const amendment = recordReader('amendment', {
       fasting: flag('fasting')(line),
       /** "none", "safe" … where the server says it, and what a safe meal must not hold. */
       serve: code('serve')(line),
+      dateOfBirth: text('dateOfBirth')(line),
       without: textsIn(line.without),
     }),
     'line',
@@ -290,6 +291,7 @@ const statementLine = (record: Fields) => ({
   patientId: reference('patientId', 'patient')(record),
   bedLabel: text('bedLabel', 'bed')(record),
   patientName: person('patientName', 'patient')(record),
+  dateOfBirth: text('dateOfBirth', 'patient.dateOfBirth')(record),
   diet: code('diet')(record) || 'normal',
   specialDiet: text('specialDiet')(record),
   recommendedBy: text('recommendedBy')(record),

@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import type { Navigate } from '#ui/shell/views';
+import { onMilk } from '../services/bedMeal';
 import type { Delivery, WardRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { messageTo, useKitchen } from '../shared/kitchen';
@@ -100,7 +101,14 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
       }
     >
       <p className="ml-sum">
-        <b>{patients}</b> patients − <b>{totals.fasting}</b> fasting = <strong>{totals.meals} trays</strong>
+        <b>{patients}</b> patients − <b>{totals.fasting}</b> fasting
+        {onMilk(totals) > 0 && (
+          <>
+            {' '}
+            − <b>{onMilk(totals)}</b> on milk
+          </>
+        )}{' '}
+        = <strong>{totals.meals} trays</strong>
       </p>
       {!isSigned && (
         <Alert color="warning">

@@ -23,7 +23,7 @@ const wordOf = (serve: Serve): string => TRAYS[serve] ?? SERVE_LABELS[serve];
 
 const small = (texts: readonly string[]) => texts.join(', ').toLowerCase();
 
-const ORDER: readonly WardBed['serve'][] = ['none', 'safe', 'check', 'unchecked', 'special', 'tray'];
+const ORDER: readonly WardBed['serve'][] = ['none', 'safe', 'check', 'unchecked', 'milk', 'special', 'tray'];
 
 function trayOf({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 'what'> {
   if (serve !== 'tray' || diet === 'normal') return { serve, what: wordOf(serve) };
@@ -62,6 +62,7 @@ export function bedsOfWard(
       const eats = change?.line ?? line;
       const served = bedMeal({
         ...eats,
+        dateOfBirth: change?.line?.dateOfBirth || line?.dateOfBirth,
         fasting: Boolean(fast) || hasLeft,
         flag: alert?.flag,
         allergens: alert?.allergens,

@@ -31,7 +31,8 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
   const { ward, date, lines } = view;
   const { meal, delivery } = slot;
   const { meals: trays, normal, soft, special } = countWardMeals(lines, meal);
-  const { checks, fasting } = trolleyChecks(lines, meal);
+  const { checks, fasting, milk } = trolleyChecks(lines, meal);
+  const without = [...fasting, ...milk];
   const draft = useDraft({
     first: { done: [] as string[], outcome: null as string | null, note: '' },
     check: ({ outcome, note }) => ({
@@ -83,17 +84,21 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
       )}
     >
       <ActionError of={draft} />
-      {fasting.length > 0 && (
+      {without.length > 0 && (
         <section className="tr-fasting">
           <h3>
             <IconBan size={18} aria-hidden="true" /> No tray for{' '}
-            {fasting.length === 1 ? 'this bed' : `these ${fasting.length}`}: take it away if there is one
+            {without.length === 1 ? 'this bed' : `these ${without.length}`}: take it away if there is one
           </h3>
           <ul>
-            {fasting.map(line => (
+            {without.map(line => (
               <li key={line.patientId}>
                 <b>{line.bedLabel}</b> {line.patientName}
-                <small>{fastInWords({ ...line, theatreAt: line.theatre?.at ?? '' }, zone, date)}</small>
+                <small>
+                  {milk.includes(line)
+                    ? 'Milk only, under six months'
+                    : fastInWords({ ...line, theatreAt: line.theatre?.at ?? '' }, zone, date)}
+                </small>
               </li>
             ))}
           </ul>

@@ -9,8 +9,8 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { countWardMeals } from '../services/bedMeal';
 import type { WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
-import { DIET_COLORS, dietLabel } from '../vocabulary';
-import { differentBeds, fastOfDay, signedLines } from './wardMealRules';
+import { DIET_COLORS } from '../vocabulary';
+import { dietOfLine, differentBeds, fastOfDay, signedLines } from './wardMealRules';
 
 interface SignBedStatementDialogProps {
   view: WardMealsView;
@@ -83,7 +83,7 @@ export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
                 <b>{line.bedLabel}</b> {line.patientName}
               </div>
               <span>
-                <Tag color={DIET_COLORS[line.diet]}>{dietLabel(line.diet, line.specialDiet)}</Tag>{' '}
+                <Tag color={DIET_COLORS[line.diet]}>{dietOfLine(line)}</Tag>{' '}
                 {fastOfDay(line, zone) && <Tag color="info">{fastOfDay(line, zone)}</Tag>}{' '}
                 {line.allergies.length > 0 && <Tag color="critical">{line.allergies.join(', ')} allergy</Tag>}
               </span>

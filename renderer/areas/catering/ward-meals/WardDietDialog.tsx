@@ -42,7 +42,7 @@ const UNTIL = [
 export function WardDietDialog({ line, action, view, zone, reload, onClose }: WardDietDialogProps) {
   const { patientId, patientName, bedLabel, allergies, theatre, mrn } = line;
   const { specialDiets, ward, statement } = view;
-  const late = mealAfterCutoff(view);
+  const late = mealAfterCutoff(view, zone);
   const next = view.meals.find(({ cutoffPassed }) => !cutoffPassed);
   const isAhead = theatre && !theatre.endedAt;
   const draft = useDraft({

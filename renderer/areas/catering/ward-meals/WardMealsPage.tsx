@@ -20,7 +20,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { countWardMeals } from '../services/bedMeal';
+import { countWardMeals, onMilk } from '../services/bedMeal';
 import type { MealDish, WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { settledMeals, unsentDiets } from '../services/unsentDiets';
@@ -55,7 +55,9 @@ const columnsFor = (
     cell: line => (
       <CellLines>
         <b>{line.patientName}</b>
-        <small>{[line.mrn, ageText(line.dateOfBirth)].filter(Boolean).join(' · ')}</small>
+        <small>
+          {[line.mrn, ageText(line.dateOfBirth) || 'Age not recorded'].filter(Boolean).join(' · ')}
+        </small>
       </CellLines>
     ),
   },
@@ -189,7 +191,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
   const columns = useMemo(() => columnsFor(meal, zone, clock.day, dishes), [meal, zone, clock.day, dishes]);
   const count = data && countWardMeals(data.lines, meal);
   const detail = count
-    ? `${counted(count.patients ?? 0, 'patient')} · ${mealWord(meal)}: ${counted(count.meals, 'tray')}, ${count.fasting} fasting`
+    ? `${counted(count.patients ?? 0, 'patient')} · ${mealWord(meal)}: ${counted(count.meals, 'tray')}, ${count.fasting} fasting${onMilk(count) ? `, ${onMilk(count)} on milk` : ''}`
     : undefined;
   return (
     <>

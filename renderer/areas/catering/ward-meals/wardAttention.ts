@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
-import { childAge, foodAllergies, mealOfLine } from '../services/bedMeal';
+import { childAge, foodAllergies, foodForAge, mealOfLine } from '../services/bedMeal';
 import type { WardBedLine } from '../services/cateringRecords';
 import { mealWord } from '../services/cateringWords';
 
@@ -45,6 +45,12 @@ export function forgottenFast(
   const isNear = Math.abs(Date.parse(ahead) - now) <= LONG_HOURS * HOUR;
   return isNear ? undefined : { hours, why: `The operation is planned for ${inWords(ahead)}.` };
 }
+
+const UNCONFIRMED = {
+  milk: 'Milk only, no tray,',
+  soft: 'Light or soft is used',
+  normal: 'Normal is used',
+} as const;
 
 /** What somebody on the ward has to look at, for the meal that is shown. */
 export function wardAttentionItems(
@@ -98,7 +104,7 @@ export function wardAttentionItems(
       add('u', {
         ...{ tone: 'warning', action: 'Confirm diet' },
         lead: `${[bedLabel, patientName, childAge(line.dateOfBirth, now)].filter(Boolean).join(', ')}:`,
-        text: ' diet not confirmed. Normal is used until you confirm.',
+        text: ` diet not confirmed. ${UNCONFIRMED[foodForAge(line.dateOfBirth)]} until you confirm.`,
       });
     return items;
   });

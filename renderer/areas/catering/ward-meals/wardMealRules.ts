@@ -1,6 +1,13 @@
-import { formatOpsDay, formatOpsTime, minutesOf } from '#core/display/facilityTime';
+import { formatOpsDay, formatOpsTime, minutesOf, momentAt } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
-import { type BedMeal, mealOfLine, SERVE_LABELS, type Serve } from '../services/bedMeal';
+import {
+  type BedMeal,
+  foodForAge,
+  mealOfLine,
+  mealsToCome,
+  SERVE_LABELS,
+  type Serve,
+} from '../services/bedMeal';
 import type { MealDish, WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
 import { dietLabel, mealWord } from '../services/cateringWords';
 import { fastInWords, fastsOn } from '../services/fasting';
@@ -11,11 +18,20 @@ export function mealOfNow(meals: readonly Pick<WardMealSlot, 'meal' | 'serveAt'>
 }
 
 /** The meal whose orders are closed and that has not come yet: a change of it needs the kitchen's word. */
-export const mealAfterCutoff = (view: Pick<WardMealsView, 'statement' | 'meals'>): WardMealSlot | undefined =>
-  view.statement &&
-  view.meals.find(
-    ({ meal, cutoffPassed, delivery }) => cutoffPassed && !delivery.receivedAt && meal !== 'breakfast',
+export function mealAfterCutoff(
+  { statement, meals, date }: Pick<WardMealsView, 'statement' | 'meals' | 'date'>,
+  zone: string | undefined,
+  now = serverNow().getTime(),
+): WardMealSlot | undefined {
+  if (!statement) return undefined;
+  const trolleyOf = ({ serveAt, delivery }: WardMealSlot) => ({
+    servedAt: Date.parse(momentAt(date, serveAt, zone)),
+    receivedAt: delivery.receivedAt,
+  });
+  return mealsToCome(meals, trolleyOf, now).find(
+    ({ meal, cutoffPassed }) => cutoffPassed && meal !== 'breakfast',
   );
+}
 
 /** "Fasts from Fri 1 Jan 00:00", while today's meals still come. */
 const fastAhead = (line: WardBedLine, zone: string | undefined): string =>
@@ -62,7 +78,8 @@ export function servedInWords(
     safe: `${without.join(', ')} allergy, the menu has ${without.join(', ').toLowerCase()}`,
     check: `Allergy written as “${allergies}”`,
     unchecked: `${allergies} allergy, and no dish says what it holds`,
-    tray: fastAhead(line, zone),
+    milk: 'Under six months',
+    tray: fastAhead(line, zone) || (served.diet !== line.diet && line.dietConfirmed ? 'Under one year' : ''),
   }[serve];
   return { serve, what: SERVE_LABELS[serve], why };
 }
@@ -79,7 +96,9 @@ export const signedLines = (lines: readonly WardBedLine[]) =>
 
 /** Beds that need something else than the usual tray, in their order. */
 export const differentBeds = (lines: readonly WardBedLine[]): WardBedLine[] =>
-  lines.filter(line => line.diet !== 'normal' || fastsOn(line) || line.allergies.length > 0);
+  lines.filter(
+    line => dietOfLine(line) !== dietLabel('normal') || fastsOn(line) || line.allergies.length > 0,
+  );
 
 export interface TrolleyCheck {
   key: string;
@@ -126,7 +145,12 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
     ...each,
     key: [each.key, each.beds, each.label, each.what].join(' '),
   }));
-  return { checks: named, fasting: served.filter(({ serve }) => serve === 'none').map(({ line }) => line) };
+  const linesOf = (kind: Serve) => served.filter(({ serve }) => serve === kind).map(({ line }) => line);
+  return { checks: named, fasting: linesOf('none'), milk: linesOf('milk') };
 }
 
-export const dietOfLine = ({ diet, specialDiet }: WardBedLine): string => dietLabel(diet, specialDiet);
+/** What somebody eats, as their age has it where nobody has said anything else. */
+export function dietOfLine({ diet, specialDiet, dateOfBirth }: WardBedLine): string {
+  const food = diet === 'normal' ? foodForAge(dateOfBirth) : 'normal';
+  return food === 'milk' ? 'Milk' : dietLabel(food === 'soft' ? food : diet, specialDiet);
+}

@@ -31,6 +31,8 @@ const viewOf = (lines: object[], more: object = {}) =>
 const only = (line: object, changes: WaitingChange[] = []): WardBedLine =>
   settledMeals(viewOf([line]), changes, 'UTC').lines[0]!;
 
+const bornBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
+
 test.each([
   ['12:59', 'lunch'],
   ['13:30', 'dinner'],
@@ -158,8 +160,25 @@ test('a tick counts for what was checked, not for what has been added since', ()
 
 test('only a signed ward has a meal after its cut off, and never breakfast', () => {
   const signed = { statement: { signedAt: at('06:00') } };
-  expect(mealAfterCutoff(viewOf([], signed))?.meal).toBe('lunch');
-  expect(mealAfterCutoff(viewOf([]))).toBeUndefined();
+  const noon = Date.parse(at('12:00'));
+  expect(mealAfterCutoff(viewOf([], signed), 'UTC', noon)?.meal).toBe('lunch');
+  expect(mealAfterCutoff(viewOf([]), 'UTC', noon)).toBeUndefined();
+});
+
+test('a lunch that nobody has signed for does not hide dinner in the evening', () => {
+  const meals = MEALS.map(slot => ({ ...slot, cutoffPassed: true }));
+  const view = viewOf([], { statement: { signedAt: at('06:00') }, meals });
+  const times = ['13:00', '17:00', '21:00'].map(time => Date.parse(at(time)));
+  expect(times.map(now => mealAfterCutoff(view, 'UTC', now)?.meal)).toEqual(['lunch', 'dinner', 'dinner']);
+});
+
+test('a baby on milk stands among the beds that get no tray, with its reason', () => {
+  const baby = { dateOfBirth: bornBefore(2) };
+  const lines = [only(baby), only({ ...baby, dietConfirmed: false }), only({})];
+  expect(trolleyChecks(lines, 'lunch')).toMatchObject({ fasting: [], milk: [baby, baby] });
+  expect(servedInWords(lines[0]!, 'lunch', 'UTC', '2026-03-04').why).toBe('Under six months');
+  const [open] = wardAttentionItems(lines, 'lunch', { zone: 'UTC', now: Date.now() });
+  expect(open?.text).toBe(' diet not confirmed. Milk only, no tray, until you confirm.');
 });
 
 test('who confirms a diet starts no fast, and a fast until a time has one', () => {
