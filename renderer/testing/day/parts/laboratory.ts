@@ -1,4 +1,5 @@
-import { criticalResultsOf } from '#areas/laboratory/services/criticalResults';
+import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
+import { acknowledgeCritical, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { labRequestsService } from '#areas/laboratory/services/labRequestsService';
 import { patientService } from '#areas/patients/services/patientService';
 import { apiClient } from '#core/http/apiClient';
@@ -79,9 +80,54 @@ export default {
         });
       },
     },
+    'types a slip and puts it right': {
+      by: 'scientist',
+      often: 3,
+      async act({ pick, press, think }) {
+        const { rows } = await labRequestsService.getAll({ limit: 100 });
+        const request = pick(
+          rows.filter(({ status }) => ['sample_collected', 'in_progress'].includes(`${status}`)),
+        );
+        const id = request && idOf(pick(await labRequestsService.getResults(idOf(request))));
+        if (!id) return;
+        for (const result of [69, 4.2]) {
+          const values = { values: { result }, fieldFlags: {} };
+          await press('result', () => labRequestsService.saveResultValues(id, values, idOf(request)), { id });
+          await think();
+        }
+      },
+    },
+    'takes note of a critical result': {
+      by: 'doctor',
+      often: 5,
+      async act({ pick, press, user }) {
+        const critical = pick(await doctorDashboardService.getCriticalLabAlerts(user.user.id));
+        if (!critical) return;
+        const found = {
+          id: idOf(critical),
+          source: 'laboratory',
+          patientId: `${critical.patientId}`,
+        } as const;
+        await press('take note', () => acknowledgeCritical(found), { id: found.id, by: user.user.id });
+      },
+    },
   },
 
   promises: {
+    'whoever took note of a value that was wrong is told': {
+      async broken({ records, deeds }) {
+        const wrong = new Set(
+          (await records<Found>('results', 'lis')).filter(each => !each.isCritical).map(idOf),
+        );
+        const told = (await records<{ recipientUserId: string; title: string }>('notifications'))
+          .filter(({ title }) => title === 'Corrected laboratory result')
+          .map(({ recipientUserId }) => recipientUserId);
+        return deeds('take note')
+          .filter(deed => deed.told === 'done' && wrong.has(`${deed.facts.id}`))
+          .filter(({ facts }) => !told.includes(`${facts.by}`))
+          .map(({ facts }) => `nobody told ${facts.by} that result ${facts.id} was wrong`);
+      },
+    },
     'a test that was ordered reaches the laboratory, and once': {
       async broken({ records, deeds, once }) {
         const requests = await records<Request>('requests', 'lis');
