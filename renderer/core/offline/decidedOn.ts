@@ -75,7 +75,8 @@ function isSame(one: string, other: string): boolean {
 /** An identifier says nothing to people. */
 const isIdentifier = (text: string) => isUnique(text) && looksLikeId(text) && !text.includes(' ');
 const shown = (text: string) =>
-  isIdentifier(text) ? 'another one' : MOMENT.test(text) ? formatDateTime(text) : text || 'none';
+  // A moment to the millisecond has the digits of an identifier.
+  MOMENT.test(text) ? formatDateTime(text) : isIdentifier(text) ? 'another one' : text || 'none';
 
 /** What the entries of a list say to people. */
 const wordsOf = (value: unknown): string => {

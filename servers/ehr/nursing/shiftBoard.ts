@@ -70,7 +70,10 @@ function bedOnBoard(call: Call, bedId: string): Fields {
   const bed = call.table<Bed>('beds').get(bedId);
   const patient = bed?.patientId ? call.table<Patient>('patients').get(bed.patientId) : undefined;
   const place = { bedId, bedNumber: bed?.bedNumber, bedStatus: bed?.status, wardName: bed?.wardName };
-  if (!patient) return { ...place, requiresTerminalCleaning: bed?.terminalClean === true };
+  if (!patient) {
+    const { terminalClean, departedAt = null } = bed ?? {};
+    return { ...place, requiresTerminalCleaning: terminalClean === true, departedAt };
+  }
   const stay = call
     .table<Encounter>('encounters')
     .by('patientId', patient._id)

@@ -15,7 +15,7 @@ import type { BedsState } from './useBedsPage';
 
 async function markClean(bed: Bed, isTerminalDone: boolean): Promise<unknown> {
   try {
-    return await bedManagementService.completeCleaning(bed.id, isTerminalDone);
+    return await bedManagementService.completeCleaning(bed.id, isTerminalDone, bed);
   } catch (error) {
     if (isForbidden(error))
       throw new Error("You don't have permission to mark beds clean. Ask an administrator.");

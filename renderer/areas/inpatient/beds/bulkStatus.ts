@@ -37,7 +37,7 @@ export async function applyBulkBedStatus(chosen: readonly Bed[], target: string)
   const beds = bedsToChange(chosen, target);
   const change = async (bed: Bed): Promise<unknown> => {
     if (bed.status === 'cleaning' && target === 'available')
-      return bedManagementService.completeCleaning(bed.id);
+      return bedManagementService.completeCleaning(bed.id, false, bed);
     if (needsTerminalClean(bed, target)) throw new Error(NOT_CLEAN);
     return bedManagementService.update(bed.id, { status: target });
   };

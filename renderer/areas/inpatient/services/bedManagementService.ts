@@ -115,16 +115,20 @@ const heldBy = (id: string, { patientId }: Occupant): DecidedOn => ({
   facts: { 'the patient in this bed is': [patientId, 'patientId', 'patient._id', 'patient.id'] },
 });
 
-const step = (id: string, name: string, body: object, occupant?: Occupant): Promise<unknown> =>
-  moving(
-    apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, {
-      ...bed(id),
-      ...(occupant?.patientId && {
-        decidedOn: heldBy(id, occupant),
-        localOnlyFields: { patientName: occupant.patientName },
-      }),
-    }),
-  );
+/** By the time a cleaning is told, somebody else may have lain there, and the bed waits to be cleaned after them. */
+const cleanedAfter = (id: string, departedAt: string): DecidedOn => ({
+  read: path`/bed-management/beds/${id}`,
+  facts: { 'the last patient left': [departedAt, 'departedAt'] },
+  done: { 'the bed': ['available', 'status'] },
+});
+
+const step = (id: string, name: string, body: object, rules: object = {}): Promise<unknown> =>
+  moving(apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, { ...bed(id), ...rules }));
+
+const about = (id: string, occupant?: Occupant) =>
+  occupant?.patientId
+    ? { decidedOn: heldBy(id, occupant), localOnlyFields: { patientName: occupant.patientName } }
+    : {};
 
 async function searchAvailable(criteria: BedCriteria, signal?: AbortSignal): Promise<BedSearchAnswer> {
   const answer = await apiClient.get(`${BEDS}/search-available`, criteria, { noOffline: true, signal });
@@ -221,13 +225,25 @@ export const bedManagementService = {
   update: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/bed-management/beds/${id}`, changes, bed(id)),
   delete: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/beds/${id}`, bed(id)),
-  /** A bed that needs a terminal clean is free only once somebody has confirmed it. */
-  completeCleaning: (id: string, terminalCleaningConfirmed = false): Promise<unknown> =>
-    step(id, 'complete-cleaning', { terminalCleaningConfirmed }),
+  /**
+   * A bed that needs a terminal clean is free only once somebody has confirmed it. `known` is the bed as it was on the
+   * screen: after whom it was cleaned.
+   */
+  completeCleaning: (
+    id: string,
+    terminalCleaningConfirmed = false,
+    { departedAt }: { departedAt?: string } = {},
+  ): Promise<unknown> =>
+    step(
+      id,
+      'complete-cleaning',
+      { terminalCleaningConfirmed },
+      { decidedOn: departedAt === undefined ? undefined : cleanedAfter(id, departedAt) },
+    ),
   markPendingDischarge: (id: string, occupant?: Occupant): Promise<unknown> =>
-    step(id, 'mark-pending-discharge', {}, occupant),
+    step(id, 'mark-pending-discharge', {}, about(id, occupant)),
   markPatientDeparted: (id: string, wasInfectious = false, occupant?: Occupant): Promise<unknown> =>
-    step(id, 'mark-patient-departed', { wasInfectious }, occupant),
+    step(id, 'mark-patient-departed', { wasInfectious }, about(id, occupant)),
 
   createWard: async (body: Fields) =>
     wardOf(writtenRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),

@@ -102,3 +102,36 @@ test.each(decisions)('%s that waited leaves alone whoever was moved since', asyn
   await device.clear();
   await world.close();
 });
+
+test('a cleaning that was done without a line does not free the bed once it waits to be cleaned after somebody else', async () => {
+  const world = await openWorld();
+  const person = await world.signIn('headnurse');
+  const page = await openPage(world.settings);
+  page.signIn(person);
+  const { facilityId } = person;
+  const bed = { _id: 'b1', bedNumber: 'MW-01', wardId: 'w1', status: 'cleaning', facilityId };
+  const leftAt = (hour: number) => ({ ...bed, departedAt: `2026-03-04T${hour}:00:00.000Z` });
+  await world.put('ehr', 'wards', [{ _id: 'w1', name: 'Ward', type: 'general', isActive: true, facilityId }]);
+  await world.put('ehr', 'beds', [leftAt(10)]);
+  const clean = async () => {
+    const known = await (await beds()).getById('b1');
+    await world.fail({ mode: 'down' });
+    await (await beds()).completeCleaning('b1', false, known);
+    await world.heal();
+  };
+
+  await clean();
+  await world.put('ehr', 'beds', [leftAt(15)]);
+  await page.processSyncQueue({ force: true });
+  expect(await world.records('ehr', 'beds')).toMatchObject([{ status: 'cleaning' }]);
+  expect(page.getRefusedWrites()).toMatchObject([
+    { message: expect.stringContaining('the last patient left 4 Mar 2026') },
+  ]);
+
+  await clean();
+  await page.processSyncQueue({ force: true });
+  expect(await world.records('ehr', 'beds')).toMatchObject([{ status: 'available' }]);
+  page.close();
+  await device.clear();
+  await world.close();
+});

@@ -51,7 +51,7 @@ export async function updateBed(bed: Bed, draft: BedDraft, isCleanConfirmed: boo
   const isCleaning = bed.status === 'cleaning';
   if (next === 'available' && (isCleaning || needsTerminalClean(bed, next))) {
     await bedManagementService.update(bed.id, isCleaning ? fields : { ...fields, status: 'cleaning' });
-    await bedManagementService.completeCleaning(bed.id, isCleanConfirmed);
+    await bedManagementService.completeCleaning(bed.id, isCleanConfirmed, bed);
   } else await bedManagementService.update(bed.id, next ? { ...fields, status: next } : fields);
 }
 

@@ -27,6 +27,8 @@ export interface ShiftBed extends Fields {
   vitals?: Fields;
   news2?: number;
   requiresTerminalCleaning: boolean;
+  /** When its last patient left; nothing where the board doesn't tell. */
+  departedAt?: string;
 }
 
 /** The shift of a nurse as all her screens show it. */
@@ -74,6 +76,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     vitals,
     news2: asNumber(vitals?.news2Score),
     requiresTerminalCleaning: bed.requiresTerminalCleaning === true,
+    departedAt: bed.departedAt === undefined ? undefined : asText(bed.departedAt),
   };
 }
 
