@@ -16,6 +16,7 @@ test.each<[string, number, GrowingPerson, { value: number; at: string } | undefi
     'last was 14 kg',
   ],
   ['what a small baby gains in a month', 4.5, { ageDays: 31 }, { value: 3.4, at: '2026-12-01' }, ''],
+  ['grams for kilograms', 1.75, { ageDays: 20 }, { value: 1.45, at: '2026-12-30' }, 'last was 1.45 kg'],
   ['what an adult lost in a week', 60, { ageDays: 15000 }, { value: 70, at: '2026-12-25' }, 'last was 70 kg'],
   ['what an adult lost in a year', 60, { ageDays: 15000 }, { value: 70, at: '2025-12-25' }, ''],
 ])('%s', (_, weight, person, last, text) => {

@@ -125,7 +125,6 @@ export function askAboutGrowth(
 ): string {
   const unit = what === 'weight' ? 'kg' : 'cm';
   const name = what === 'weight' ? 'Weight' : 'Height';
-  const written = (number: number) => `${tidy(number)}\u00A0${unit}`;
   const [askBelow, , askAbove] = usualGrowth(what, person);
   const isRare = value < askBelow || value > askAbove;
   const lastAt = parseMoment(last?.at);
@@ -139,8 +138,8 @@ export function askAboutGrowth(
   const age = person.ageDays === undefined ? '' : ` at ${ageWords(person.ageDays)}`;
   return [
     `${name} ${value}\u00A0${unit}${age}?`,
-    isRare && `Usual are ${tidy(askBelow)} to ${written(askAbove)}.`,
-    last && `The last was ${written(last.value)}.`,
+    isRare && `Usual are ${tidy(askBelow)} to ${tidy(askAbove)}\u00A0${unit}.`,
+    last && `The last was ${last.value}\u00A0${unit}.`,
   ]
     .filter(Boolean)
     .join(' ');

@@ -99,7 +99,9 @@ test('draws an HTML page itself when the host cannot, without running its script
 test('tells a saved file from a closed dialog and from a failure', async () => {
   const file = { name: 'beds.csv', content: 'a,b' };
   const host = hostAnswers({ success: true, filePath: '/tmp/beds.csv' });
-  expect(await saveFile(file)).toBe(true);
+  const onSaved = vi.fn();
+  expect(await saveFile({ ...file, onSaved })).toBe(true);
+  expect(onSaved).toHaveBeenCalledWith('/tmp/beds.csv');
   expect(host.mock.lastCall?.[0]).toEqual({
     buffer: new TextEncoder().encode('a,b'),
     defaultFilename: 'beds.csv',

@@ -9,13 +9,16 @@ export interface FileToSave {
   type?: string;
   /** What the host can't save becomes a download. */
   orDownload?: boolean;
+  /** Called with the place that the person chose; a download has none. */
+  onSaved?: (path: string) => void;
 }
 
 /**
  * Saves a file where the person chooses; without the host it becomes a download. False when the person
  * closed the dialog; a failure is thrown with a sentence to show.
  */
-export async function saveFile({ name, content, type, orDownload }: FileToSave): Promise<boolean> {
+export async function saveFile(file: FileToSave): Promise<boolean> {
+  const { name, content, type, orDownload, onSaved } = file;
   const blob = content instanceof Blob ? content : new Blob([content], { type: type ?? typeOf(name) });
   const invoice = desktopBridge()?.invoice;
   const isPdf = /\.pdf$/i.test(name);
@@ -28,7 +31,10 @@ export async function saveFile({ name, content, type, orDownload }: FileToSave):
     ? invoice?.savePDF({ pdfBuffer: bytes, defaultFilename: name })
     : invoice?.saveFile({ buffer: bytes, defaultFilename: name });
   const answer = await (orDownload ? asked?.catch(() => undefined) : asked);
-  if (answer?.success) return true;
+  if (answer?.success) {
+    if (answer.filePath) onSaved?.(answer.filePath);
+    return true;
+  }
   if (answer?.canceled) return false;
   if (orDownload) {
     download(blob, name);

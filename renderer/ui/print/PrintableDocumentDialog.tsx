@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { ActionError } from '../data/ActionError';
 import { useAction } from '../data/useAction';
 import { Dialog } from '../dialogs/Dialog';
+import { Toast } from '../feedback/Toast';
 import { pdfOfHtml } from '../files/pdf';
 import { printHtml } from '../files/print';
 import { saveFile } from '../files/saveFile';
@@ -32,7 +33,11 @@ export function PrintableDocumentDialog(props: PrintableDocumentDialogProps) {
     async (how: 'print' | 'save') =>
       how === 'print'
         ? printHtml(html, { title: fileName })
-        : saveFile({ name: fileName, content: await pdfOfHtml(html, { margin: 0 }) }),
+        : saveFile({
+            name: fileName,
+            content: await pdfOfHtml(html, { margin: 0 }),
+            onSaved: place => Toast.success(`Document saved to: ${place}`),
+          }),
     { failed: 'The document could not be printed or saved.' },
   );
   return (
