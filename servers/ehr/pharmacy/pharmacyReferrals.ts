@@ -7,6 +7,7 @@ import type { Patient } from '#servers/sample/patients';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, quantityOf } from '#servers/shared/prescriptions';
 import { findDrug, otherPharmacies, stockOf } from './prescribing';
+import { openOrder } from './prescriptions';
 
 interface Facility {
   name: string;
@@ -76,6 +77,12 @@ function list(call: Call) {
 function referOut(call: Call<'id'>) {
   const orders = call.table('orders');
   const order = orders.need(call.params.id);
+  if (order.referralStatus === 'pending')
+    refuse(409, `This prescription was sent to ${String(order.targetPharmacyName)} already`, {
+      code: 'SENT',
+    });
+  // Else two pharmacies hand out the same medicine.
+  openOrder(order);
   const { targetPharmacyId, reason, reasonNote, urgency, pickupPreference, note, ...shares } = call.body;
   const target = facilitiesOf(call).get(targetPharmacyId);
   if (!target) refuse(422, 'This pharmacy takes no prescriptions at the moment');

@@ -94,8 +94,7 @@ function approve(call: Call, id: unknown): Row {
  * A list that somebody looked at too long takes nothing back that the patient has, and brings nothing back that its
  * prescriber has stopped.
  */
-function needOpenOrder(call: Call<'id'>): Row {
-  const order = needOrder(call, call.params.id);
+export function openOrder(order: Row): Row {
   if (['dispensed', 'collected'].includes(String(order.status)))
     refuse(422, 'This medicine was handed out already');
   if (isEnded(order))
@@ -104,6 +103,8 @@ function needOpenOrder(call: Call<'id'>): Row {
     });
   return order;
 }
+
+const needOpenOrder = (call: Call<'id'>): Row => openOrder(needOrder(call, call.params.id));
 
 /** Whoever resumes it sends it back to the queue: what nobody has verified would get there without that. */
 function hold(call: Call<'id'>): Row {

@@ -97,7 +97,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
         danger: status === 'discarded',
       });
       if (!isSure) return '';
-      await bloodBankService.updateUnitStatus(idOf(unit), status);
+      await bloodBankService.updateUnitStatus(idOf(unit), status, unit);
       return `Unit marked as ${status}.`;
     },
     { done: text => text, failed: 'Failed to update unit status.', reload: [stock, summary] },

@@ -1,4 +1,5 @@
 import { Select, Textarea } from '@mantine/core';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -33,12 +34,17 @@ const rejectStep = step({
   },
   submit: 'Reject specimen',
   keep: 'Keep specimen',
-  send: async ({ requestId, id }, { condition, reason }) => {
+  send: async ({ requestId, id, whose }, { condition, reason }) => {
     const request = requestId || id;
     if (!request) throw new Error('Cannot determine request ID for this sample.');
     try {
-      return await labRequestsService.rejectSpecimen(request, { condition, ...(reason && { reason }) });
+      return await labRequestsService.rejectSpecimen(
+        request,
+        { condition, ...(reason && { reason }) },
+        whose,
+      );
     } catch (failure) {
+      if (isChangedMeanwhile(failure)) throw failure;
       throw new Error(apiErrorMessage(failure, 'Failed to reject specimen. Please try again.'));
     }
   },

@@ -51,10 +51,8 @@ const scheduleOwn = step({
   ask: { scheduledAt: when, place: room },
   async send(row, { scheduledAt, place }) {
     await checkTime(row, scheduledAt, place);
-    return imagingRequestsService.scheduleRequest(row.id, {
-      scheduledAt,
-      ...(place && { schedulingLocation: place }),
-    });
+    const body = { scheduledAt, ...(place && { schedulingLocation: place }) };
+    return imagingRequestsService.scheduleRequest(row.id, body, row);
   },
   done: scheduled,
   failed: NOT_SCHEDULED,
@@ -75,13 +73,14 @@ const scheduleReferred = step({
     const assignedTechnologistId = technologist
       ? asText(firstOf(idOf(technologist.userId), idOf(technologist)))
       : '';
-    return radiologyPortalService.schedulePortalRequest({
+    const booking = {
       itemId: row.id,
       scheduledAt,
       ...(assignedTechnologistId && { assignedTechnologistId }),
       ...(place && { roomLabel: place }),
       ...(instructions && { patientInstructions: instructions }),
-    });
+    };
+    return radiologyPortalService.schedulePortalRequest(booking, row);
   },
   done: scheduled,
   failed: NOT_SCHEDULED,
@@ -94,8 +93,8 @@ const reschedule = step({
   async send(row, { scheduledAt }) {
     await checkTime(row, scheduledAt, row.room);
     return isReferred(row)
-      ? radiologyPortalService.reschedulePortalAppointment(row.id, scheduledAt)
-      : imagingRequestsService.scheduleRequest(row.id, { scheduledAt });
+      ? radiologyPortalService.reschedulePortalAppointment(row.id, scheduledAt, row)
+      : imagingRequestsService.scheduleRequest(row.id, { scheduledAt }, row);
   },
   done: ({ patientName }) => `Appointment rescheduled for ${patientName}.`,
   failed: NOT_MOVED,
@@ -128,8 +127,8 @@ const noShow = step({
   submit: 'Mark as No Show',
   send: row =>
     isReferred(row)
-      ? radiologyPortalService.markPortalNoShow(row.id)
-      : imagingRequestsService.markNoShow(row.id),
+      ? radiologyPortalService.markPortalNoShow(row.id, row)
+      : imagingRequestsService.markNoShow(row.id, row),
   done: ({ patientName }) => `${patientName} marked as No Show.`,
   failed: NOT_UPDATED,
 });
@@ -162,7 +161,7 @@ const cancelRequest = step({
   warn: ({ patientName }) =>
     `${patientName} is not examined. It has to be ordered anew to be done after all.`,
   keep: 'Keep request',
-  send: ({ id }) => imagingRequestsService.cancelRequest(id),
+  send: row => imagingRequestsService.cancelRequest(row.id, {}, row),
   done: ({ refId }) => `${refId} cancelled`,
   failed: NOT_CHANGED,
 });
@@ -178,8 +177,8 @@ const cancelAppointment = step({
   keep: 'Keep appointment',
   send: row =>
     isReferred(row)
-      ? radiologyPortalService.cancelPortalAppointment(row.id)
-      : imagingRequestsService.cancelRequest(row.id),
+      ? radiologyPortalService.cancelPortalAppointment(row.id, undefined, row)
+      : imagingRequestsService.cancelRequest(row.id, {}, row),
   done: ({ patientName }) => `Appointment for ${patientName} has been cancelled.`,
   failed: 'Failed to cancel this appointment. Please try again.',
 });

@@ -189,11 +189,19 @@ export const bloodBankService = {
         { collection: 'bloodSplits', noOffline: true },
       ),
     ),
-  updateUnitStatus: (unitId: string, status: string): Promise<unknown> =>
+  /** `known` is the unit as the screen showed it: it may be kept for a patient by now. */
+  updateUnitStatus: (unitId: string, status: string, known?: BloodUnit): Promise<unknown> =>
     apiClient.patch(
       path`/blood-bank/units/${unitId}/status`,
       { status },
-      { collection: UNITS, itemId: unitId },
+      {
+        collection: UNITS,
+        itemId: unitId,
+        decidedOn: known && {
+          read: path`/blood-bank/units/${unitId}`,
+          facts: { 'the unit is': [known.status, 'status'] },
+        },
+      },
     ),
   getInventorySummary: async (query?: ReadQuery, signal?: AbortSignal): Promise<BloodInventorySummary> =>
     expectRecord<BloodInventorySummary>(

@@ -1,5 +1,6 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
@@ -62,12 +63,26 @@ export interface ImagingAuditEvent extends Fields {
 
 const collection = 'imaging-requests';
 
+/** The appointment as the screen showed it: a colleague may have given the patient another one since. */
+export type KnownAppointment = Pick<ImagingRequest, 'scheduledAt'>;
+export const appointmentKnown = (read: string, { scheduledAt }: KnownAppointment): DecidedOn => ({
+  read,
+  facts: { appointment: [scheduledAt, 'scheduledAt'] },
+});
+
 /** The next step of a request, and how it looks here until the server has heard of it. */
-const step = (id: string, name: string, body: object, localOnlyFields?: Fields): Promise<unknown> =>
+const step = (
+  id: string,
+  name: string,
+  body: object,
+  localOnlyFields?: Fields,
+  known?: KnownAppointment,
+): Promise<unknown> =>
   apiClient.patch(`${path`/imaging/requests/${id}`}/${name}`, body, {
     collection,
     itemId: id,
     localOnlyFields,
+    decidedOn: known && appointmentKnown(path`/imaging/requests/${id}`, known),
   });
 
 /** Imaging requests, their way through the department, and their reports. */
@@ -95,14 +110,18 @@ export const imagingRequestsService = {
       await readOfPatient(patientId, id => path`/imaging/patients/${id}/studies`, { signal }),
       'studies',
     ),
-  cancelRequest: (id: string, body: Fields = {}) => step(id, 'cancel', body, { status: 'cancelled' }),
-  scheduleRequest: (id: string, body: { scheduledAt: string; schedulingLocation?: string }) =>
-    step(id, 'schedule', body, { status: 'scheduled' }),
+  cancelRequest: (id: string, body: Fields = {}, known?: KnownAppointment) =>
+    step(id, 'cancel', body, { status: 'cancelled' }, known),
+  scheduleRequest: (
+    id: string,
+    body: { scheduledAt: string; schedulingLocation?: string },
+    known?: KnownAppointment,
+  ) => step(id, 'schedule', body, { status: 'scheduled' }, known),
   addReport: (id: string, report: ImagingReport) =>
     step(id, 'report', report, { status: 'reported', reportedAt: new Date().toISOString() }),
   markPerformed: (id: string) =>
     step(id, 'mark-performed', {}, { status: 'in_progress', performedAt: new Date().toISOString() }),
-  markNoShow: (id: string) => step(id, 'no-show', {}, { status: 'no_show' }),
+  markNoShow: (id: string, known?: KnownAppointment) => step(id, 'no-show', {}, { status: 'no_show' }, known),
   dispatchResult: (id: string) => step(id, 'dispatch', {}, { status: 'dispatched' }),
   /** Names the pictures of a request: by the archive's identifier of the study, or by a body of its own. */
   linkPacs: (id: string, study: string | Fields): Promise<unknown> =>

@@ -1,4 +1,5 @@
 import { isRefusal } from '#core/http/ApiError';
+import type { DecidedOn } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
 import {
   asText,
@@ -36,11 +37,12 @@ const requests = async (address: string, query?: LabQuery, signal?: AbortSignal)
 /** A step of one request. Until the server has it, lists here show the state to which it leads. */
 const step =
   (action: string, leadsTo: Fields) =>
-  (id: string, body: object = {}): Promise<unknown> =>
+  (id: string, body: object = {}, decidedOn?: DecidedOn): Promise<unknown> =>
     lisClient.patch(requestAt(id, action), body, {
       collection: 'lab-requests',
       itemId: id,
       localOnlyFields: leadsTo,
+      decidedOn,
     });
 const plainStep = (action: string, leadsTo: Fields) => {
   const send = step(action, leadsTo);
@@ -163,10 +165,25 @@ export const labRequestsService = {
       operation: 'update',
       localOnlyFields: { status: 'sample_collected', specimenRejected: false },
     }),
-  rejectSpecimen: (id: string, { condition, reason }: { condition: string; reason?: string }) =>
+  /**
+   * `known` is the order as the screen showed it: a colleague may have rejected the same sample, and what was taken
+   * since is another one.
+   */
+  rejectSpecimen: (
+    id: string,
+    { condition, reason }: { condition: string; reason?: string },
+    known?: Pick<LabOrder, 'sampleRejectedAt' | 'completedAt'>,
+  ) =>
     step('/reject-specimen', { specimenRejected: true, specimenCondition: condition, status: 'approved' })(
       id,
       { condition, reason },
+      known && {
+        read: requestAt(id),
+        facts: {
+          'a sample was rejected': [known.sampleRejectedAt, 'specimenRejectedAt'],
+          'the results are complete': [known.completedAt, 'completedAt'],
+        },
+      },
     ),
   getSamples: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabSample>> =>
     labSampleOf.page(await lisClient.get('/laboratory/samples', query, { signal })),

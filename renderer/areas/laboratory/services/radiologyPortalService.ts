@@ -12,6 +12,7 @@ import {
   type Page,
 } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { appointmentKnown, type KnownAppointment } from './imagingRequestsService';
 
 /** An examination that another facility ordered here. No field is certain. */
 export interface RadiologyPortalItem extends Fields {
@@ -114,14 +115,23 @@ async function getPortalRequest(itemId: string, signal?: AbortSignal): Promise<R
   }
 }
 
+const decidedAt = (itemId: string, known?: KnownAppointment) =>
+  known && appointmentKnown(PORTAL + path`/requests/${itemId}`, known);
+
 const change = (
   collection: string,
   itemId: string,
   address: string,
   body: object,
   status: string,
+  known?: KnownAppointment,
 ): Promise<unknown> =>
-  apiClient.patch(PORTAL + address, body, { collection, itemId, localOnlyFields: { status } });
+  apiClient.patch(PORTAL + address, body, {
+    collection,
+    itemId,
+    localOnlyFields: { status },
+    decidedOn: decidedAt(itemId, known),
+  });
 
 /** These act on an examination that exists, whatever their method says. */
 const act = (
@@ -130,8 +140,12 @@ const act = (
   body: object,
   localOnlyFields: Fields,
   collection: string = RESULTS,
+  known?: KnownAppointment,
 ): Promise<unknown> =>
-  apiClient.post(PORTAL + address, body, { collection, itemId, operation: 'update', localOnlyFields });
+  apiClient.post(PORTAL + address, body, {
+    ...{ collection, itemId, operation: 'update', localOnlyFields },
+    decidedOn: decidedAt(itemId, known),
+  });
 
 /** The imaging that other facilities order from this one. */
 export const radiologyPortalService = {
@@ -141,16 +155,23 @@ export const radiologyPortalService = {
     change(REQUESTS, itemId, path`/requests/${itemId}/accept`, {}, 'accepted'),
   rejectPortalRequest: (itemId: string, reason?: string) =>
     change(REQUESTS, itemId, path`/requests/${itemId}/reject`, { reason }, 'rejected'),
-  schedulePortalRequest: (booking: PortalBooking) =>
-    act(booking.itemId, '/requests/schedule', booking, { status: 'scheduled' }, REQUESTS),
+  schedulePortalRequest: (booking: PortalBooking, known?: KnownAppointment) =>
+    act(booking.itemId, '/requests/schedule', booking, { status: 'scheduled' }, REQUESTS, known),
 
   listPortalAppointments: (query?: Query, signal?: AbortSignal) => list('appointments', query, signal),
-  cancelPortalAppointment: (itemId: string, reason?: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/cancel`, { reason }, 'cancelled'),
-  markPortalNoShow: (itemId: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/no-show`, {}, 'no_show'),
-  reschedulePortalAppointment: (itemId: string, scheduledAt: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/reschedule`, { scheduledAt }, 'scheduled'),
+  cancelPortalAppointment: (itemId: string, reason?: string, known?: KnownAppointment) =>
+    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/cancel`, { reason }, 'cancelled', known),
+  markPortalNoShow: (itemId: string, known?: KnownAppointment) =>
+    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/no-show`, {}, 'no_show', known),
+  reschedulePortalAppointment: (itemId: string, scheduledAt: string, known?: KnownAppointment) =>
+    change(
+      APPOINTMENTS,
+      itemId,
+      path`/appointments/${itemId}/reschedule`,
+      { scheduledAt },
+      'scheduled',
+      known,
+    ),
   /** The patient has come: the examination is under way from here on. */
   completePortalAppointment: (itemId: string) =>
     change(APPOINTMENTS, itemId, path`/appointments/${itemId}/complete`, {}, 'in_progress'),

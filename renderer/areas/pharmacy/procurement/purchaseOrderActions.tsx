@@ -24,7 +24,7 @@ const approve = orderAction({
   needsConnection: true,
   send: order =>
     worded(
-      stockProcurementApi.approvePurchaseOrder(idOfOrder(order)),
+      stockProcurementApi.approvePurchaseOrder(idOfOrder(order), order),
       'Could not approve the purchase order.',
     ),
   done: 'Purchase order approved.',

@@ -41,6 +41,8 @@ export async function submitReferOut(
     shareClinicalNotes: request.shareClinicalNotes,
     patientNotified: request.patientNotified,
   };
+  // A colleague may have approved it since, or handed it out.
+  if (sent.size === 0) await pharmacyService.needUndecided(row);
   for (const line of row.lines.filter(each => each.orderId && !sent.has(each.orderId))) {
     const { orderId } = line;
     const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details, {

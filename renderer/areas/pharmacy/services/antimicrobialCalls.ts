@@ -1,6 +1,8 @@
 import { asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
+import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { AT_ONCE, pharmacyPage, pharmacyRecord, pharmacyStep } from './pharmacyCalls';
+import { pharmacyAt } from './pharmacyRoutes';
 
 /** A prescriber's request to use a medicine that somebody has to agree to, and what became of it. */
 export interface AmsRequest {
@@ -68,8 +70,21 @@ export const antimicrobialCalls = {
   },
   decideAntimicrobialRequest: (id: string, decision: AmsDecision) =>
     pharmacyStep('decideAntimicrobial', id, decision, REQUESTS, AT_ONCE),
-  reviewAntimicrobialCourse: (id: string, review: AmsReview) =>
-    pharmacyStep('reviewAntimicrobial', id, review, REQUESTS, AT_ONCE),
+  /** `known` is the course as the screen showed it: extended by two people, it would last twice as long. */
+  reviewAntimicrobialCourse: (id: string, review: AmsReview, known?: AmsRequest) =>
+    pharmacyStep('reviewAntimicrobial', id, review, REQUESTS, {
+      ...AT_ONCE,
+      decidedOn: known && {
+        read:
+          pharmacyAt('antimicrobialRequests') +
+          queryOf({ status: 'all', search: known.medicineName, limit: 500 }),
+        facts: {
+          'last day': [known.stopDate, `${id}.stopDate`],
+          'next review': [known.reviewDueAt, `${id}.reviewDueAt`],
+        },
+        by: [`${id}.reviewedByName`],
+      },
+    }),
   getAntimicrobialReport: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyRecord('antimicrobialReport', undefined, query, signal),
 };

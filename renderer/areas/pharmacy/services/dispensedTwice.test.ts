@@ -13,6 +13,7 @@ test('whoever hands out a part of what a colleague has begun with is told before
     ...{ kind: 'medication', status: 'confirmed', facilityId: pharmacist.facilityId, totalDispensed: 15 },
   };
   await world.put('ehr', 'orders', [order]);
+  await world.put('ehr', 'facilities', [{ _id: pharmacist.facilityId, organizationType: 'pharmacy' }]);
   const record = { orderId: order._id, drugCode: 'D1', drugName: 'Amoxicillin', unit: 'tablets' };
   const part = { ...record, quantityOrdered: 15, quantityDispensed: 15, dispensedBy: pharmacist.user.id };
 

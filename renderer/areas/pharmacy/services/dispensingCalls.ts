@@ -14,7 +14,6 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import { filterByFacilityIds } from '#core/session/requestScope';
 import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
@@ -100,11 +99,18 @@ function dispensedOf(answer: unknown): Dispensed {
 
 /** Somebody else may have the same prescription open: the server refuses only what exceeds the whole. */
 const decidedAt = (orderId: string, dispensed: number): DecidedOn => ({
-  read: path`/medications/orders/${orderId}`,
+  // The pharmacy's own address: it may not read the orders of the hospitals that it serves.
+  read: pharmacyAt('order', orderId),
   facts: {
-    'handed out': [dispensed, 'totalDispensed', 'quantityAlreadyDispensed', 'dispensedSoFar'],
+    'handed out': [
+      dispensed,
+      ...['totalDispensed', 'quantityAlreadyDispensed', 'dispensedSoFar'].flatMap(name => [
+        name,
+        `medications.${orderId}.${name}`,
+      ]),
+    ],
   },
-  by: ['dispensedByName'],
+  by: ['dispensedByName', `medications.${orderId}.dispensedByName`],
 });
 
 const countsOf = (answer: unknown): PrescriptionPage['counts'] => {

@@ -115,6 +115,19 @@ export interface ReceivedLine {
   received: number;
 }
 
+const orderedAt = (id: string, lines: readonly PurchaseOrderLine[]): DecidedOn => ({
+  read: pharmacyAt('purchaseOrder', id),
+  facts: {
+    lines: [lines.length, 'lines.length'],
+    ...Object.fromEntries(
+      lines.map(line => [
+        `${line.medicineName} ordered`,
+        [line.quantityOrdered, `lines.${line.id}.quantityOrdered`] as const,
+      ]),
+    ),
+  },
+});
+
 const receivedAt = (poId: string, lines: readonly ReceivedLine[]): DecidedOn => ({
   read: pharmacyAt('purchaseOrder', poId),
   facts: Object.fromEntries(
@@ -161,7 +174,12 @@ export const stockProcurementApi = {
   createPurchaseOrder: (order: Fields) => pharmacyAdd('purchaseOrders', order, PURCHASES, AT_ONCE),
   updatePurchaseOrder: (id: string, order: Fields) =>
     pharmacyChange('purchaseOrder', id, order, PURCHASES, AT_ONCE),
-  approvePurchaseOrder: (id: string) => pharmacyStep('approvePurchaseOrder', id, {}, PURCHASES, AT_ONCE),
+  /** `known` is the order as the screen showed it: nobody agrees to more than they have read. */
+  approvePurchaseOrder: (id: string, known?: PurchaseOrder) =>
+    pharmacyStep('approvePurchaseOrder', id, {}, PURCHASES, {
+      ...AT_ONCE,
+      decidedOn: known?.lines && orderedAt(id, known.lines),
+    }),
   cancelPurchaseOrder: (id: string, reason: string) =>
     pharmacyStep('cancelPurchaseOrder', id, { reason }, PURCHASES, AT_ONCE),
   rejectPurchaseOrder: (id: string, reason: string) =>

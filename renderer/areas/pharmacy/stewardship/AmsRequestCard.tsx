@@ -92,7 +92,9 @@ const review = step({
   submit: 'Submit review',
   needsConnection: true,
   send: (request, { outcome, days, notes }) =>
-    pharmacyService.reviewAntimicrobialCourse(request.id, reviewOf(outcome, days, notes)).catch(said),
+    pharmacyService
+      .reviewAntimicrobialCourse(request.id, reviewOf(outcome, days, notes), request)
+      .catch(said),
   done: request => `Review of ${medicineOf(request)} recorded`,
 });
 

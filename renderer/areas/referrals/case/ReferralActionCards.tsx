@@ -14,6 +14,7 @@ import {
 } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -91,14 +92,14 @@ export function ReferralActionCards({
       const reply = counterReferral && (await settleReply(id, { form: counterReferral, saved: savedReply }));
       const settled = reply ? { ...entered, counterReferral: reply.form, savedReply: reply.saved } : entered;
       if (reply) setForm(settled);
-      await referralsService.act(id, buildReferralActionPayload(code, settled));
+      await referralsService.act(id, buildReferralActionPayload(code, settled), referral);
       return code;
     },
     {
       done: code => EVENT_TITLES[code] ?? 'Saved',
       failed: 'The step could not be taken.',
       // Somebody else may have been faster.
-      onFailed: error => void (statusOf(error) && onDone()),
+      onFailed: error => void ((statusOf(error) || isChangedMeanwhile(error)) && onDone()),
       onDone: () => {
         guard.saved();
         choose(undefined);

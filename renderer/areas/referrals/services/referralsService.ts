@@ -1,6 +1,7 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
   asText,
@@ -66,6 +67,17 @@ async function changing<Answer>(write: Promise<Answer>): Promise<Answer> {
   emitDataChanged(collection, 'update');
   return answer;
 }
+
+type Known = Pick<Referral, 'assigneeName' | 'scheduledAt'>;
+/** The server offers these again after a colleague has taken them, and they replace what was agreed with the patient. */
+const REPLACING = ['assign', 'schedule', 'redirect', 'cancel'];
+const agreedFor = (id: string, { assigneeName, scheduledAt }: Known): DecidedOn => ({
+  read: path`/referrals/${id}`,
+  facts: {
+    'given to': [assigneeName, 'assigneeName'],
+    appointment: [scheduledAt, 'scheduledAt'],
+  },
+});
 
 const referralOf = (answer: unknown): Referral => recordOf<Referral>(answer, 'referral') ?? {};
 
@@ -210,9 +222,13 @@ export const referralsService = {
     readBox('/referrals/inbox', query, signal),
   getOutbox: (query: ReferralBoxQuery = {}, signal?: AbortSignal): Promise<ReferralBoxPage> =>
     readBox('/referrals/outbox', query, signal),
-  /** Takes one of the steps that the server offers for the referral. */
-  act: async (id: string, payload: { action: string } & Fields): Promise<Referral> =>
-    referralOf(await changing(apiClient.post(path`/referrals/${id}/actions`, payload, live))),
+  /** Takes one of the steps that the server offers for the referral, which was `known` as the screen showed it. */
+  act: async (id: string, payload: { action: string } & Fields, known?: Known): Promise<Referral> => {
+    const decidedOn = known && REPLACING.includes(payload.action) ? agreedFor(id, known) : undefined;
+    return referralOf(
+      await changing(apiClient.post(path`/referrals/${id}/actions`, payload, { ...live, decidedOn })),
+    );
+  },
   getEvents: async (id: string, signal?: AbortSignal): Promise<ReferralEvent[]> =>
     expectList<ReferralEvent>(await readLive(path`/referrals/${id}/events`, {}, signal), 'events'),
   getLifecycleOptions: async (signal?: AbortSignal): Promise<Fields> =>

@@ -120,13 +120,19 @@ const ofBooking = (id: string, more: WriteOptions = {}): PostOptions => ({
 const change = async (route: string, id: string, body: object, more?: WriteOptions) =>
   theatreBookingOf.written(await changing(apiClient.patch(fillPath(route, id), body, ofBooking(id, more))));
 
-/** The state that an act rests on: a colleague may have cancelled the operation since. */
-const decidedOn = (booking: TheatreBooking | undefined): WriteOptions =>
+/**
+ * What an act rests on: a colleague may have cancelled the operation since. `isOfTime` for what is decided about its
+ * time: they may have given it another one.
+ */
+const decidedOn = (booking: TheatreBooking | undefined, isOfTime = false): WriteOptions =>
   booking
     ? {
         decidedOn: {
           read: fillPath(at.booking, booking._id),
-          facts: { 'the state of the operation': [booking.status, 'status'] },
+          facts: {
+            'the state of the operation': [booking.status, 'status'],
+            ...(isOfTime && { 'planned for': [booking.scheduledStart, 'scheduledStart'] }),
+          },
         },
       }
     : {};
@@ -323,7 +329,7 @@ export const operatingTheatresService = {
     const isEnd = ['completed', 'aborted'].includes(body.status);
     const sent = isEnd ? { actualEndTime: serverNow().toISOString(), ...body } : body;
     const work = change(at.status, id, sent, {
-      ...decidedOn(known),
+      ...decidedOn(known, ['cancelled', 'postponed'].includes(body.status)),
       // A bed that somebody else got meanwhile would leave the patient without one.
       noOffline: Boolean(body.postOpBedId),
     });
@@ -340,7 +346,7 @@ export const operatingTheatresService = {
     id: string,
     body: { scheduledStart: string; durationMinutes: number; theatreId?: string },
     known?: TheatreBooking,
-  ) => change(at.reschedule, id, body, { ...decidedOn(known), noOffline: true }),
+  ) => change(at.reschedule, id, body, { ...decidedOn(known, true), noOffline: true }),
   setConsent: (id: string, consentObtained: boolean) => change(at.consent, id, { consentObtained }),
   updateTimestamps: (id: string, stamps: Partial<Record<TheatreMoment, string>>) =>
     change(at.timestamps, id, stamps),
