@@ -202,3 +202,22 @@ test('stock is corrected with a reason and the supervisor’s word, never by a n
   const orders = (await supervisor('requisitions')).data as unknown as Fields[];
   expect(orders.find(({ _id }) => _id === order!._id)).toMatchObject({ status: 'part_received' });
 });
+
+test('a receipt on paper of after midnight belongs to the night in which the trolley came', async () => {
+  const kitchen = await as('catering');
+  const wardId = await surgicalWard();
+  const [settings] = await world.records('ehr', 'catering-settings');
+  await world.put('ehr', 'catering-settings', [{ ...settings!, timeZone: 'UTC' }]);
+  const sent = (date: string) => ({
+    ...{ _id: `${wardId}.${date}.dinner`, date, wardId, meal: 'dinner', facilityId: settings!.facilityId },
+    dispatchedAt: `${date}T18:10:30.000Z`,
+  });
+  await world.put('ehr', 'meal-deliveries', [sent('2024-02-28'), sent('2024-03-04')]);
+  const signed = async (date: string, time: string) => {
+    const receipt = { receivedByName: 'Helen Sios', time, outcome: 'correct' };
+    return (await kitchen('paperReceipt', [`${date}.dinner`, wardId], receipt)).data.receivedAt;
+  };
+  expect(await signed('2024-02-28', '00:10')).toBe('2024-02-29T00:10:00.000Z');
+  // The clock of the ward is slow.
+  expect(await signed('2024-03-04', '18:08')).toBe('2024-03-04T18:08:00.000Z');
+});

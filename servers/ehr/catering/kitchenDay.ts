@@ -7,6 +7,7 @@ import type { Fields } from '#servers/kit/table';
 import { UNSERVED } from '#servers/sample/catering';
 import { harbour } from '#servers/sample/facilities';
 import { countFor, countNow, countsOf, openMeal } from '#servers/shared/catering/board';
+import { addDaysIso } from '#servers/shared/catering/days';
 import {
   changeSettings,
   clockOf,
@@ -189,7 +190,11 @@ function paperReceipt(call: Call<'meal' | 'ward'>): Fields {
     refuse(409, `${delivery.receivedByName} has signed for it already`, { code: 'ALREADY_RECEIVED' });
   checkRequired(call.body, ['receivedByName', 'time', 'outcome']);
   const { receivedByName, time, outcome, note } = call.body;
-  const receivedAt = new Date(momentOf(call, date, String(time))).toISOString();
+  const sent = Date.parse(delivery.dispatchedAt);
+  const [sameDay, dayAfter] = [date, addDaysIso(date, 1)].map(day => momentOf(call, day, String(time)));
+  // A ward may sign for the evening's dinner after midnight.
+  const isLater = dayAfter! <= Date.now() && dayAfter! - sent < sent - sameDay!;
+  const receivedAt = new Date(isLater ? dayAfter! : sameDay!).toISOString();
   return deliver(call, {
     ...{ receivedAt, receivedByName, outcome, note, receiptSource: 'paper' },
     recordedByName: nameOf(call),

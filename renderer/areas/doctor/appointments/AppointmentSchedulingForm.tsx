@@ -41,8 +41,8 @@ function isHere({ facilityIds }: StaffMember): boolean {
 
 /** Not knowing of a clash stops no booking; the server decides. */
 async function isBooked({ patientId, doctor }: BookingForm, scheduledDate: string): Promise<boolean> {
-  const known = await appointmentsService.getByPatient(patientId, { limit: 100 }).catch(() => undefined);
-  return known?.rows.some(each => isDuplicate(each, doctor, scheduledDate)) ?? false;
+  const known = await appointmentsService.getByPatient(patientId).catch(() => undefined);
+  return known?.some(each => isDuplicate(each, doctor, scheduledDate)) ?? false;
 }
 
 /** Who has this time of the doctor's day already, as far as anybody can tell. */

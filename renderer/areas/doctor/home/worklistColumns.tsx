@@ -86,10 +86,7 @@ export const PatientOfRow = ({ of: row }: { of: DoctorPatient }) => (
 
 export const worklistColumns: Column<DoctorPatient>[] = [
   { id: 'patient', title: 'Patient', value: row => row.name, cell: row => <PatientOfRow of={row} /> },
-  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
-  { id: 'ward', title: 'Ward', value: placeOf, cell: row => <Place of={row} /> },
-  { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
-  { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },
+  // Beside the name: at the right it would be the first to leave a small screen.
   {
     id: 'status',
     title: 'Status',
@@ -105,4 +102,8 @@ export const worklistColumns: Column<DoctorPatient>[] = [
         </Tag>
       ),
   },
+  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  { id: 'ward', title: 'Ward', value: placeOf, cell: row => <Place of={row} /> },
+  { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
+  { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },
 ];

@@ -5,7 +5,7 @@ import { fitsList, identityOf, isMine } from '../appointments/doctorAppointments
 /** The visit has ended, and with it the appointment that it was for: others wait for their turn. */
 export async function endAppointment(patientId: string): Promise<void> {
   const me = identityOf({ ...getCurrentUser() });
-  const { rows } = await appointmentsService.getByPatient(patientId, { limit: 100 });
+  const rows = await appointmentsService.getByPatient(patientId);
   const running = rows.find(row => fitsList(row, 'today', 'in_progress') && isMine(row, me));
   if (running) await appointmentsService.complete(running._id);
 }

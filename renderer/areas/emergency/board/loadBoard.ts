@@ -1,5 +1,6 @@
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { hasBed } from '#areas/inpatient/services/stay';
+import { readAllPages } from '#core/kit/allPages';
 import { isOpenEdVisit } from '../services/emergencyRules';
 import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
 import { byUrgency } from '../shared/waiting';
@@ -14,7 +15,10 @@ async function placedPatients(signal: AbortSignal): Promise<ReadonlySet<string>>
 
 /** Everybody in the department, also who was registered here, without those whose discharge waits on this device. */
 export async function loadBoard(signal: AbortSignal): Promise<EmergencyVisit[]> {
-  const visits = await emergencyService.getAllV2({ status: OPEN_STATUSES, limit: 200 }, signal);
+  // The latest come first: who has waited longest would stand on a later page.
+  const read = (page: number, limit: number) =>
+    emergencyService.getAllV2({ status: OPEN_STATUSES, limit, ...(page > 1 && { page }) }, signal);
+  const { rows: visits } = await readAllPages<EmergencyVisit>(read, { limit: 200, maxPages: 10 });
   const open = visits.filter(isOpenEdVisit);
   const waits = (visit: EmergencyVisit) => statusOf(visit) === 'admitted';
   if (!open.some(waits)) return byUrgency(open);

@@ -1,4 +1,5 @@
 import { apiClient, getBrowserTz, type PostOptions } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
 import { asText, expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
@@ -107,8 +108,14 @@ export const appointmentsService = {
     pageOf(readAsSent(path`/appointments/provider/${providerId}/schedule`, query, signal)),
   getNurseSchedule: (nurseId: string, query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readAsSent(path`/appointments/nurse/${nurseId}/schedule`, query, signal)),
-  getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
-    pageOf(readAsSent(path`/appointments/patient/${patientId}`, query, signal)),
+  /** Every one of them: what is to come may stand behind a hundred that are over. */
+  getByPatient: async (patientId: string, signal?: AbortSignal): Promise<Appointment[]> => {
+    const read = (page: number, limit: number) => {
+      const query = { limit, ...(page > 1 && { page }) };
+      return pageOf(readAsSent(path`/appointments/patient/${patientId}`, query, signal));
+    };
+    return (await readAllPages<Appointment>(read, { keys: ['rows'] })).rows;
+  },
   getProviderShifts,
 
   checkIn: step('check-in', 'checked_in'),

@@ -125,3 +125,13 @@ test('making a caller a patient changes the booking and adds none', async () => 
     [id, false],
   ]);
 });
+
+test('who comes every other day finds the next appointment behind a hundred that are over', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  const appointment = (_id: string, scheduledDate: string) => ({ _id, scheduledDate, patientId, facilityId });
+  await world.put('ehr', 'appointments', [
+    ...Array.from({ length: 110 }, (_, at) => appointment(`dialysis ${at}`, '2020-01-01T08:00:00.000Z')),
+    appointment('next', '2031-01-01T08:00:00.000Z'),
+  ]);
+  expect((await appointmentsService.getByPatient(patientId)).map(idOf)).toContain('next');
+});

@@ -66,6 +66,9 @@ export function BedsAndWardsPage(props: BedsAndWardsPageProps) {
   );
 }
 
+/** Not every department has beds. */
+const hasNoWards = ({ scope, wards }: BedsState) => scope !== undefined && wards.data?.length === 0;
+
 function Beds({ user, onNavigate, initialOptions, departmentScope }: BedsAndWardsPageProps) {
   const asked = initialOptions?.wardId;
   const state = useBedsPage(departmentScope, asked);
@@ -147,7 +150,7 @@ function Beds({ user, onNavigate, initialOptions, departmentScope }: BedsAndWard
       <RefusedMoves />
       {/* The wards themselves say it in the other views. */}
       {state.wards.data && !['wards', 'overview'].includes(view) && <Oldness from={state.wards} />}
-      <WardFigures wards={state.wards.data} failed={Boolean(state.wards.error)} />
+      {!hasNoWards(state) && <WardFigures wards={state.wards.data} failed={Boolean(state.wards.error)} />}
       {views[view]()}
       {transfers.dialog}
       {opened && <BedDialogs opened={opened} open={open} state={state} rights={rights} />}
@@ -176,6 +179,15 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
       action={rights.mayAdd ? { label: 'Add ward', onClick: addWard } : undefined}
     />
   );
+  if (hasNoWards(state)) {
+    return (
+      <PageCard flush>
+        <Loaded from={state.wards} empty={empty}>
+          {() => null}
+        </Loaded>
+      </PageCard>
+    );
+  }
   return (
     <div className="bw-columns">
       <PageCard

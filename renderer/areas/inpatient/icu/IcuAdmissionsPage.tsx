@@ -197,7 +197,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
         {icu.isWidened && (
           <Text size="sm" px="md" py="xs" role="status">
             No patients are assigned to you yet, so this is everyone in the unit. A patient becomes yours when
-            you are given their bed (Beds & Wards → Staffing).
+            you are given their bed under Ward Staffing.
           </Text>
         )}
         <Loaded
@@ -271,7 +271,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
 }
 
 const EMPTY_TEXTS: Record<IcuScope, string> = {
-  mine: 'No patients are assigned to you. A patient becomes yours when you are given their bed (Beds & Wards → Staffing). Unit Board shows the whole unit.',
+  mine: 'No patients are assigned to you. A patient becomes yours when you are given their bed under Ward Staffing. Unit Board shows the whole unit.',
   unit: 'There are no patients currently admitted to the ICU or HDU units you cover.',
 };
 

@@ -20,7 +20,9 @@ export async function loadInbox(timeRange: string | undefined, signal?: AbortSig
     readPages<LabOrder>((page, limit) =>
       labRequestsService.getAll({ limit, page, _noMerge: true, timeRange, ...scope }, signal),
     ),
-    labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal),
+    readPages<LabOrder>((page, limit) =>
+      labRequestsService.getPendingExternalOrders({ limit, page, ...scope }, signal),
+    ),
   ]);
   if (own.status === 'rejected' && external.status === 'rejected') throw own.reason;
   const requests = own.status === 'fulfilled' ? own.value : { rows: [], total: 0 };

@@ -62,7 +62,9 @@ async function loadPatients(period: string, signal: AbortSignal) {
     readPages<LabOrder>((page, limit) =>
       labRequestsService.getAll({ limit, page, timeRange, ...scope }, signal),
     ),
-    labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal).catch(() => undefined),
+    readPages<LabOrder>((page, limit) =>
+      labRequestsService.getPendingExternalOrders({ limit, page, ...scope }, signal),
+    ).catch(() => undefined),
   ]);
   const orders = external?.rows ?? [];
   const names = await namesFor([...own.rows, ...orders]);

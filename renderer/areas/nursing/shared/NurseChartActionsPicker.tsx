@@ -1,5 +1,5 @@
 import { ActionIcon, Text } from '@mantine/core';
-import { IconCheck } from '@tabler/icons-react';
+import { IconCheck, IconInfoCircle } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import {
@@ -47,8 +47,9 @@ export function NurseChartActionsPicker(props: NurseChartActionsPickerProps) {
       {state === 'ready' && (
         <>
           <Text size="sm" c="gray.7">
-            These are the buttons at the top of her patient screen. Press the ⓘ beside one to see what it
-            does.
+            These are the buttons at the top of her patient screen. Press the{' '}
+            <IconInfoCircle size={16} className="nca-sign" aria-label="information sign" role="img" /> beside
+            one to see what it does.
           </Text>
           {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would take its options' names into its own */}
           <div role="group" aria-label="Actions on a patient's chart">
@@ -127,7 +128,7 @@ function Option({ action, isOn, isExplained, disabled, onToggle, onExplain }: Op
         onClick={onExplain}
         disabled={disabled}
       >
-        i
+        <IconInfoCircle size={18} aria-hidden />
       </ActionIcon>
       {isExplained && (
         <div className="nca-what">

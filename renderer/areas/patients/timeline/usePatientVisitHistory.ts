@@ -27,7 +27,7 @@ import { vitalsText } from './vitalsTexts';
 async function appointmentsOf(patientId: string, signal: AbortSignal): Promise<Appointment[]> {
   const serverId = await serverIdOf(patientId);
   if (!serverId) return [];
-  return (await appointmentsService.getByPatient(serverId, { limit: 100 }, signal)).rows;
+  return appointmentsService.getByPatient(serverId, signal);
 }
 
 async function doctorNames(ids: readonly string[], signal: AbortSignal): Promise<Record<string, string>> {

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
 import { idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { useKept } from '#ui/data/useKept';
@@ -118,10 +119,10 @@ function CaseList({ userId, onOpen }: CaseListProps) {
   const [tab, setTab] = useKept('postmortems.tab', 'active');
   const register = useRegister({
     name: 'own postmortems',
-    load: async (_query, signal) => {
-      const page = await postmortemService.getAll({ limit: 100 }, signal);
-      return { ...page, rows: page.rows };
-    },
+    load: (_query, signal) =>
+      readAllPages<PostmortemCase>((page, limit) => postmortemService.getAll({ page, limit }, signal), {
+        keys: ['rows'],
+      }),
     here: HERE,
     size: 20,
     changes: ['postmortems', 'clinical-tasks'],

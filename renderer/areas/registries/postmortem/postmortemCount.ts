@@ -1,10 +1,11 @@
 import { subscribeToDataChanges } from '#core/events/dataChanged';
+import { readAllPages } from '#core/kit/allPages';
 import { asText, idOf } from '#core/kit/answers';
 import { holdsRole } from '#core/kit/roles';
 import { getCurrentUser, isDeathManagementEnabled } from '#core/session/sessionStore';
 import { isPostmortemAdmin } from '#ui/shell/adminNavRules';
 import { provideBadge } from '#ui/shell/badges';
-import { DOCTOR_EDITABLE_STATUSES, isTheirs } from '../services/postmortem';
+import { DOCTOR_EDITABLE_STATUSES, isTheirs, type PostmortemCase } from '../services/postmortem';
 import { postmortemService } from '../services/postmortemService';
 
 type Scope = 'admin' | 'doctor';
@@ -18,7 +19,10 @@ const counts = new Map<string, { count: number; at: number }>();
 /** What waits for whoever decides, and what a doctor has in hand. */
 async function countFor(scope: Scope): Promise<number> {
   if (scope === 'doctor') {
-    const { rows } = await postmortemService.getAll({ status: 'active', limit: 100 });
+    const { rows } = await readAllPages<PostmortemCase>(
+      (page, limit) => postmortemService.getAll({ status: 'active', page, limit }),
+      { keys: ['rows'] },
+    );
     // Doctors who are administrators as well are told of everybody's.
     const isOwn = isTheirs(idOf(getCurrentUser()));
     return rows.filter(found => DOCTOR_EDITABLE_STATUSES.includes(found.status) && isOwn(found)).length;

@@ -1,7 +1,8 @@
-import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { apiClient } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, today, toIsoDay } from '#core/kit/dates';
 import { getFacilityScope } from '#core/session/requestScope';
 import { bodyOf, fieldOf, present, toAnalyticsNumber, upperPeriod } from './analyticsReading';
 
@@ -185,13 +186,25 @@ export function countChartSeries(
   );
 }
 
+/** The appointments of a period; a part of them would pass for everything. */
+async function appointmentsOf(period: unknown, signal?: AbortSignal): Promise<Appointment[]> {
+  const { from } = BUCKETS[upperPeriod(period)] ?? YEAR;
+  const days = { startDate: toIsoDay(from(new Date())), endDate: today() };
+  const { rows, complete } = await readAllPages<Appointment>(
+    (page, limit) => appointmentsService.getAllList({ ...days, page, limit }, signal),
+    { keys: ['rows'], limit: 500, maxPages: 20 },
+  );
+  if (!complete) throw new Error('There are too many appointments to count them on this device.');
+  return rows;
+}
+
 /**
  * Counts the series from what other parts of the server know. Fails without the appointments: a chart of zeros
  * would say that nobody came.
  */
 export async function buildChartSeries(period: unknown, signal?: AbortSignal): Promise<AnalyticsChartSeries> {
   const [appointments, billing] = await Promise.allSettled([
-    appointmentsService.getAll({ limit: 100, page: 1 }, signal),
+    appointmentsOf(period, signal),
     apiClient.get(
       '/invoicing/dashboard-stats',
       { ...getFacilityScope(), period: upperPeriod(period) },
@@ -201,6 +214,6 @@ export async function buildChartSeries(period: unknown, signal?: AbortSignal): P
   if (appointments.status === 'rejected') throw appointments.reason;
   const body = billing.status === 'fulfilled' ? bodyOf(billing.value) : undefined;
   const isKnown = isRecord(body) && !body._notCached;
-  const series = countChartSeries(appointments.value.rows, isKnown ? body : {}, period);
+  const series = countChartSeries(appointments.value, isKnown ? body : {}, period);
   return isKnown ? series : { ...series, revenue: [] };
 }

@@ -1,10 +1,9 @@
 import { Checkbox, Select, TagsInput, Textarea, TextInput } from '@mantine/core';
-import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { careTeamService } from '#areas/patients/services/careTeamService';
 import { ApiError } from '#core/http/ApiError';
-import { asText, expectList, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -204,8 +203,7 @@ function PatientVisits({ patientId, draft }: PatientVisitsProps) {
   const appointments = useLoaded({
     choice: [patientId],
     load: async signal => {
-      const answer = await appointmentsService.getByPatient(patientId, { limit: 20 }, signal);
-      const rows = expectList(answer, 'appointments').map(appointmentOf);
+      const rows = await appointmentsService.getByPatient(patientId, signal);
       return rows.filter(({ status }) => !ENDED.test(status));
     },
   });

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
 import type { Page } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -15,6 +16,7 @@ import {
   diagnosticsExchangeService,
   type ExchangeAuditEvent,
   type OutboundMessage,
+  type ReconciliationEntry,
 } from '../../services/diagnosticsExchangeService';
 import { CutNote } from './CutNote';
 import { domainTag, eventTone, knownOr, OUTBOUND_MESSAGE_STATUSES } from './exchangeWords';
@@ -76,7 +78,12 @@ export function IntegrationMonitorSection() {
     every,
   });
   const reconciliation = useLoaded({
-    load: signal => diagnosticsExchangeService.listReconciliation({ limit: MOST }, signal),
+    // A result that nobody has given to its patient must not stand behind those that were.
+    load: signal =>
+      readAllPages<ReconciliationEntry>(
+        (page, limit) => diagnosticsExchangeService.listReconciliation({ page, limit }, signal),
+        { keys: ['rows'], limit: MOST, maxPages: 10 },
+      ),
     changes: ['edp-reconciliation', 'diagnostic-orders'],
     every,
   });

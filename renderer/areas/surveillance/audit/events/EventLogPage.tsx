@@ -2,6 +2,7 @@ import { Button, Checkbox, Select } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { pageWhere } from '#core/kit/pageWhere';
 import { daysOfPeriod, lastDays } from '#core/kit/periods';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -67,14 +68,18 @@ function askedFor({ period = FIRST.period, severe, hideZero: _here, ...filters }
   return { from: days?.start, to: days?.end, ...(severe && { severityFlag: true }), ...filters };
 }
 
-const loadEvents = async (
+const loadEvents = (
   { page, limit, search: _s, sortBy: _b, sortOrder: _o, ...filters }: RegisterQuery<EventLogFilters>,
   signal?: AbortSignal,
-) => {
-  const answer = await surveillanceApiClient.getEvents({ page, limit, ...askedFor(filters) }, { signal });
-  const { rows, total } = surveillanceEventOf.page(answer);
-  return { rows: filters.hideZero ? rows.filter(event => event.countValue !== 0) : rows, total };
-};
+) =>
+  pageWhere(
+    async (at, many) => {
+      const query = { page: at, limit: many, ...askedFor(filters) };
+      return surveillanceEventOf.page(await surveillanceApiClient.getEvents(query, { signal }));
+    },
+    { page, limit },
+    event => !filters.hideZero || event.countValue !== 0,
+  );
 
 const columnsWith = (names: SurveillanceNames) => [
   {

@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconChevronRight } from '@tabler/icons-react';
 import { useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -9,7 +10,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { nameOfCode } from '../../audit/events/eventLogRules';
 import { type GpCapture, gpCaptureOf } from '../../services/gpCapture';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
-import { surveillanceEventOf } from '../../services/surveillanceEvent';
+import { type SurveillanceEvent, surveillanceEventOf } from '../../services/surveillanceEvent';
 import { countText, shortId } from '../../shared/counts';
 import { DayRange, lastThirtyDays } from '../../shared/DayRange';
 import { SurveillancePagination } from '../../shared/SurveillancePagination';
@@ -28,13 +29,18 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
     load: async signal => {
       const query = {
         sourceType: 'gp_mobile',
-        limit: 100,
         from: eventDate || undefined,
         to: eventDate || undefined,
         facilityId,
       };
-      const answer = await surveillanceApiClient.getEvents(query, { signal });
-      const own = ownSignals(surveillanceEventOf.list(answer), _id);
+      const { rows } = await readAllPages<SurveillanceEvent>(
+        async (page, limit) =>
+          surveillanceEventOf.page(
+            await surveillanceApiClient.getEvents({ ...query, page, limit }, { signal }),
+          ),
+        { keys: ['rows'] },
+      );
+      const own = ownSignals(rows, _id);
       onCount(own.length);
       return own;
     },
