@@ -332,10 +332,13 @@ export default routes(lis => {
     ),
   );
   lis.post('/laboratory/results/:id/notify-doctor', notifyDoctor);
-  lis.patch(LAB_ROUTES.acknowledgeCritical, call =>
-    resultsOf(call).update(own(call)._id, {
+  lis.patch(LAB_ROUTES.acknowledgeCritical, call => {
+    const result = own(call);
+    // Whoever took note first is asked about it afterwards.
+    if (result.acknowledgedAt) return result;
+    return resultsOf(call).update(result._id, {
       acknowledgedAt: String(call.body.acknowledgedAt ?? new Date().toISOString()),
       acknowledgedByName: nameOfUser(call),
-    }),
-  );
+    });
+  });
 });

@@ -31,6 +31,7 @@ import {
   isCorrection,
   type RegisterEntryForm,
   type RegisterEntryRow,
+  registerEntryOf,
   registerFormOf,
 } from './registerRules';
 import { needWitness, witnessedBy } from './witnessing';
@@ -76,6 +77,13 @@ function patientFieldsOf(patient: Fields): Partial<RegisterEntryForm> {
   };
 }
 
+async function readEntryAgain({ id, raw }: RegisterEntryRow): Promise<RegisterEntryForm | undefined> {
+  const search = asText(raw.medicineName);
+  const { rows } = await pharmacyService.getControlledLogs({ search, limit: 500 });
+  const now = rows.find(row => idOf(row) === id);
+  return now && registerFormOf(registerEntryOf(now));
+}
+
 interface RegisterEntryDialogProps {
   /** The entry to complete or correct; without one a new one is written. */
   entry?: RegisterEntryRow;
@@ -91,6 +99,8 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
   const draft = useDraft<RegisterEntryForm, unknown>({
     first: registerFormOf(entry),
     check: form => checkRegisterEntry(form, entry),
+    // All its words are sent: an old form would undo what a colleague has put right, under two signatures.
+    meanwhile: entry && { read: () => readEntryAgain(entry) },
     save: async form => {
       const name = form.drug ? drugLabel(form.drug) : (entry?.name ?? '');
       const what = `${amountText(asNumber(form.quantity) ?? 0, form.units)} of ${name}`;
