@@ -13,6 +13,7 @@ import { isChangedMeanwhile } from '#core/http/decisions';
 import type { Fields } from '#core/kit/answers';
 import { setLisTokenProvider } from '#core/lab/labSession';
 import { type Held, openWorld, type ServerName, type TestWorld } from '#servers/kit/testWorld';
+import { harbour } from '#servers/sample/facilities';
 import { sampleCode } from '#servers/sample/pharmacyStock';
 
 let world: TestWorld;
@@ -91,6 +92,17 @@ const ACTS: Record<string, Act> = {
       const known = await referralsService.getById(id);
       const [person] = await world.records('ehr', 'staff');
       return () => referralsService.act(id, { action: 'assign', assigneeId: person!._id }, known);
+    },
+  },
+  'changes what another hospital may read': {
+    ...{ as: 'doctor', table: 'referrals', status: 'accepted' },
+    fits: ({ referredFromFacility, referredToFacility, channel }) =>
+      referredFromFacility === harbour._id && referredToFacility !== harbour._id && channel !== 'external',
+    first: { requestedScope: { preset: 'episode', includeSensitive: ['hiv_sti'] } },
+    since: { requestedScope: { preset: 'episode' } },
+    async open(id) {
+      const known = await referralsService.getHistory(id);
+      return () => referralsService.changeHistoryScope(id, { preset: 'minimum' }, false, known);
     },
   },
   'hands out a medicine': {

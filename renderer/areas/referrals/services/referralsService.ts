@@ -1,7 +1,7 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import type { DecidedOn } from '#core/http/decisions';
+import { type DecidedOn, listText } from '#core/http/decisions';
 import {
   asNumber,
   asText,
@@ -76,6 +76,18 @@ const agreedFor = (id: string, { assigneeName, scheduledAt }: Known): DecidedOn 
   facts: {
     'given to': [assigneeName, 'assigneeName'],
     appointment: [scheduledAt, 'scheduledAt'],
+  },
+});
+
+const sharedAt = (id: string, { requestedScope, packet }: ReferralHistory): DecidedOn => ({
+  read: path`/referrals/${id}/history`,
+  facts: {
+    'what is shared': [requestedScope?.preset, 'requestedScope.preset'],
+    'sensitive parts': [
+      listText(requestedScope?.includeSensitive),
+      'requestedScope.includeSensitive.content',
+    ],
+    version: [packet?.version, 'packet.version'],
   },
 });
 
@@ -256,17 +268,19 @@ export const referralsService = {
     ),
   getHistory: async (id: string, signal?: AbortSignal): Promise<ReferralHistory | undefined> =>
     recordOrNone<ReferralHistory>(await readLive(path`/referrals/${id}/history`, {}, signal)),
+  /** `known` is what was shared as the screen showed it: a colleague may have taken back a part of it since. */
   changeHistoryScope: async (
     id: string,
     historyScope: HistoryScopePayload,
     sensitiveConsent = false,
+    known?: ReferralHistory,
   ): Promise<ReferralHistory> =>
     writtenRecord<ReferralHistory>(
       await changing(
         apiClient.put(
           path`/referrals/${id}/history-scope`,
           { historyScope, ...(sensitiveConsent && { sensitiveConsent }) },
-          live,
+          { ...live, decidedOn: known && sharedAt(id, known) },
         ),
       ),
     ),

@@ -80,10 +80,10 @@ export function SharedHistorySection({ referralId, refreshKey, onChanged }: Shar
                 <ScopeForm
                   referralId={referralId}
                   history={known}
+                  reload={history}
                   onClose={() => setIsChanging(false)}
                   onSaved={() => {
                     setIsChanging(false);
-                    void history.reload();
                     onChanged();
                   }}
                 />
@@ -99,11 +99,12 @@ export function SharedHistorySection({ referralId, refreshKey, onChanged }: Shar
 interface ScopeFormProps {
   referralId: string;
   history: ReferralHistory;
+  reload: { reload: () => Promise<void> };
   onClose: () => void;
   onSaved: () => void;
 }
 
-function ScopeForm({ referralId, history, onClose, onSaved }: ScopeFormProps) {
+function ScopeForm({ referralId, history, reload, onClose, onSaved }: ScopeFormProps) {
   const present = scopeOf(history);
   const [preset, setPreset] = useState(present?.preset ?? 'episode');
   const [bodyMaps, setBodyMaps] = useState(includesBodyMaps(present));
@@ -113,11 +114,17 @@ function ScopeForm({ referralId, history, onClose, onSaved }: ScopeFormProps) {
       const scope = preset === present?.preset ? { ...present, bodyMaps } : { preset, bodyMaps };
       const payload = toHistoryScopePayload(scope);
       // Sensitive information stands in it only where the patient agreed to it before.
-      return referralsService.changeHistoryScope(referralId, payload, Boolean(payload.includeSensitive));
+      return referralsService.changeHistoryScope(
+        referralId,
+        payload,
+        Boolean(payload.includeSensitive),
+        history,
+      );
     },
     {
       done: 'The receiving facility gets the new version',
       failed: 'Could not change the sharing.',
+      reload,
       onDone: onSaved,
     },
   );
