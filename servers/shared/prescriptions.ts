@@ -266,11 +266,18 @@ const isUrgent = ({ priority }: Fields) => ['urgent', 'stat', 'asap'].includes(S
 
 const isHeld = ({ status }: Fields) => status === 'on-hold';
 
-/** In the order of work: urgent ones first, then whoever has waited longest; what is on hold comes last. */
+const mayHarm = ({ cdsSeverity, isOverrideAcknowledged }: Fields) =>
+  cdsSeverity === GRAVEST[0] && isOverrideAcknowledged !== true;
+
+/**
+ * In the order of work: first what may harm its patient, on whatever page it would stand, then urgent ones, then whoever
+ * has waited longest; what is on hold comes last.
+ */
 export const inOrderOfWork = (prescriptions: readonly Fields[]): Fields[] =>
   [...prescriptions].sort(
     (a, b) =>
       Number(isHeld(a)) - Number(isHeld(b)) ||
+      Number(mayHarm(b)) - Number(mayHarm(a)) ||
       Number(isUrgent(b)) - Number(isUrgent(a)) ||
       String(a.createdAt).localeCompare(String(b.createdAt)),
   );

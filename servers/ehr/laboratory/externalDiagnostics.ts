@@ -116,6 +116,11 @@ function create(call: Call) {
   return answer({ success: true, data: order }, 201);
 }
 
+/** What its provider has never heard of, and what is urgent and not there yet. */
+const isPressing = ({ deliveryStatus, priority, status, itemCount, resultedCount }: Fields) =>
+  deliveryStatus === 'failed' ||
+  (priority === 'stat' && status !== 'cancelled' && Number(resultedCount) < Number(itemCount));
+
 function tracking(call: Call) {
   const { status, providerId, domain, search = '' } = call.query;
   const rows = ordersOf(call)
@@ -143,7 +148,7 @@ function tracking(call: Call) {
       const { placerOrderNumber, patientName, patient, providerName } = row;
       return holdsTyped([placerOrderNumber, patientName, patient?.mrn, providerName].join(' '), search);
     })
-    .sort((a, b) => b.orderedAt.localeCompare(a.orderedAt));
+    .sort((a, b) => Number(isPressing(b)) - Number(isPressing(a)) || b.orderedAt.localeCompare(a.orderedAt));
   return paged(rows, call.query, { limit: 20 });
 }
 
