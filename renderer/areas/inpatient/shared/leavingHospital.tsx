@@ -1,3 +1,4 @@
+import { Group } from '@mantine/core';
 import { OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
@@ -9,7 +10,7 @@ import {
   criticalVitalsOf,
   useCriticalVitals,
 } from '#areas/patients/shared/vitals/criticalVitals';
-import { readingDay } from '#core/clinical/vitalLimits';
+import { limitsNote, readingDay } from '#core/clinical/vitalLimits';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { askPerson } from '#ui/dialogs/usePrompt';
@@ -74,6 +75,7 @@ function warningsOf({ results, vitals }: Findings): string[] {
       )}.`,
     vitals?.length &&
       `Dangerous when last measured: ${listed.format(vitals.map(({ text, recordedAt }) => withTime(text, recordedAt)))}.`,
+    vitals?.some(({ isAgeKnown }) => !isAgeKnown) && `${limitsNote()}.`,
     !results && 'Nobody could be asked for critical results.',
     missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,
     !vitals && 'The vital signs could not be loaded.',
@@ -113,11 +115,15 @@ export function useLeavingHospital(patientId: string, name: string) {
     notes: (
       <>
         <CriticalResultTags from={criticals} />
-        {vitals.data?.map(({ text, when }) => (
-          <Tag key={text} color="critical">
-            {[text, when].filter(Boolean).join(' · ')}
-          </Tag>
-        ))}
+        {vitals.data?.length ? (
+          <Group gap={6} my="xs">
+            {vitals.data.map(({ text, when }) => (
+              <Tag key={text} color="critical">
+                {[text, when].filter(Boolean).join(' · ')}
+              </Tag>
+            ))}
+          </Group>
+        ) : null}
         <OwedElsewhere patientId={patientId} />
       </>
     ),

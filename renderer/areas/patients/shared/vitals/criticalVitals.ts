@@ -16,6 +16,8 @@ export interface CriticalVital {
   recordedAt: string;
   /** The time of today, else the day. */
   when: string;
+  /** False: it was judged by the limits of adults. */
+  isAgeKnown: boolean;
 }
 
 const UNITS: Partial<Record<VitalTileKey, string>> = { bp: 'mmHg', hr: 'bpm', spo2: '%', rr: '/min' };
@@ -40,6 +42,7 @@ export async function criticalVitalsOf(patientId: string, signal?: AbortSignal):
         text: `${chip} ${unit ? withUnit(shown, unit) : shown}`,
         recordedAt,
         when: readingWhen(recordedAt),
+        isAgeKnown: patient.dateOfBirth !== '',
       };
     });
 }
