@@ -17,6 +17,7 @@ import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Rows } from '#ui/page/Rows';
+import { ScrollStrip } from '#ui/page/ScrollStrip';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -32,7 +33,6 @@ import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
 import { NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
 import { waitingInRound } from './rounds';
-import { ScrollStrip } from './ScrollStrip';
 import { ShiftBedsPanel } from './ShiftBedsPanel';
 import { ShiftProgressCard } from './ShiftProgressCard';
 import {
@@ -257,7 +257,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
         }
       >
         <div className="nt-filters">
-          <ScrollStrip>
+          <ScrollStrip what="filters" className="nt-strip">
             <BoardChips
               label="Kind of task"
               filter={filter.category}
