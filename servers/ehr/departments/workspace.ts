@@ -24,6 +24,7 @@ import {
   shownEnrolment,
 } from '#servers/shared/departmentPatients';
 import { isLapsed } from '#servers/shared/departmentRequests';
+import { dangersOf } from '#servers/shared/dischargeReady';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { notify } from '#servers/shared/notifications';
 import { formsTable } from '#servers/shared/ownForms';
@@ -138,15 +139,21 @@ const NEWS: Readonly<Record<string, [type: string, label: string]>> = {
 };
 const SHOWN_ACTIVITY = 20;
 
+const isCalm = ({ criticalFindings }: Fields) => (criticalFindings as string[]).length === 0;
+
 function overview(call: Call) {
   const { department } = needTab(call, 'any');
   const patients = call.table<Patient>('patients');
-  const attention = activeIn(call, department._id)
-    .filter(({ patientId, facilityId }) => {
-      const condition = patients.get(patientId)?.condition ?? '';
-      return ['critical', 'warning'].includes(condition) && presentEncounter(call, patientId, facilityId);
-    })
-    .map(row => shownEnrolment(call, row));
+  const attention = activeIn(call, department._id).flatMap(row => {
+    const patient = patients.get(row.patientId);
+    if (!patient || !presentEncounter(call, row.patientId, row.facilityId)) return [];
+    // Whoever was called stable this morning may have a critical result since.
+    const criticalFindings = dangersOf(call, patient);
+    const isUnwell = ['critical', 'warning'].includes(patient.condition ?? '');
+    return isUnwell || criticalFindings.length > 0
+      ? [{ ...shownEnrolment(call, row), criticalFindings }]
+      : [];
+  });
   const activity = call
     .table<{ departmentId: string; createdAt: string; action: string; resource: string }>(
       'department-activity',
@@ -165,8 +172,9 @@ function overview(call: Call) {
       };
     });
   return {
-    attention: attention.sort((a: Fields, b: Fields) =>
-      String(a.condition).localeCompare(String(b.condition)),
+    attention: attention.sort(
+      (a: Fields, b: Fields) =>
+        Number(isCalm(a)) - Number(isCalm(b)) || String(a.condition).localeCompare(String(b.condition)),
     ),
     activity,
   };

@@ -1,5 +1,5 @@
 import { type Fields, isRecord } from '#core/kit/answers';
-import { code, flag, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, flag, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 /** Where somebody lies who is in a bed now. */
 export const admissionOf = ({ admission }: Fields) =>
@@ -74,6 +74,8 @@ export const enrolmentOf = recordReader('enrolment', {
   /** Their doctor works in another department. */
   isSeenElsewhere: ({ inDepartmentClinician }) => inDepartmentClinician === false,
   condition: code('condition', 'patient.condition'),
+  /** Critical results and readings that nobody has answered. */
+  criticalFindings: texts('criticalFindings'),
   lastVisitAt: text('lastVisitAt', 'lastVisitDate'),
   tags: record => (Array.isArray(record.tags) ? record.tags.filter(tag => typeof tag === 'string') : []),
   admission: admissionOf,

@@ -98,8 +98,12 @@ const noteOf = ({ notes }: HandoverDraft, bed: ShiftBed) => notes[bed.patientId]
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' | ');
 const nameOf = (bed: ShiftBed) => bed.patientName || 'Patient';
 
-const conditionIn = (draft: HandoverDraft, bed: ShiftBed) =>
-  asText(summaryOf(draft, bed).condition) || bed.condition || 'Not recorded';
+/** What nobody has answered is handed over with the word that was said of them earlier. */
+function conditionIn(draft: HandoverDraft, bed: ShiftBed): string {
+  const said = asText(summaryOf(draft, bed).condition) || bed.condition || 'Not recorded';
+  const open = bed.criticalFindings?.join(', ');
+  return open ? `${said}, not answered yet: ${open}` : said;
+}
 const wardIn = ({ shift }: HandoverDraft, bed: ShiftBed) => bed.wardName || shift.wardName || 'Not recorded';
 
 /** What is outstanding, in words. */

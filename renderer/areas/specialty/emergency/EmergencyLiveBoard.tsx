@@ -13,6 +13,7 @@ import { CriticalValues, LevelMark } from '#areas/emergency/shared/TriageLevels'
 import { minutesText } from '#areas/emergency/shared/waiting';
 import { LEVELS, levelOf } from '#areas/emergency/vocabulary';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLive } from '#ui/data/useLive';
@@ -264,7 +265,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
           {row.chiefComplaint || '—'}
           {row.condition === 'critical' && (
             <span>
-              <Tag color="critical">Critical</Tag>
+              <ConditionTag of={row} />
             </span>
           )}
         </CellLines>

@@ -1,3 +1,4 @@
+import { hasDied } from '#areas/patients/services/patient';
 import { ageText, statedAge } from '#core/display/ages';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 
@@ -8,7 +9,11 @@ export interface AssignedPatientRow {
   veltoId: string;
   type: string;
   ward: string;
+  /** Empty where nobody has judged it. */
   condition: string;
+  isDeceased: boolean;
+  /** Critical results and readings that nobody has answered. */
+  criticalFindings: string[];
   status: string;
   age: string;
   avatar: string;
@@ -30,7 +35,9 @@ export function normalizeAssignedPatientRow(row: Fields): AssignedPatientRow {
     veltoId: first(row.veltoId, row.mrn, row.patientCode) || '--',
     type: type === '' || type === 'NONE' ? '--' : type,
     ward: first(row.ward, row.wardName, row.bedWard),
-    condition: first(row.condition, row.clinicalStatus) || '--',
+    condition: first(row.condition, row.clinicalStatus),
+    isDeceased: hasDied(row),
+    criticalFindings: [row.criticalFindings].flat().map(asText).filter(Boolean),
     status: first(row.status, row.encounterStatus) || '--',
     age: born ? ageText(born) : statedAge(firstOf(row.age, row.ageDisplay)),
     avatar: first(row.profilePhoto, row.profilePicture, row.avatar),

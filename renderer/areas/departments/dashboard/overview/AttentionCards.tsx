@@ -1,8 +1,8 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -17,15 +17,13 @@ import { departmentWorkspaceService } from '../../services/departmentWorkspaceSe
 import type { Enrolment } from '../../services/enrolment';
 import type { DepartmentActivityItem } from '../../services/workspace/access';
 
-const CONDITIONS = vocabulary({ critical: ['Critical'], warning: ['Warning', 'warning'] });
-
 const columns: Column<Enrolment>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
   {
     id: 'condition',
     title: 'Condition',
-    value: row => row.condition,
-    cell: row => <CONDITIONS.Badge of={row.condition === 'critical' ? 'critical' : 'warning'} />,
+    value: row => conditionOf(row).word,
+    cell: row => <ConditionTag of={row} />,
   },
   {
     id: 'place',
@@ -39,8 +37,6 @@ const columns: Column<Enrolment>[] = [
     ),
   },
 ];
-
-const isCritical = ({ condition }: Enrolment) => condition === 'critical';
 
 /** The attention list and the latest activity come in one answer. */
 const useOverview = (departmentId: string) =>
@@ -68,7 +64,7 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
             rows={attention}
             columns={columns}
             people
-            critical={isCritical}
+            critical={isInDanger}
             pageSize={5}
             onOpen={onOpen && (row => onOpen(row._id))}
             openLabel="Open"

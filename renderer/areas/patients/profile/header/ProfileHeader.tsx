@@ -3,7 +3,7 @@ import { Tag } from '#ui/badges/Tag';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientBar } from '#ui/people/PatientBar';
-import { inWords } from '../../shared/cards/cardVocabulary';
+import { ConditionTag, isInDanger } from '../../shared/ConditionTag';
 import { isPatientDeceased } from '../../shared/patientState';
 import { type EncounterType, placeOf } from '../../shared/presentVisit';
 import { CriticalResultTags } from '../../shared/results/CriticalResults';
@@ -17,13 +17,13 @@ interface ProfileHeaderProps {
 }
 
 const TYPE_COLORS: Record<EncounterType, string> = { IPD: 'violet', OPD: 'blue', ED: 'red' };
-const CONDITION_COLORS: Record<string, string> = { critical: 'critical', warning: 'warning', stable: 'good' };
 
 /** Whom all of this is about, which stays in sight, and what can be done. */
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
   const { view, encounter, visit, allergyState, allergies, criticals } = profile;
   const { type } = encounter;
-  const { condition } = view;
+  // A calm word must not reassure anybody beside critical results that wait for an answer.
+  const isOvertaken = (criticals.data?.open.length ?? 0) > 0 && !isInDanger(view);
   const picture = useStoredPicture(view.profilePhoto).address;
   const isDead = isPatientDeceased(view);
   return (
@@ -38,11 +38,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         badge={
           <>
             {!isDead && type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}{' '}
-            {!isDead && condition && (
-              <Tag dot color={CONDITION_COLORS[condition] ?? 'neutral'}>
-                {inWords(condition)}
-              </Tag>
-            )}{' '}
+            {!isDead && view.condition && !isOvertaken && <ConditionTag of={view} />}{' '}
             <SyncPendingBadge item={view} />
           </>
         }

@@ -1,5 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { ConditionTag, conditionOf } from '#areas/patients/shared/ConditionTag';
 import { Tag } from '#ui/badges/Tag';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -44,7 +45,12 @@ const columnsFor = (onView: (patient: AssignedPatientRow) => void): Column<Assig
       </>
     ),
   },
-  { id: 'condition', title: 'Condition', value: ({ condition }) => capital(condition) },
+  {
+    id: 'condition',
+    title: 'Condition',
+    value: row => conditionOf(row).word,
+    cell: row => <ConditionTag of={row} />,
+  },
   { id: 'status', title: 'Status', value: ({ status }) => capital(status.replaceAll('_', ' ')) },
   {
     id: 'action',

@@ -45,11 +45,13 @@ test('filters leave who fits all of them; a period leaves out whoever has no dat
     { _id: 'a', name: 'Mary Kila', type: 'IPD', condition: 'Critical', assignedAt: `${today()}T00:30:00` },
     { _id: 'b', name: 'Tom Aihi', type: 'OPD', condition: 'stable', mrn: 'VEL-77' },
     { _id: 'c', name: 'Rose Bina', type: 'NICU', assignedAt: '2019-03-01' },
+    { _id: 'd', name: 'Ana Kila', condition: 'stable', criticalFindings: ['Potassium 7.4 mmol/L'] },
   ].map(normalizeAssignedPatientRow);
   const ids = (filters: object) =>
     filterAssigned(patients, { ...NO_FILTERS, ...filters }).map(each => each.id);
   expect(ids({ search: 'vel-77' })).toEqual(['b']);
-  expect(ids({ condition: 'critical' })).toEqual(['a']);
+  expect(ids({ condition: 'critical' })).toEqual(['a', 'd']);
+  expect(ids({ condition: 'stable' })).toEqual(['b']);
   expect(ids({ period: 'today' })).toEqual(['a']);
   expect(ids({ period: 'month-2-2019' })).toEqual(['c']);
   expect(assignedCount(1, 3, { ...NO_FILTERS, type: 'IPD' })).toBe('1 of 3 patients · view-only');

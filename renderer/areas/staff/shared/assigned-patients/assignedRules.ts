@@ -26,6 +26,12 @@ export const CONDITIONS = [
   { value: 'deceased', label: 'Deceased' },
 ];
 
+/** Whoever has an open critical finding is looked for among the critical, whatever was said of them earlier. */
+function isIn(wanted: string, patient: AssignedPatientRow): boolean {
+  if (patient.isDeceased) return wanted === 'deceased';
+  return (patient.criticalFindings.length > 0 ? 'critical' : patient.condition.toLowerCase()) === wanted;
+}
+
 export function filterAssigned(
   patients: readonly AssignedPatientRow[],
   { search, type, condition, period }: AssignedFilters,
@@ -34,7 +40,7 @@ export function filterAssigned(
   return patients.filter(patient => {
     if (!holdsTyped(`${patient.name} ${patient.veltoId}`, search)) return false;
     if (type !== 'ALL' && patient.type !== type) return false;
-    if (condition !== 'ALL' && patient.condition.toLowerCase() !== condition) return false;
+    if (condition !== 'ALL' && !isIn(condition, patient)) return false;
     if (!days) return true;
     const moment = parseMoment(patient.date);
     const day = moment && toIsoDay(moment);
