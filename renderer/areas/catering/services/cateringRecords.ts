@@ -1,9 +1,11 @@
 import { asNumber, asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import {
   code,
+  figure,
   flag,
   many,
   number,
+  part,
   person,
   type RecordBy,
   recordReader,
@@ -22,18 +24,8 @@ const texts =
   (...names: string[]) =>
   (record: Fields) =>
     textsIn(names.map(name => record[name]).find(value => value !== undefined && value !== null));
-const part =
-  <Found>(read: (record: Fields) => Found, ...names: string[]) =>
-  (record: Fields): Found | undefined => {
-    const found = names.map(name => record[name]).find(isRecord);
-    return found && read(found);
-  };
 /** True unless the server says otherwise. */
 const unlessNot = (name: string) => (record: Fields) => record[name] !== false;
-const figure =
-  (...names: string[]) =>
-  (record: Fields): number =>
-    number(...names)(record) ?? 0;
 
 /** How many patients, how many trays, and which. */
 export const readTotals = (record: Fields) => ({

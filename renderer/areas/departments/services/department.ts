@@ -1,10 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
-
-const texts =
-  (name: string) =>
-  (record: Fields): string[] =>
-    Array.isArray(record[name]) ? record[name].map(asText).filter(Boolean) : [];
+import { code, flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 const figures = ({ bedOccupancy }: Fields) => (isRecord(bedOccupancy) ? bedOccupancy : undefined);
 

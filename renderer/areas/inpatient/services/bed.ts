@@ -1,14 +1,11 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asText, idOf, inside } from '#core/kit/answers';
-import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { idOf, inside } from '#core/kit/answers';
+import { flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 import { bedStatusOf } from '../vocabulary';
 
 const type = text('bedType');
 const status = text('status');
 const patientName = text('patientName');
-
-const texts = (value: unknown): string[] =>
-  Array.isArray(value) ? value.map(each => asText(each)).filter(Boolean) : [];
 
 /** What screens know of a bed and of who lies in it, and under which names servers send it. */
 export const bedOf = recordReader(
@@ -31,9 +28,9 @@ export const bedOf = recordReader(
     hasSuction: flag('hasSuction'),
     hasMonitor: flag('hasMonitor'),
     hasVentilator: flag('hasVentilator'),
-    equipment: bed => texts(bed.equipment),
+    equipment: texts('equipment'),
     /** Which of somebody's wishes it meets, where beds were searched by them. */
-    matchDetails: bed => texts(bed.matchDetails),
+    matchDetails: texts('matchDetails'),
     /** A key of `BED_STREAMS`. */
     stream: text('stream'),
     notes: text('notes'),
@@ -49,7 +46,7 @@ export const bedOf = recordReader(
     /** How the patient is: that of their record, which everybody reads. */
     patientCondition: text('patient.condition', 'patientCondition'),
     /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
-    criticalFindings: bed => texts(bed.criticalFindings),
+    criticalFindings: texts('criticalFindings'),
     patientNotes: text('patientNotes'),
     expectedDischarge: text('expectedDischarge'),
     admissionId: reference('admissionId'),

@@ -2,7 +2,7 @@ import { type Patient, patientOf } from '#areas/patients/services/patient';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, expectRecord, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { code, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 import { moving } from './placeChanges';
 
 type Query = Readonly<Record<string, unknown>>;
@@ -58,7 +58,7 @@ export const icuAdmissionOf = recordReader('admission', {
   latestVitals: ({ latestVitals, lastVitals }): IcuVitalsReading | undefined =>
     [latestVitals, lastVitals].find(isRecord),
   /** What was found and nobody has answered yet: "Potassium 6.9 mmol/L". */
-  criticalResults: ({ criticalResults }) => [criticalResults].flat().map(asText).filter(Boolean),
+  criticalResults: texts('criticalResults'),
 });
 export type IcuAdmission = RecordBy<typeof icuAdmissionOf>;
 

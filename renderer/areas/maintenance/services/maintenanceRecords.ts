@@ -1,9 +1,12 @@
 import { asNumber, asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import {
   code,
+  day,
+  figure,
   flag,
   many,
   number,
+  part,
   person,
   type RecordBy,
   recordReader,
@@ -15,19 +18,8 @@ const textsIn = (value: unknown): string[] => {
   const list = Array.isArray(value) ? value : typeof value === 'string' ? value.split(',') : [];
   return list.map(each => (isRecord(each) ? asText(each.name) : asText(each)).trim()).filter(Boolean);
 };
-const part =
-  <Found>(read: (record: Fields) => Found, ...names: string[]) =>
-  (record: Fields): Found | undefined => {
-    const found = names.map(name => record[name]).find(isRecord);
-    return found && read(found);
-  };
-const figure =
-  (...names: string[]) =>
-  (record: Fields): number =>
-    number(...names)(record) ?? 0;
 const counts = (value: unknown): Readonly<Record<string, number>> =>
   Object.fromEntries(Object.entries(inside(value)).map(([name, count]) => [name, asNumber(count) ?? 0]));
-const day = (name: string) => (record: Fields) => text(name)(record).slice(0, 10);
 
 /** A file that the server keeps; its key opens it. */
 const file = (record: Fields) => ({

@@ -1,6 +1,16 @@
 import { patientFields } from '#areas/patients/services/patient';
 import { asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
-import { code, flag, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import {
+  code,
+  flag,
+  number,
+  person,
+  type RecordBy,
+  recordReader,
+  reference,
+  text,
+  texts,
+} from '#core/kit/records';
 
 export type EncounterType = 'IPD' | 'OPD' | 'ED' | 'NO_VISIT';
 
@@ -53,7 +63,7 @@ const rowOf = recordReader('patient', {
   allergies: (row): unknown => firstOf(row.allergies, row.allergyFlags, inside(row.patient).allergies),
   condition: code('condition'),
   /** What was found and is dangerous, and nobody has taken note of: "Glucose 2.1 mmol/L". */
-  criticalFindings: ({ criticalFindings }) => [criticalFindings].flat().map(asText).filter(Boolean),
+  criticalFindings: texts('criticalFindings'),
   /** How urgent somebody was at the last triage: "level_1" to "level_5". */
   triage: code('triageLevel', 'priority'),
   isDeceased: patientFields.isDeceased,
@@ -99,7 +109,7 @@ const rowOf = recordReader('patient', {
   acuityWords: row => [row.acuityLabel, row.acuityTier, row.acuity].map(asText).filter(Boolean),
   acuityScore: number('acuityScore'),
   nextAction: text('nextAction'),
-  pendingItems: ({ pendingItems }) => [pendingItems].flat().map(asText).filter(Boolean),
+  pendingItems: texts('pendingItems'),
   hasPendingLabs: flag('hasPendingLabs'),
   dischargeReady: flag('dischargeReady'),
 });

@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
-import { code, flag, type RecordBy, recordReader, text } from '#core/kit/records';
+import { code, flag, type RecordBy, recordReader, text, texts } from '#core/kit/records';
 import { patientFields } from './patient';
 
 const typeOfVisit = text('type', 'encounterType', 'activeEncounter.type');
@@ -18,7 +18,7 @@ const rowOf = recordReader('patient', {
   allergyFlags: ({ allergyFlags }): unknown => allergyFlags,
   latestVitals: (row): unknown => firstOf(row.vitalsSnapshot, row.latestVitals),
   /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
-  criticalFindings: ({ criticalFindings }) => [criticalFindings].flat().map(asText).filter(Boolean),
+  criticalFindings: texts('criticalFindings'),
   triage: code('triageLevel', 'priority'),
   nextAction: text('nextAction'),
   dischargeReady: flag('dischargeReady'),

@@ -4,11 +4,13 @@ import {
   flag,
   many,
   number,
+  part,
   person,
   type RecordBy,
   recordReader,
   reference,
   text,
+  texts,
 } from '#core/kit/records';
 import { readDefinition } from './cohortCriteria';
 
@@ -26,14 +28,9 @@ export function readCount(value: unknown): Count | undefined {
 }
 
 const count = (name: string) => (record: Fields) => readCount(record[name]);
-const part =
-  <Found>(read: (record: Fields) => Found, name: string) =>
-  (record: Fields): Found | undefined =>
-    isRecord(record[name]) ? read(record[name]) : undefined;
 
 export const textsIn = (value: unknown): string[] =>
   (Array.isArray(value) ? value : []).map(asText).filter(Boolean);
-const texts = (name: string) => (record: Fields) => textsIn(record[name]);
 
 /** Numbers by name, such as the candidates of each stage. */
 const numbers = (name: string) => (record: Fields) =>

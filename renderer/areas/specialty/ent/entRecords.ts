@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
-import { flag, type RecordBy, recordReader, text } from '#core/kit/records';
+import { flag, part, type RecordBy, recordReader, text } from '#core/kit/records';
 import { surgeryCatalogueOf, waitlistOf } from '../surgery/waitlistRecords';
 import { ENT_URGENCY_TARGET_DAYS } from './entWords';
 
@@ -150,13 +150,6 @@ const exam = recordReader('examination', {
 });
 export type EntExamRecord = RecordBy<typeof exam>;
 
-const one =
-  <Found>(read: (record: Fields) => Found, ...names: string[]) =>
-  (record: Fields): Found | undefined => {
-    const found = names.map(name => record[name]).find(isRecord);
-    return found && read(found);
-  };
-
 /** What can be listed here; a server that names nothing leaves it to be typed. */
 const listingOf = (answer: Fields) => {
   const { procedures, targets } = surgeryCatalogueOf(answer);
@@ -168,9 +161,9 @@ const listingOf = (answer: Fields) => {
 
 /** All that the clinic keeps of one patient. */
 export const entPatientOf = recordReader('patient', {
-  latest: one(audiogram, 'latest', 'latestAudiogram'),
-  latestTympanogram: one(tympanogram, 'latestTympanogram'),
-  latestExam: one(exam, 'latestExam'),
+  latest: part(audiogram, 'latest', 'latestAudiogram'),
+  latestTympanogram: part(tympanogram, 'latestTympanogram'),
+  latestExam: part(exam, 'latestExam'),
   exams: record => listOf<Fields>(record.exams).map(exam),
   waitlist: waitlistOf,
   listing: listingOf,

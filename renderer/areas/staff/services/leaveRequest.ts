@@ -1,11 +1,6 @@
-import { type Fields, isRecord } from '#core/kit/answers';
-import { code, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { isRecord } from '#core/kit/answers';
+import { code, day, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { leaveImpactOf } from './rosterRecords';
-
-const day = (name: string) => {
-  const read = text(name);
-  return (record: Fields) => read(record).slice(0, 10);
-};
 
 /** Leave that somebody has asked for, or that was recorded for them. */
 export const leaveRequestOf = recordReader(

@@ -1,36 +1,25 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import {
   code,
+  day,
+  figure,
   flag,
   many,
   number,
+  part,
   person,
   type RecordBy,
   recordReader,
   reference,
   text,
+  texts,
 } from '#core/kit/records';
 
-/** "YYYY-MM-DD": a day of the roster may come with a time behind it. */
-const day = (...names: string[]) => {
-  const read = text(...names);
-  return (record: Fields) => read(record).slice(0, 10);
-};
 /** "HH:MM" */
 const clock = (...names: string[]) => {
   const read = text(...names);
   return (record: Fields) => read(record).slice(0, 5);
 };
-const count = (...names: string[]) => {
-  const read = number(...names);
-  return (record: Fields) => read(record) ?? 0;
-};
-/** Sentences or names: a single one may come without its list. */
-const texts = (name: string) => (record: Fields) => [record[name]].flat().map(asText).filter(Boolean);
-const maybe =
-  <Found>(read: (record: Fields) => Found, name: string) =>
-  (record: Fields): Found | undefined =>
-    isRecord(record[name]) ? read(record[name]) : undefined;
 const numbers = (record: unknown): Record<string, number> =>
   Object.fromEntries(
     Object.entries(inside(record)).flatMap(([key, value]) => {
@@ -48,7 +37,7 @@ export const shiftDefinitionOf = recordReader('shiftDefinition', {
   isNight: flag('isNight'),
   timezone: text('timezone'),
   colour: record => text('colour', 'color')(record) || '#0EA5E9',
-  sortOrder: count('sortOrder'),
+  sortOrder: figure('sortOrder'),
 });
 export type ShiftDefinition = RecordBy<typeof shiftDefinitionOf>;
 /** The shift time as it was when the roster was made. */
@@ -61,7 +50,7 @@ export const requirementOf = recordReader('requirement', {
   unitType: code('unitType'),
   shiftDefinitionId: reference('shiftDefinitionId', 'shiftDefinition'),
   roleRequired: text('roleRequired', 'role'),
-  requiredCount: count('requiredCount'),
+  requiredCount: figure('requiredCount'),
   dayType: record => code('dayType')(record) || 'any',
 });
 export type StaffingRequirement = RecordBy<typeof requirementOf>;
@@ -148,10 +137,10 @@ export const rosterShiftOf = recordReader(
       'assignedNurse.email',
     ),
     isSupernumerary: flag('isSupernumerary'),
-    explanation: maybe(explanationOf, 'explanation'),
+    explanation: part(explanationOf, 'explanation'),
     notes: text('notes'),
     /** On one's own roster only. */
-    attendance: maybe(slotAttendanceOf, 'attendance'),
+    attendance: part(slotAttendanceOf, 'attendance'),
     updatedAt: text('updatedAt'),
   },
   'slots',
@@ -212,7 +201,7 @@ export const upliftOf = recordReader('upliftRequest', {
   shiftDate: day('shiftDate'),
   shiftDefinitionId: reference('shiftDefinitionId', 'shiftDefinition'),
   shiftLabel: text('shiftLabel', 'shiftDefinition.label'),
-  extraCount: count('extraCount'),
+  extraCount: figure('extraCount'),
   reason: text('reason'),
   requestedBy: person('requestedByName', 'requestedBy'),
   status: code('status'),
@@ -293,11 +282,11 @@ export type OpenShiftOffer = RecordBy<typeof openShiftOf>;
 export const shiftSwapOf = recordReader('swap', {
   requesterId: reference('requesterId', 'requester'),
   requesterName: person('requesterName', 'requester'),
-  requesterSlot: maybe(rosterShiftOf, 'requesterSlot'),
+  requesterSlot: part(rosterShiftOf, 'requesterSlot'),
   counterpartyId: reference('counterpartyId', 'counterparty'),
   counterpartyName: person('counterpartyName', 'counterparty'),
   /** Only where two shifts are exchanged. */
-  counterpartySlot: maybe(rosterShiftOf, 'counterpartySlot'),
+  counterpartySlot: part(rosterShiftOf, 'counterpartySlot'),
   shiftDate: day('shiftDate', 'requesterSlot.shiftDate'),
   status: code('status'),
   reason: text('reason'),
@@ -311,10 +300,10 @@ export const leaveBalanceOf = recordReader('balance', {
   leaveTypeId: reference('leaveTypeId', 'leaveType'),
   name: text('name', 'leaveType.name'),
   tracked: flag('tracked'),
-  available: count('available'),
-  accrued: count('accrued'),
-  taken: count('taken'),
-  pending: count('pending'),
+  available: figure('available'),
+  accrued: figure('accrued'),
+  taken: figure('taken'),
+  pending: figure('pending'),
 });
 export type LeaveBalance = RecordBy<typeof leaveBalanceOf>;
 
@@ -429,9 +418,9 @@ export type OptimiserWeights = Record<string, number>;
 export const optimiserWeightsOf = (record: Fields): OptimiserWeights => numbers(record);
 
 export const generateResultOf = (record: Fields) => ({
-  slotsCreated: count('slotsCreated')(record),
-  slotsKept: count('slotsKept')(record),
-  openSlots: count('openSlots')(record),
+  slotsCreated: figure('slotsCreated')(record),
+  slotsKept: figure('slotsKept')(record),
+  openSlots: figure('openSlots')(record),
   /** How many were filled from repeating lines. */
   placed: [firstOf(inside(record.templates).placed, [])].flat().length,
   warnings: texts('warnings')(record),
@@ -439,20 +428,20 @@ export const generateResultOf = (record: Fields) => ({
 export type GenerateResult = ReturnType<typeof generateResultOf>;
 
 export const publishResultOf = (record: Fields) => ({
-  assignedSlots: count('assignedSlots')(record),
-  gaps: count('gaps')(record),
+  assignedSlots: figure('assignedSlots')(record),
+  gaps: figure('gaps')(record),
   warnings: texts('warnings')(record),
 });
 export type PublishResult = ReturnType<typeof publishResultOf>;
 
 /** Why a roster was not published: shifts on which somebody is missing. */
 export const publishRefusalOf = (record: Fields) => ({
-  gaps: count('gaps')(record),
+  gaps: figure('gaps')(record),
   shortfall: many(
     row => ({
       shiftDate: day('shiftDate')(row),
       shift: text('shift')(row),
-      missing: count('missing')(row),
+      missing: figure('missing')(row),
       role: text('role')(row),
     }),
     'shortfall',
@@ -508,9 +497,9 @@ export const caseRequirementOf = (record: Fields) => ({
   roles: many(
     role => ({
       role: code('role')(role),
-      count: count('count')(role),
-      assigned: count('assigned')(role),
-      short: count('short')(role),
+      count: figure('count')(role),
+      assigned: figure('assigned')(role),
+      short: figure('short')(role),
     }),
     'roles',
   )(record),

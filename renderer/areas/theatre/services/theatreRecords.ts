@@ -1,5 +1,15 @@
 import { asNumber, asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
-import { code, many, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import {
+  code,
+  many,
+  number,
+  person,
+  type RecordBy,
+  recordReader,
+  reference,
+  text,
+  texts,
+} from '#core/kit/records';
 import { type TheatreBooking, type TheatrePerson, theatreBookingOf } from './theatreBooking';
 
 /** An operating theatre. What its record leaves out is a general one that is in use. */
@@ -189,18 +199,6 @@ export const countOf = recordReader('count', {
   recordedByName: person('recordedByName', 'recordedBy'),
 });
 export type SurgicalCount = RecordBy<typeof countOf>;
-
-/** Older notes hold one text instead of a list. */
-const texts =
-  (...names: string[]) =>
-  (record: Fields): string[] => {
-    for (const name of names) {
-      const value = record[name];
-      const found = (Array.isArray(value) ? value : [value]).map(each => asText(each).trim()).filter(Boolean);
-      if (found.length > 0) return found;
-    }
-    return [];
-  };
 
 export const operativeNoteOf = recordReader('note', {
   procedurePlanned: text('procedurePlanned'),
