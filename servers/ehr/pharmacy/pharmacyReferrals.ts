@@ -59,7 +59,10 @@ const countOf = (rows: readonly Row[], status: string) =>
 function list(call: Call) {
   const { status = 'all', direction = 'inbound' } = call.query;
   const all = referrals(call, direction);
-  const rows = all.filter(each => status === 'all' || each.referralStatus === status);
+  const isOpen = ({ referralStatus }: Row) => Number(referralStatus === 'pending');
+  const rows = all
+    .filter(each => status === 'all' || each.referralStatus === status)
+    .sort((a, b) => isOpen(b) - isOpen(a));
   const answer = paged(rows, call.query, { limit: 20, show: row => shown(call, row) });
   const inbound = referrals(call, 'inbound');
   const counts = {

@@ -100,10 +100,13 @@ function listBox(call: Call, box: Box) {
   const rows = select(casesOf(call), wanted, { sort: '-sentAt' }, row => belongs.every(test => test(row)))
     .filter(row => !channel || (channel === 'external') === (row.channel === 'external'))
     .filter(row => !pathway || row.pathway === pathway);
+  const late = new Set(rows.filter(row => deadlinesOf(row).overdue));
   const shown = rows
     .filter(isWanted)
     .filter(row => !priority || row.priority === priority)
-    .filter(row => !text || matches(row));
+    .filter(row => !text || matches(row))
+    // Who waits too long was sent long ago, and would stand on the last page.
+    .sort((a, b) => Number(late.has(b)) - Number(late.has(a)));
   const summary = summaryOf(
     rows.map(row => ({ ...row, ...deadlinesOf(row) })),
     box,
