@@ -12,6 +12,7 @@ interface Found {
   requestId: string;
   status: string;
   isCritical?: boolean;
+  acknowledgedAt?: string;
 }
 interface Request {
   _id: string;
@@ -19,7 +20,33 @@ interface Request {
   clinicalIndication?: string;
 }
 
+const requestId = (at: number) => `1ab00000-0000-4000-a000-00000000000${at}`;
+const resultId = (at: number) => `1ab00000-0000-4000-b000-00000000000${at}`;
+
 export default {
+  // Found in the night, and sent to nobody yet.
+  morning: ({ facilityId, people }) => {
+    const samples = [0, 1, 2].map(at => {
+      const patientId = `5b1f1a52-0000-4000-a000-00000000000${at}`;
+      return { at, patientId, doctorId: people.doctor!.user.id };
+    });
+    const flags = { result: { isCritical: true, flag: 'CRITICAL HIGH' } };
+    return {
+      'lis:requests': samples.map(({ at, ...whose }) => ({
+        ...{ _id: requestId(at), id: requestId(at), requestNumber: `N-${at}`, status: 'in_progress' },
+        ...{ ...whose, requestingFacilityId: facilityId, tests: [{ testCode: 'K', testName: 'Potassium' }] },
+      })),
+      'lis:results': samples.map(({ at }) => ({
+        ...{ _id: resultId(at), id: resultId(at), requestId: requestId(at), status: 'entered' },
+        ...{ testCode: 'K', testName: 'Potassium', values: { result: 69 }, fieldFlags: flags },
+        isCritical: true,
+      })),
+      'critical-results': samples.map(({ at, ...whose }) => ({
+        ...{ _id: resultId(at), testName: 'Potassium', value: '69 mmol/L', ...whose, facilityId },
+      })),
+    };
+  },
+
   acts: {
     'orders a laboratory test': {
       by: 'doctor',
@@ -80,21 +107,16 @@ export default {
         });
       },
     },
-    'types a slip and puts it right': {
+    'puts a critical value right': {
       by: 'scientist',
       often: 3,
-      async act({ pick, press, think }) {
+      async act({ pick, press }) {
         const { rows } = await labRequestsService.getAll({ limit: 100 });
-        const request = pick(
-          rows.filter(({ status }) => ['sample_collected', 'in_progress'].includes(`${status}`)),
-        );
+        const request = pick(rows.filter(({ status }) => status === 'in_progress'));
         const id = request && idOf(pick(await labRequestsService.getResults(idOf(request))));
         if (!id) return;
-        for (const result of [69, 4.2]) {
-          const values = { values: { result }, fieldFlags: {} };
-          await press('result', () => labRequestsService.saveResultValues(id, values, idOf(request)), { id });
-          await think();
-        }
+        const values = { values: { result: 4.2 }, fieldFlags: {} };
+        await press('result', () => labRequestsService.saveResultValues(id, values, idOf(request)), { id });
       },
     },
     'takes note of a critical result': {
@@ -154,7 +176,9 @@ export default {
       on: 'doctor',
       async broken({ records }) {
         const requests = new Map((await records<Request>('requests', 'lis')).map(each => [each._id, each]));
-        const critical = (await records<Found>('results', 'lis')).filter(({ isCritical }) => isCritical);
+        const critical = (await records<Found>('results', 'lis')).filter(
+          ({ isCritical, acknowledgedAt }) => isCritical && !acknowledgedAt,
+        );
         const missing = critical.map(async ({ _id, requestId }) => {
           const { patientId = '' } = requests.get(requestId) ?? {};
           const { open } = await criticalResultsOf(patientId);
