@@ -36,7 +36,6 @@ const CRITICAL_EVERY = 20_000;
 /** The card counts them and shows them all: a short list would hide somebody in danger. */
 const MOST_CRITICAL = 100;
 const OPEN_CONSULTATIONS = ['pending', 'under_review', 'accepted'];
-const MOST_CONSULTATIONS = 10;
 
 /** Whoever was just registered here has a photo that the server may not give back yet. */
 function withFreshPhoto(rows: readonly DoctorPatient[]): DoctorPatient[] {
@@ -150,9 +149,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     when: hasBegun,
     load: async signal => {
       const rows = await consultationRequestsService.getAll({ requestingDoctorId: doctorId }, signal);
-      return rows
-        .filter(row => OPEN_CONSULTATIONS.includes(consultationStatusOf(row.status)))
-        .slice(0, MOST_CONSULTATIONS);
+      return rows.filter(row => OPEN_CONSULTATIONS.includes(consultationStatusOf(row.status)));
     },
     changes: ['consultation-requests'],
   });

@@ -1,7 +1,9 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import type { DepartmentMember } from '#areas/departments/services/workspace/people';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
 import { accountOf, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
+import { readAllPages } from '#core/kit/allPages';
 import type { NewAppointment } from '../services/appointment';
 import { withDoctorTitle } from './appointmentRules';
 import type { Choice } from './LoadedSelect';
@@ -40,7 +42,10 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
     const everybody = await doctorsService.getEverybody({}, signal);
     return { choices: choicesOf(everybody), noDoctor: false };
   }
-  const roster = await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal);
+  const roster = await readAllPages<DepartmentMember>(
+    (page, limit) => departmentWorkspaceService.roster(departmentId, { page, limit }, signal),
+    { keys: ['rows'] },
+  );
   const doctors = roster.rows.filter(({ role }) => worksAs(role, 'Doctor'));
   const own = choicesOf(doctors.map(({ _id, ...person }) => staffMemberOf({ id: _id, ...person })));
   if (own.length > 0) return { choices: own, noDoctor: false };

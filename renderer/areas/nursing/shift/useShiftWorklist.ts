@@ -2,7 +2,8 @@ import { useMemo } from 'react';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
 import { withLastAddedAvatar } from '#areas/patients/shared/lastAddedPatient';
-import { asText, expectPage, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { readAllPages } from '#core/kit/allPages';
+import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -49,9 +50,11 @@ export function useShiftWorklist(user: StoredSessionUser) {
     choice: [idOf(user), getFacilityId()],
     when: isAlone,
     load: async signal =>
-      expectPage(
-        await encountersService.getFacilityPatients({ page: 1, limit: 100, type: 'ALL' }, signal),
-        'patients',
+      (
+        await readAllPages<Fields>(
+          (page, limit) => encountersService.getFacilityPatients({ page, limit, type: 'ALL' }, signal),
+          { keys: ['rows', 'patients'], maxPages: 25 },
+        )
       ).rows,
   });
 
