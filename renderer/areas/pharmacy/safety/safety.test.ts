@@ -11,7 +11,7 @@ import {
   summariseAuditEvent,
 } from './safetyItems';
 
-const now = Date.parse('2026-06-10T12:00:00Z');
+const now = Date.parse('2026-06-10T12:00:00');
 const ago = (hours: number) => new Date(now - hours * 3_600_000).toISOString();
 const order = (_id: string, more: Fields) =>
   prescriptionRowOf({ _id, patientName: 'Mary Kila', status: 'pending', createdAt: ago(1), ...more });
