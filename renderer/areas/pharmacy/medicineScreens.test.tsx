@@ -192,6 +192,40 @@ test('an approval that is refused names its prescription, whose dialog has gone'
   await world.close();
 });
 
+test('a medicine that a colleague has left out is not approved by whoever had the prescription open', async () => {
+  const { world, show } = await work('pharmacist');
+  const model = (await world.records('ehr', 'orders')).find(
+    each => each.prescriptionId && each.status === 'confirmed',
+  )!;
+  const line = (id: string, medicationName: string, more = {}) => ({
+    ...{ ...model, _id: id, id, medicationName, orderNumber: 'RX-TWO', prescriptionId: 'two' },
+    ...{ status: 'pending', ...more },
+  });
+  await world.put('ehr', 'orders', [line('one', 'Cetirizine'), line('other', 'Loratadine')]);
+  await show(pharmacyScreens.prescriptions);
+  await page.getByRole('searchbox').fill('RX-TWO');
+  await button('Review RX-TWO').click();
+  const approved = { status: 'confirmed', verifiedByName: 'Miriam Haro' };
+  await world.put('ehr', 'orders', [line('one', 'Cetirizine', approved)]);
+  await button('Approve').click();
+  await expect
+    .element(
+      page.getByText(
+        /^RX-TWO for .+ was not approved: .+Cetirizine confirmed \(before: pending\).+Miriam Haro/,
+      ),
+    )
+    .toBeVisible();
+  const orders = await world.records('ehr', 'orders');
+  expect(orders.find(({ _id }) => _id === 'other')).toMatchObject({ status: 'pending' });
+
+  // What is left of it is reviewed anew.
+  await expect.element(page.getByRole('row').getByText(/^Cetirizine/)).not.toBeInTheDocument();
+  await button('Review RX-TWO').click();
+  await expect.element(page.getByRole('checkbox', { name: 'Approve Loratadine' })).toBeVisible();
+  await expect.element(page.getByRole('checkbox', { name: 'Approve Cetirizine' })).not.toBeInTheDocument();
+  await world.close();
+});
+
 test('with more than a hundred waiting, the last one is told of and can be referred', async () => {
   const { world, show } = await work('pharmacist');
   const orders = await world.records('ehr', 'orders');
