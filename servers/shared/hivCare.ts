@@ -7,7 +7,7 @@ import {
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { ExposedInfantRow, HivLabRow, HivVisitRow } from '../sample/clinicsHiv';
-import { midnightOf, notCome, openFollowUps, todayOf } from './departmentPatients';
+import { dayOf, midnightOf, notCome, openFollowUps, todayOf } from './departmentPatients';
 import { type Enrolment, patientOfEnrolment, statusNow } from './enrolments';
 
 const option = (value: string, label: string) => ({ value, label });
@@ -319,7 +319,7 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
       mmd: { eligible: reasons.length === 0, reasons },
       appointment: {
         status: isLost ? 'ltfu' : missedAt ? 'late' : appointment ? 'on_track' : 'no_appointment',
-        date: appointment?.slice(0, 10),
+        date: appointment && dayOf(call, appointment),
       },
     },
   };

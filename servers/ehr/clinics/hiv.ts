@@ -36,7 +36,7 @@ import {
   noteClinic,
 } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { type FollowUp, midnightOf, todayOf } from '#servers/shared/departmentPatients';
+import { dayOf, type FollowUp, midnightOf, todayOf } from '#servers/shared/departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import {
   careOf,
@@ -94,7 +94,7 @@ function clientRecord(call: Call) {
     ({ kind, unit }) => kind === 'height' && unit === 'cm',
   );
   const heightOn = (day: string) =>
-    heights.findLast(({ recordedAt }) => recordedAt.slice(0, 10) <= day)?.height ??
+    heights.findLast(({ recordedAt }) => dayOf(call, recordedAt) <= day)?.height ??
     visits.find(({ visitDate, heightCm }) => visitDate <= day && heightCm)?.heightCm;
   const firstLoad = care.loads.at(-1);
   const isBaseline = (row: HivLabRow & Row) =>

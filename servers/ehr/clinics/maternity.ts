@@ -11,7 +11,7 @@ import {
   measuredOn,
   noteClinic,
 } from '#servers/shared/clinics';
-import { todayOf } from '#servers/shared/departmentPatients';
+import { dayOf, todayOf } from '#servers/shared/departmentPatients';
 import {
   type AncVisit,
   gestationOn,
@@ -58,10 +58,13 @@ function mother(call: Call) {
     previous: all.filter(each => each !== current).map(each => shown(call, each, patient)),
     stillbirths: all
       .filter(({ stillbirths }) => (stillbirths ?? 0) > 0)
-      .map(each => ({
-        dateOfDelivery: each.delivery?.deliveredAt.slice(0, 10),
-        gestationalAgeWeeks: each.delivery && gestationOn(each, each.delivery.deliveredAt.slice(0, 10)).weeks,
-      })),
+      .map(each => {
+        const dateOfDelivery = each.delivery && dayOf(call, each.delivery.deliveredAt);
+        return {
+          dateOfDelivery,
+          gestationalAgeWeeks: dateOfDelivery && gestationOn(each, dateOfDelivery).weeks,
+        };
+      }),
   };
 }
 

@@ -12,7 +12,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
-import { addDays, today } from '#core/kit/dates';
+import { addDays, today, toIsoDay } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 let world: TestWorld;
@@ -216,7 +216,7 @@ test('whoever starts treatment is on ART, expected again, and reckoned among the
     vlDone12m - vlSuppressed,
   ]);
   const expected = await clinic.listFollowUps(art, _id);
-  expect(expected.map(({ dueAt, status }) => [dueAt.slice(0, 10), status])).toEqual([[next, 'due']]);
+  expect(expected.map(({ dueAt, status }) => [toIsoDay(new Date(dueAt)), status])).toEqual([[next, 'due']]);
 });
 
 test('a visit whose answer was lost is found again, and a second press begins no second review or order', async () => {
@@ -318,7 +318,7 @@ test('with a voided visit go its appointment and its weight, and what was planne
   const { id } = await visit(0, 60, 85);
   await clinic.voidHivVisit(art, _id, String(id), 'Wrong client');
   const due = (await clinic.listFollowUps(art, _id)).filter(({ status }) => status === 'due');
-  expect(due.map(({ dueAt }) => dueAt.slice(0, 10))).toEqual([addDays(today(), 10)]);
+  expect(due.map(({ dueAt }) => toIsoDay(new Date(dueAt)))).toEqual([addDays(today(), 10)]);
   const readings = (await world.records<Fields>('ehr', 'patient-vitals')).filter(
     each => each.patientId === patientId,
   );

@@ -27,7 +27,7 @@ import {
 } from '#servers/shared/clinicReturns';
 import { clinicPatient, clinicPatients, clinicRow, expectAgain, noteClinic } from '#servers/shared/clinics';
 import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
-import { type FollowUp, midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
+import { dayOf, type FollowUp, midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { type HctRow, shownHct } from '#servers/shared/hct';
 import { printedPdf } from '#servers/shared/printedPdf';
@@ -118,7 +118,7 @@ function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
 const expected = (call: Call, enrolmentId: string, begins: string) =>
   openFollowUps(call, enrolmentId)
     .filter(({ notes }) => notes?.startsWith(begins))
-    .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dueAt.slice(0, 10), dueAt }));
+    .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dayOf(call, dueAt), dueAt }));
 const DOSE = 'STI dose ';
 const REVIEW = 'STI clinician review ';
 /** The next review that a visit asks for. */

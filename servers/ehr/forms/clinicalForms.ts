@@ -8,6 +8,7 @@ import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
+import { dayOf } from '#servers/shared/departmentPatients';
 import { formFacts, nameOf, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 
@@ -103,7 +104,7 @@ function results(call: Call, patientId: string): Fields[] {
     .map(row => ({
       source: 'lab',
       sourceRefId: row._id,
-      resultDate: String(row.resultedAt ?? row.createdAt).slice(0, 10),
+      resultDate: dayOf(call, String(row.resultedAt ?? row.createdAt)),
       investigationName: row.testName,
       resultSummary: `${row.value} ${row.unit ?? ''} (${row.referenceRange ?? 'no range'})`,
     }));
