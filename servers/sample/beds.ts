@@ -92,7 +92,7 @@ export function withFormerBeds(stays: readonly Encounter[], patients: readonly P
     const bed = fitting.flatMap(code => bedsOf(code)).find(each => isFree(each, stay));
     if (!bed) return stay;
     take(bed._id, stay);
-    return { ...stay, ...placeOf(bed) };
+    return { ...stay, ...placeOf(bed), bedDaysBilled: true };
   });
 }
 

@@ -2,10 +2,10 @@ import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import type { Bed } from '#servers/sample/beds';
 import { charges, readyAccounts } from '#servers/sample/billing';
 import { ENCOUNTER_TYPES, type Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { openBedDays, postBedDays } from '#servers/shared/billing/bedDays';
 import { type Charge, chargeAccountsOf, chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
@@ -13,7 +13,6 @@ import {
   invoicesOf,
   shownInvoice,
   textIn,
-  todayOf,
   writeInvoice,
 } from '#servers/shared/billing/invoices';
 import { cents, money, sum } from '#servers/shared/billing/money';
@@ -29,6 +28,8 @@ const stayHere = (call: Call, id: unknown) => here<Encounter>(call, 'encounters'
 function accountOf(call: Call, encounterId: string): Fields {
   const stay = call.table<Encounter>('encounters').get(encounterId);
   const posted = postedOf(call, encounterId);
+  const bedDays = stay ? openBedDays(call, stay).map(({ rate }) => rate) : [];
+  const status = chargeAccountsOf(call).get(encounterId)?.status ?? 'open';
   const patient = call.table<Patient>('patients').get(stay?.patientId);
   return {
     encounterId,
@@ -41,9 +42,12 @@ function accountOf(call: Call, encounterId: string): Fields {
     ward: stay?.ward,
     bedNumber: stay?.bedNumber,
     startedAt: stay?.startedAt,
-    status: chargeAccountsOf(call).get(encounterId)?.status ?? 'open',
-    chargeCount: posted.length,
-    runningTotal: sum(posted.map(charge => charge.netAmount)),
+    // Whoever stays on after the bill runs up another.
+    status: status === 'closed' && bedDays.length > 0 ? 'open' : status,
+    chargeCount: posted.length + bedDays.length,
+    runningTotal: sum([...posted.map(charge => charge.netAmount), ...bedDays]),
+    openBedDays: bedDays.length,
+    openBedAmount: sum(bedDays),
   };
 }
 
@@ -54,15 +58,19 @@ function accounts(call: Call, isWanted: (account: Fields) => boolean = () => tru
       .filter(charge => charge.status === 'posted')
       .map(charge => charge.encounterId),
   );
+  for (const stay of call.table<Encounter>('encounters').by('type', 'IPD'))
+    if (stay.facilityId === call.facilityId && !stay.bedDaysBilled) ids.add(stay._id);
   return [...ids]
     .map(id => accountOf(call, id))
-    .filter(isWanted)
+    .filter(account => Number(account.chargeCount) > 0 && isWanted(account))
     .sort((a, b) => String(b.startedAt).localeCompare(String(a.startedAt)));
 }
 
-const mustBeOpen = (call: Call, encounterId: string) => {
-  if (chargeAccountsOf(call).get(encounterId)) refuse(422, 'This encounter is closed for further charges');
-};
+function mustBeOpen(call: Call, encounterId: string): void {
+  if (accountOf(call, encounterId).status !== 'open')
+    refuse(422, 'This encounter is closed for further charges');
+  chargeAccountsOf(call).remove(encounterId);
+}
 
 /** What a service costs is said before its bill is written: nobody looks for it afterwards. */
 function mustBePriced(posted: readonly Charge[]): void {
@@ -83,38 +91,23 @@ function setAccount(call: Call, encounterId: string, status: string) {
   else known.add({ _id: encounterId, status, facilityId: call.facilityId });
 }
 
-const addDay = (day: string) => new Date(Date.parse(day) + 86_400_000).toISOString().slice(0, 10);
-
-/** One charge for each night in a bed that has none yet. */
-function postBedDays(call: Call<'id'>) {
+function postOpenBedDays(call: Call<'id'>) {
   const stay = stayHere(call, call.params.id);
   mustBeOpen(call, stay._id);
-  const bed = call.table<Bed>('beds').get(stay.bedId);
-  if (!bed?.dailyRate) refuse(422, `No bed rate is set for ${stay.ward ?? 'this encounter'}`);
-  const charged = new Set(
+  const posted = postBedDays(call, stay, true);
+  const hasRate =
+    posted > 0 ||
     chargesOf(call)
       .by('encounterId', stay._id)
-      .filter(charge => charge.status !== 'voided')
-      .map(charge => charge.bedDay),
-  );
-  const last = stay.endedAt ? todayOf(call, new Date(stay.endedAt)) : todayOf(call);
-  let posted = 0;
-  for (let day = todayOf(call, new Date(stay.startedAt)); day <= last; day = addDay(day)) {
-    if (charged.has(day)) continue;
-    posted += 1;
-    chargesOf(call).add({
-      ...{ encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type], patientId: stay.patientId },
-      ...{ category: 'accommodation', description: `${bed.wardName}, bed ${bed.bedNumber}`, quantity: 1 },
-      ...{ unitPrice: bed.dailyRate, netAmount: bed.dailyRate, serviceDate: day, bedDay: day },
-      ...{ payerType: 'patient', status: 'posted', facilityId: call.facilityId },
-    });
-  }
+      .some(charge => charge.bedDay);
+  if (!hasRate && !stay.bedDaysBilled) refuse(422, `No bed rate is set for ${stay.ward ?? 'this encounter'}`);
   return { posted };
 }
 
 /** All charges that are not billed yet become one invoice. */
 function consolidate(call: Call<'id'>) {
   const stay = stayHere(call, call.params.id);
+  postBedDays(call, stay);
   const posted = postedOf(call, stay._id);
   if (posted.length === 0) refuse(422, 'There are no charges to bill on this encounter');
   mustBePriced(posted);
@@ -163,7 +156,7 @@ export default routes(ehr => {
   });
   ehr.get(at.chargeSummary, call => {
     const stay = stayHere(call, call.params.id);
-    const { chargeCount, runningTotal, status } = accountOf(call, stay._id);
+    const { chargeCount, runningTotal, status, openBedDays, openBedAmount } = accountOf(call, stay._id);
     const deposits = call
       .table<Row & { status: string; amount: number; refundedAmount?: number }>('advance-deposits')
       .by('encounterId', stay._id)
@@ -177,6 +170,8 @@ export default routes(ehr => {
       chargesCount: chargeCount,
       depositAmount,
       status,
+      openBedDays,
+      openBedAmount,
     };
   });
   ehr.post(at.charges, call => {
@@ -205,11 +200,12 @@ export default routes(ehr => {
     },
     AT_THE_COUNTER,
   );
-  ehr.post(at.bedDayCharges, postBedDays, AT_THE_COUNTER);
+  ehr.post(at.bedDayCharges, postOpenBedDays, AT_THE_COUNTER);
   ehr.post(
     at.readyForInvoice,
     call => {
       const stay = stayHere(call, call.params.id);
+      postBedDays(call, stay);
       const posted = postedOf(call, stay._id);
       if (posted.length === 0) refuse(422, 'There are no charges on this encounter');
       mustBePriced(posted);

@@ -43,6 +43,22 @@ test('the charges of a deleted invoice can be billed again', async () => {
   expect(await total()).toBe(before);
 });
 
+test('a stay without any charge has an account, and its invoice holds the days in bed', async () => {
+  const { patientId, facilityId } = stay;
+  const came = { startedAt: new Date(Date.now() - 2 * 86_400_000).toISOString(), bedId: 'lone-bed' };
+  await world.put('ehr', 'beds', [{ _id: 'lone-bed', dailyRate: 150, facilityId }]);
+  await world.put('ehr', 'encounters', [
+    { _id: 'lone', type: 'IPD', status: 'active', patientId, facilityId, ...came },
+  ]);
+  const account = async () => {
+    const accounts = (await ask('GET', '/charge-accounts')).data as unknown as Record<string, unknown>[];
+    return accounts.find(each => each.encounterId === 'lone');
+  };
+  expect(await account()).toMatchObject({ runningTotal: 450, chargeCount: 3 });
+  expect((await ask('POST', '/encounters/lone/consolidate')).data).toMatchObject({ subtotal: 450 });
+  expect(await account()).toBeUndefined();
+});
+
 test('what has no price is neither billed nor lost: the office posts it with one', async () => {
   const scan = { encounterId: stay._id, patientId: stay.patientId, facilityId: stay.facilityId };
   const [open] = await world.put('ehr', 'charge-items', [

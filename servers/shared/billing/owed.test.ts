@@ -5,6 +5,7 @@ import type { Table } from '../../kit/table';
 import { type ServerName, World } from '../../kit/world';
 import { pricedServices } from '../../sample/prices';
 import { billOutsideWork, chargeTests } from '../laboratoryPrices';
+import { openBedDays, postBedDays } from './bedDays';
 import { chargesOf, postCharge } from './charges';
 import { amountOwed } from './owed';
 
@@ -55,6 +56,28 @@ test('what is owed counts each service once, whichever register holds it', () =>
     ...{ hospital: 30.1, pharmacy: 12.2, laboratory: 8, notBilled: 22, deposits: 30 },
     total: 42.3,
   });
+});
+
+test('each day in a bed is owed once, at the rate of the bed of that day, charged or not', () => {
+  const call = world();
+  call.table('beds').add({ _id: 'icu', dailyRate: 900, wardName: 'ICU', bedNumber: '1' });
+  call.table('beds').add({ _id: 'ward', dailyRate: 120, wardName: 'West', bedNumber: '2' });
+  const stay = call.table('encounters').add({
+    ...{ _id: 'stay', type: 'IPD', patientId: 'p', facilityId: 'h', status: 'discharged' },
+    ...{ startedAt: '2026-03-01T08:00:00Z', endedAt: '2026-03-04T10:00:00Z' },
+    formerBeds: [
+      { bedId: 'icu', allocatedAt: '2026-03-01T23:00:00Z', releasedAt: '2026-03-03T09:00:00Z' },
+      { bedId: 'ward', allocatedAt: '2026-03-03T09:00:00Z', releasedAt: '2026-03-04T10:00:00Z' },
+    ],
+  }) as never;
+  const owed = () => amountOwed(call, 'p').total;
+  expect(owed()).toBe(2 * 900 + 2 * 120);
+  expect([postBedDays(call, stay), postBedDays(call, stay)]).toEqual([4, 0]);
+  expect(owed()).toBe(2 * 900 + 2 * 120);
+  const [first] = chargesOf(call).all();
+  chargesOf(call).update(first!._id, { status: 'voided' });
+  expect(owed()).toBe(900 + 2 * 120);
+  expect(openBedDays(call, stay)).toEqual([]);
 });
 
 test('a result that comes after the bill opens the account again', () => {

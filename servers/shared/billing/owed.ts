@@ -1,6 +1,8 @@
 import type { Call } from '../../kit/routes';
 import type { Row } from '../../kit/table';
+import type { Encounter } from '../../sample/encounters';
 import { pharmacyOf } from '../pharmacyShelves';
+import { openBedDays } from './bedDays';
 import { chargesOf } from './charges';
 import { invoicesOf } from './invoices';
 import { sum } from './money';
@@ -9,7 +11,7 @@ export interface Owed {
   hospital: number;
   pharmacy: number;
   laboratory: number;
-  /** Done, and on no invoice yet. */
+  /** Done, and on no invoice yet; days in a bed count before anybody has charged them. */
   notBilled: number;
   /** Paid in advance, and not used yet. */
   deposits: number;
@@ -42,12 +44,16 @@ export function amountOwed(call: Call, patientId: unknown): Owed {
   const laboratory = balance(
     elsewhere('lis:invoices', ({ requestIds = [] }) => (requestIds as unknown[]).some(isOrderedHere)),
   );
-  const notBilled = sum(
-    chargesOf(call)
-      .by('patientId', id)
-      .filter(each => each.status === 'posted' && each.facilityId === call.facilityId)
-      .map(each => each.netAmount),
-  );
+  const charged = chargesOf(call)
+    .by('patientId', id)
+    .filter(each => each.status === 'posted' && each.facilityId === call.facilityId)
+    .map(each => each.netAmount);
+  const bedDays = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', id)
+    .filter(stay => stay.facilityId === call.facilityId)
+    .flatMap(stay => openBedDays(call, stay).map(({ rate }) => rate));
+  const notBilled = sum([...charged, ...bedDays]);
   const deposits = sum(
     call
       .table('ehr:advance-deposits')

@@ -1,6 +1,7 @@
-import { ActionIcon, Button, Group, Switch } from '@mantine/core';
+import { ActionIcon, Button, Group, Switch, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { minusMoney } from '#core/kit/cents';
 import { formatDay } from '#core/kit/dates';
@@ -141,7 +142,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
   const missing = summary.error ? null : undefined;
   const money = (amount: number | undefined) => (amount === undefined ? missing : formatMoney(amount));
   const isOpen = figures !== undefined && !['ready', 'closed'].includes(figures.status);
-  const { depositAmount, totalAmount = 0 } = figures ?? {};
+  const { depositAmount, totalAmount = 0, openBedDays = 0, openBedAmount } = figures ?? {};
   const done = () => {
     setDialog(undefined);
     for (const each of reload) void each.reload();
@@ -219,6 +220,12 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
           </Group>
         }
       >
+        {openBedDays > 0 && (
+          <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
+            {counted(openBedDays, 'day')} in bed ({formatMoney(openBedAmount)}) not posted yet. They count in
+            the running total, and the invoice will hold them.
+          </Text>
+        )}
         <Loaded
           from={charges}
           failed="The charges could not be loaded."

@@ -69,6 +69,9 @@ export interface ChargeSummary {
   chargesCount: number;
   /** Deposits that are not used yet, where the server tells. */
   depositAmount?: number;
+  /** Days in a bed that count already, though nobody has charged them yet. */
+  openBedDays?: number;
+  openBedAmount?: number;
   /** "ready" once no more can be charged. */
   status: string;
 }
@@ -174,6 +177,8 @@ export const chargesService = {
       totalAmount: asNumber(firstOf(summary.totalAmount, summary.total)) ?? 0,
       chargesCount: asNumber(firstOf(summary.chargesCount, summary.chargeCount)) ?? 0,
       depositAmount: asNumber(summary.depositAmount),
+      openBedDays: asNumber(summary.openBedDays),
+      openBedAmount: asNumber(summary.openBedAmount),
       status: asText(summary.status).toLowerCase(),
     };
   },
