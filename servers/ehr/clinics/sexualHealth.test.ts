@@ -18,6 +18,8 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 let world: TestWorld;
 let sti = '';
 let art = '';
+// When the clinics open there, Greenwich still has the day before.
+vi.stubEnv('TZ', 'Pacific/Port_Moresby');
 const as = async (username: string) => setAuthToken((await world.signIn(username)).token);
 
 /** Somebody who was never at the clinics. */
