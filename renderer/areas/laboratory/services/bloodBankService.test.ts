@@ -113,7 +113,12 @@ test('no blood is kept for somebody whose record speaks against it, nor after it
   // Asked for by a slip: AB+ may get any red cells.
   const wrong = recordOf<TransfusionRequest & { _id: string }>(
     await bloodBankService.createRequest({
-      ...{ patientId, unitsRequested: 1, bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
+      ...{
+        patientId,
+        unitsRequested: 1,
+        bloodGroupRequired: 'AB_POS',
+        componentRequired: 'packed_red_cells',
+      },
     }),
   )!;
   const units = await world.records('ehr', 'blood-bank/units');
