@@ -100,6 +100,25 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   expect(await critical()).toBe(false);
 });
 
+test('a newborn beside its mother is measured without a visit, and her doctor hears what is dangerous', async () => {
+  const mother = (await stays('IPD')).find(each => each.doctorId === doctorId)!;
+  const dateOfBirth = new Date().toISOString();
+  const baby = { _id: 'baby', fullName: 'Baby Low', dateOfBirth, facilityId: mother.facilityId };
+  await world.put('ehr', 'patients', [{ ...baby, linkedMotherId: mother.patientId }]);
+  await patientVitals.addOxygenSaturation('baby', { saturation: 70 });
+  expect((await world.records('ehr', 'encounters')).filter(each => each.patientId === 'baby')).toEqual([]);
+  const { data } = await apiClient.get<{ data: Fields[] }>(`/dashboard/alerts/user/${doctorId}`);
+  expect(data.find(each => each.patientId === 'baby')).toMatchObject({
+    title: 'SpO₂ 70 %',
+    location: `${mother.ward} · ${mother.bedNumber}`,
+  });
+  // Once she has gone home, it comes for a visit like anybody.
+  await world.put('ehr', 'encounters', [{ _id: mother._id, status: 'discharged' }]);
+  await patientVitals.addOxygenSaturation('baby', { saturation: 97 });
+  const visits = (await world.records('ehr', 'encounters')).filter(each => each.patientId === 'baby');
+  expect(visits).toMatchObject([{ type: 'OPD' }]);
+});
+
 test('a test is waited for until it is out, also one from before the admission; nobody goes home on a danger', async () => {
   const began = new Date(Date.now() - 8 * 86_400_000).toISOString();
   const [sample] = await stays('IPD');

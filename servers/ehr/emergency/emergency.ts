@@ -221,9 +221,9 @@ export default routes(ehr => {
     '/emergency/quick',
     call => {
       checkRequired(call.body, ['chiefComplaint', 'triageLevel']);
-      const { triageLevel, chiefComplaint } = call.body;
+      const { triageLevel, chiefComplaint, arrivalDate } = call.body;
       const patient = newPatient(call);
-      const visit = arrive(call, patient, { chiefComplaint, priority: triageLevel });
+      const visit = arrive(call, patient, { chiefComplaint, priority: triageLevel, arrivalDate });
       return answer({ success: true, data: { patient, emergencyVisit: shown(call, visit) } }, 201);
     },
     registering,

@@ -4,6 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import { type Reading, readings } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { stayOfMother } from '#servers/shared/patientNow';
 import { latestOf, READING_KINDS, readingsOf, takenAt } from '#servers/shared/readings';
 
 export { latestOf };
@@ -17,7 +18,7 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
   call.table('patients').need(patientId);
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
   const stay = stays.find(each => each._id === call.body.encounterId || each.status === 'active');
-  if (!stay) refuse(404, 'The patient has no visit to record this on');
+  if (!stay && !stayOfMother(call, patientId)) refuse(404, 'The patient has no visit to record this on');
   const { body } = call;
   if (typeof body[field] !== 'number') refuse(400, `${field} must be a number`);
   const value = kind === 'blood-pressure' ? `${body.systolic}/${body.diastolic ?? '?'}` : body[field];
@@ -28,7 +29,7 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
     value,
     kind,
     patientId,
-    encounterId: stay._id,
+    encounterId: stay?._id,
     facilityId: call.facilityId,
     recordedBy: call.user._id,
     recordedByName: `${call.user.firstName} ${call.user.lastName}`,

@@ -69,6 +69,23 @@ test('without a connection patient and visit wait, and reach the server together
   expect(visit?.patientId).toBe(made?._id);
 });
 
+test('somebody registered quickly without a connection has waited since they came, not since it was back', async () => {
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const before = Date.now();
+  const pressed = await registerEmergency({ ...arrived, way: 'quick' }, {}, {});
+  const after = Date.now();
+  expect(pressed.waits).toBe(true);
+  vi.spyOn(Date, 'now').mockReturnValue(after + 3_600_000);
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  vi.restoreAllMocks();
+  const [visit] = await held('encounters');
+  const came = Date.parse(String(visit?.startedAt));
+  // The servers' clock is read from whole seconds.
+  expect(came).toBeGreaterThan(before - 2000);
+  expect(came).toBeLessThan(after + 2000);
+});
+
 test('a number from a card is the server’s to find, and the patient is named in one way only', () => {
   const facts = { arrivalDate: '2026-01-01T00:00:00.000Z' };
   const named = (searchId: string, patientId?: string) => {

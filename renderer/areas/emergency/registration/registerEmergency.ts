@@ -56,7 +56,8 @@ const isWaiting = (answer: unknown) =>
 
 /** Patient and visit in one request, for somebody who can't wait. */
 async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registered> {
-  const body = quickRequest(form);
+  // Without a connection the request may arrive hours after the patient.
+  const body: Fields = { ...quickRequest(form), arrivalDate: serverNow().toISOString() };
   const { value: answer, waits } = await watchQueuedWrites(() => emergencyService.quickRegister(body));
   const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
   const fallback = form.unidentified || typed.length === 0 ? 'Unidentified person' : typed.join(' ');
