@@ -236,13 +236,8 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
     start: now - 55 * MINUTE,
   };
   rows.push(booking(running, { ...soFarIn(running, now), isEmergency: true, urgency: 'emergent' }));
-  const later = now + 75 * MINUTE;
-  if (new Date(later).toDateString() === new Date(now).toDateString())
-    rows.push(
-      ...dayOf(emergency!, later, 3, dice)
-        .filter(plan => new Date(plan.start).toDateString() === new Date(now).toDateString())
-        .map(plan => booking(plan, { status: 'confirmed' })),
-    );
+  const nextOnes = dayOf(emergency!, now + 75 * MINUTE, 3, dice);
+  rows.push(...nextOnes.map(plan => booking(plan, { status: 'confirmed' })));
   for (const [index, each] of elective.entries()) {
     const plans = dayOf(each, morning(0), each.category === 'eye' ? 14 : 7, dice, index === 2 ? 30 : 0);
     for (const [place, plan] of plans.entries()) {
