@@ -1,21 +1,5 @@
-import { looksLikeId, segmentsOf } from '#core/offline/localIds';
+import { looksLikeId, MODULES, segmentsOf } from '#core/offline/localIds';
 
-/** Their second segment names the collection. The write side has a list of its own, which differs. */
-const MODULES = [
-  'bed-management',
-  'invoicing',
-  'dashboard',
-  'pharmacy',
-  'inpatient',
-  'patient-vitals',
-  'outpatient',
-  'charting',
-  'patient-medical-history',
-  'laboratory',
-  'medications',
-  'offline-sync',
-  'registry',
-];
 const OF_PATIENT: Record<string, string> = {
   'treatment-log': 'treatment-logs',
   'next-of-kin': 'next-of-kin',

@@ -205,3 +205,20 @@ export function readMappings(rows: readonly IdMappingRow[]): {
   }
   return { ids, lost };
 }
+
+/** Of these addresses the second segment names the collection. */
+export const MODULES: readonly string[] = [
+  'bed-management',
+  'invoicing',
+  'dashboard',
+  'pharmacy',
+  'inpatient',
+  'patient-vitals',
+  'outpatient',
+  'charting',
+  'patient-medical-history',
+  'laboratory',
+  'medications',
+  'offline-sync',
+  'registry',
+];

@@ -1,7 +1,6 @@
 import { Button, Group, Stack, TextInput } from '@mantine/core';
 import type { Fields } from '#core/kit/answers';
-import { PasswordInput } from '#ui/inputs/PasswordInput';
-import { USERNAME_RULE_TEXT } from '../services/usernameRules';
+import { AdministratorFields, NewPasswordFields } from '../setup/AccountFields';
 import { PlaceFields } from '../setup/PlaceFields';
 import { SetupStepper } from '../setup/SetupStepper';
 import { useStepForm } from '../setup/useStepForm';
@@ -33,27 +32,7 @@ export function LabAdminStep({ initialData, onNext, onBack }: LabAdminStepProps)
         }}
       >
         <Stack gap="sm">
-          <div className="setup-two">
-            <TextInput
-              size="md"
-              label="First name"
-              autoComplete="given-name"
-              autoFocus
-              {...field('adminFirstName')}
-            />
-            <TextInput size="md" label="Last name" autoComplete="family-name" {...field('adminLastName')} />
-          </div>
-          <TextInput
-            size="md"
-            label="Username"
-            placeholder="Optional"
-            autoComplete="username"
-            autoCapitalize="none"
-            spellCheck={false}
-            description={USERNAME_RULE_TEXT}
-            inputWrapperOrder={['label', 'input', 'description', 'error']}
-            {...field('adminUsername')}
-          />
+          <AdministratorFields form={form} />
           <div className="setup-two">
             <TextInput
               size="md"
@@ -72,22 +51,7 @@ export function LabAdminStep({ initialData, onNext, onBack }: LabAdminStepProps)
             />
           </div>
           <PlaceFields form={form} name={String(initialData.labName || 'Laboratory')} />
-          <div className="setup-two">
-            <PasswordInput
-              size="md"
-              label="Password"
-              what="password"
-              autoComplete="new-password"
-              {...field('adminPassword')}
-            />
-            <PasswordInput
-              size="md"
-              label="Confirm password"
-              what="confirmation"
-              autoComplete="new-password"
-              {...field('confirmPassword')}
-            />
-          </div>
+          <NewPasswordFields form={form} name="adminPassword" />
         </Stack>
         <Group className="lab-foot" justify="flex-end" gap="xs" mt="lg">
           <Button size="md" variant="default" onClick={() => onBack(values)}>

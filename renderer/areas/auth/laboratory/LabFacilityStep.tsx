@@ -1,9 +1,8 @@
 import { Anchor, Button, Group, Select, Stack, TextInput } from '@mantine/core';
 import { LAB_TYPES } from '#areas/laboratory/vocabulary';
-import { CURRENCY_LIST } from '#core/display/currencies';
 import type { Fields } from '#core/kit/answers';
-import { NumberField } from '#ui/inputs/NumberField';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
+import { MoneyFields } from '../setup/AccountFields';
 import { SetupStepper } from '../setup/SetupStepper';
 import { useStepForm } from '../setup/useStepForm';
 import { AuthFrame } from '../shared/AuthFrame';
@@ -28,10 +27,6 @@ interface LabFacilityStepProps {
 
 const HOURS = Array.from({ length: 12 }, (_, index) => String(index + 1));
 const MINUTES = ['00', '15', '30', '45'];
-const currencies = CURRENCY_LIST.map(({ code, name, flag }) => ({
-  value: code,
-  label: `${flag} ${code} · ${name}`,
-}));
 
 /** What the laboratory is, and when it is open. */
 export function LabFacilityStep({ initialData, onNext, onBack, onLoginRedirect }: LabFacilityStepProps) {
@@ -114,25 +109,7 @@ export function LabFacilityStep({ initialData, onNext, onBack, onLoginRedirect }
               {...field('accreditationNumber')}
             />
           </div>
-          <div className="setup-two">
-            <Select
-              size="md"
-              label="Currency"
-              searchable
-              allowDeselect={false}
-              data={currencies}
-              {...field('currency')}
-            />
-            <NumberField
-              size="md"
-              label="Tax rate"
-              min={0}
-              max={100}
-              decimals={2}
-              unit="%"
-              {...field('taxRate')}
-            />
-          </div>
+          <MoneyFields form={form} />
         </Stack>
         <Group justify="space-between" mt="lg">
           <Anchor component="button" type="button" fz="sm" onClick={onLoginRedirect}>

@@ -1,11 +1,9 @@
-import { Button, Group, Select, Stack, Switch, TextInput } from '@mantine/core';
-import { CURRENCY_LIST, currencyOfCountry } from '#core/display/currencies';
+import { Button, Group, Stack, Switch } from '@mantine/core';
+import { currencyOfCountry } from '#core/display/currencies';
 import { asText, type Fields } from '#core/kit/answers';
-import { NumberField } from '#ui/inputs/NumberField';
-import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
-import { USERNAME_RULE_TEXT } from '../services/usernameRules';
 import { AuthAlert, AuthFrame } from '../shared/AuthFrame';
+import { AdministratorFields, MoneyFields, NewPasswordFields } from './AccountFields';
 import { type AdminAccountValues, emptyAccount, validateAdminAccount } from './accountRules';
 import { countryCodeOf } from './countries';
 import { SETUP_IMAGES } from './OrganizationTypeCarousel';
@@ -23,11 +21,6 @@ interface AdminAccountStepProps {
   onComplete: (values: AdminAccountValues) => void;
   onBack: (typed: AdminAccountValues) => void;
 }
-
-const currencies = CURRENCY_LIST.map(({ code, name, flag }) => ({
-  value: code,
-  label: `${flag} ${code} · ${name}`,
-}));
 
 /** The account of the first administrator, and what money and sign-in look like from the start. */
 export function AdminAccountStep(props: AdminAccountStepProps) {
@@ -52,62 +45,9 @@ export function AdminAccountStep(props: AdminAccountStepProps) {
       >
         <fieldset className="setup-fields" disabled={loading}>
           <Stack gap="sm">
-            <div className="setup-two">
-              <TextInput
-                size="md"
-                label="First name"
-                autoComplete="given-name"
-                autoFocus
-                {...field('adminFirstName')}
-              />
-              <TextInput size="md" label="Last name" autoComplete="family-name" {...field('adminLastName')} />
-            </div>
-            <TextInput
-              size="md"
-              label="Username"
-              placeholder="Optional"
-              autoComplete="username"
-              autoCapitalize="none"
-              spellCheck={false}
-              description={USERNAME_RULE_TEXT}
-              inputWrapperOrder={['label', 'input', 'description', 'error']}
-              {...field('adminUsername')}
-            />
-            <div className="setup-two">
-              <PasswordInput
-                size="md"
-                label="Password"
-                what="password"
-                autoComplete="new-password"
-                {...field('password')}
-              />
-              <PasswordInput
-                size="md"
-                label="Confirm password"
-                what="confirmation"
-                autoComplete="new-password"
-                {...field('confirmPassword')}
-              />
-            </div>
-            <div className="setup-two">
-              <Select
-                size="md"
-                label="Currency"
-                searchable
-                allowDeselect={false}
-                data={currencies}
-                {...field('currency')}
-              />
-              <NumberField
-                size="md"
-                label="Tax rate"
-                min={0}
-                max={100}
-                decimals={2}
-                unit="%"
-                {...field('taxRate')}
-              />
-            </div>
+            <AdministratorFields form={form} />
+            <NewPasswordFields form={form} name="password" />
+            <MoneyFields form={form} />
             <Switch
               label="Ask for a code by email at every sign-in"
               {...field('require2FA', { type: 'checkbox' })}

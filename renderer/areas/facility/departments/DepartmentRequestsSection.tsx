@@ -1,13 +1,11 @@
-import { Button, Checkbox, Textarea } from '@mantine/core';
+import { Checkbox } from '@mantine/core';
 import { useState } from 'react';
 import type { DepartmentRequest } from '#core/access/policyRecords';
 import { departmentCatalogService, toEndOfDayIso } from '#core/access/policyServices';
 import { today } from '#core/kit/dates';
-import { useBannerAction } from '#ui/data/banners';
-import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { Column } from '#ui/table/tableRules';
-import { whenEntered } from '../levels/whenEntered';
+import { DecisionForm } from '../shared/DecisionForm';
 import { DecisionList, type DecisionProps } from '../shared/DecisionList';
 import type { RequestsProps } from '../shared/RequestList';
 import { decisionText } from './departmentRules';
@@ -31,35 +29,28 @@ export const DepartmentRequestsSection = (props: RequestsProps) => (
   />
 );
 
-function DepartmentDecision(props: DecisionProps<DepartmentRequest>) {
-  const { request, decision, onClose, onDone, setError, setNotice } = props;
+function DepartmentDecision({ request, ...props }: DecisionProps<DepartmentRequest>) {
   const [day, setDay] = useState('');
   const [grantFeatures, setGrant] = useState(false);
-  const [note, setNote] = useState('');
-  const guard = useUnsaved(note !== '' || day !== '');
-  const isApproval = decision === 'approve';
+  const isApproval = props.decision === 'approve';
   const isException = isApproval && request.kind !== 'limit';
-  const decide = useBannerAction(
-    { setError, setNotice },
-    async () => {
-      const answer = await departmentCatalogService.decideRequest(request._id, decision, {
-        note: note.trim(),
-        ...(isException && { expiresAt: day ? toEndOfDayIso(day) : undefined, grantFeatures }),
-      });
-      return decisionText(isApproval, answer);
-    },
-    {
-      onDone: () => {
-        guard.saved();
-        onDone();
-      },
-    },
-  );
   return (
-    <div className="la-stack">
-      <p>
-        {isApproval ? 'Approves' : 'Rejects'} <b>{wishOf(request)}</b> for <b>{request.facilityName}</b>.
-      </p>
+    <DecisionForm
+      {...props}
+      about={
+        <>
+          {isApproval ? 'Approves' : 'Rejects'} <b>{wishOf(request)}</b> for <b>{request.facilityName}</b>.
+        </>
+      }
+      isTyped={day !== ''}
+      decide={async note => {
+        const answer = await departmentCatalogService.decideRequest(request._id, props.decision, {
+          note,
+          ...(isException && { expiresAt: day ? toEndOfDayIso(day) : undefined, grantFeatures }),
+        });
+        return decisionText(isApproval, answer);
+      }}
+    >
       {isException && (
         <>
           <DateInput
@@ -77,26 +68,6 @@ function DepartmentDecision(props: DecisionProps<DepartmentRequest>) {
           />
         </>
       )}
-      <Textarea
-        aria-label="Note to the facility"
-        placeholder="Note to the facility (optional)"
-        autosize
-        minRows={2}
-        value={note}
-        onChange={event => setNote(event.currentTarget.value)}
-      />
-      <div className="la-buttons">
-        <Button
-          color={isApproval ? undefined : 'red'}
-          loading={decide.busy}
-          onClick={whenEntered(decide.run)}
-        >
-          {isApproval ? 'Approve' : 'Reject'}
-        </Button>
-        <Button variant="default" disabled={decide.busy} onClick={() => guard.leave(onClose)}>
-          Cancel
-        </Button>
-      </div>
-    </div>
+    </DecisionForm>
   );
 }

@@ -1,15 +1,12 @@
-import { Button, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import type { FeatureRequest } from '#core/access/policyRecords';
 import { levelAuthorityService, toEndOfDayIso } from '#core/access/policyServices';
 import { today } from '#core/kit/dates';
-import { useBannerAction } from '#ui/data/banners';
-import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { Column } from '#ui/table/tableRules';
+import { DecisionForm } from '../shared/DecisionForm';
 import { DecisionList, type DecisionProps } from '../shared/DecisionList';
 import type { RequestsProps } from '../shared/RequestList';
-import { whenEntered } from './whenEntered';
 
 const WISH: Column<FeatureRequest> = { id: 'module', title: 'Module', value: row => row.featureLabel };
 
@@ -25,34 +22,27 @@ export const FeatureRequestsPanel = (props: RequestsProps) => (
   />
 );
 
-function FeatureDecision(props: DecisionProps<FeatureRequest>) {
-  const { request, decision, onClose, onDone, setError, setNotice } = props;
+function FeatureDecision({ request, ...props }: DecisionProps<FeatureRequest>) {
   const [validTo, setValidTo] = useState('');
-  const [note, setNote] = useState('');
-  const guard = useUnsaved(note !== '' || validTo !== '');
-  const isApproval = decision === 'approve';
-  const decide = useBannerAction(
-    { setError, setNotice },
-    async () => {
-      await levelAuthorityService.decideRequest(request._id, decision, {
-        note: note.trim(),
-        validTo: isApproval && validTo ? toEndOfDayIso(validTo) : undefined,
-      });
-      return isApproval ? 'Request approved.' : 'Request rejected.';
-    },
-    {
-      onDone: () => {
-        guard.saved();
-        onDone();
-      },
-    },
-  );
+  const isApproval = props.decision === 'approve';
   return (
-    <div className="la-stack">
-      <p>
-        {isApproval ? 'Gives' : 'Refuses'} <b>{request.featureLabel}</b> {isApproval ? 'to' : 'for'}{' '}
-        <b>{request.facilityName}</b>.
-      </p>
+    <DecisionForm
+      {...props}
+      about={
+        <>
+          {isApproval ? 'Gives' : 'Refuses'} <b>{request.featureLabel}</b> {isApproval ? 'to' : 'for'}{' '}
+          <b>{request.facilityName}</b>.
+        </>
+      }
+      isTyped={validTo !== ''}
+      decide={async note => {
+        await levelAuthorityService.decideRequest(request._id, props.decision, {
+          note,
+          validTo: isApproval && validTo ? toEndOfDayIso(validTo) : undefined,
+        });
+        return isApproval ? 'Request approved.' : 'Request rejected.';
+      }}
+    >
       {isApproval && (
         <DateInput
           label="Valid until (optional)"
@@ -63,26 +53,6 @@ function FeatureDecision(props: DecisionProps<FeatureRequest>) {
           onChange={event => setValidTo(event.target.value)}
         />
       )}
-      <Textarea
-        aria-label="Note to the facility"
-        placeholder="Note to the facility (optional)"
-        autosize
-        minRows={2}
-        value={note}
-        onChange={event => setNote(event.currentTarget.value)}
-      />
-      <div className="la-buttons">
-        <Button
-          color={isApproval ? undefined : 'red'}
-          loading={decide.busy}
-          onClick={whenEntered(decide.run)}
-        >
-          {isApproval ? 'Approve' : 'Reject'}
-        </Button>
-        <Button variant="default" disabled={decide.busy} onClick={() => guard.leave(onClose)}>
-          Cancel
-        </Button>
-      </div>
-    </div>
+    </DecisionForm>
   );
 }

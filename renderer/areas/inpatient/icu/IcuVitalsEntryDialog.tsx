@@ -4,10 +4,9 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { limitsNote } from '#core/clinical/vitalLimits';
 import { idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
+import { MeasuresDialog } from '#ui/clinical/MeasuresDialog';
 import { useMeasures } from '#ui/clinical/useMeasures';
-import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
-import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -48,42 +47,22 @@ function Entry({ admissions, onClose, onSuccess }: IcuVitalsEntryDialogProps) {
     onDone: onClose,
   });
   return (
-    <Dialog
+    <MeasuresDialog
       title={isOne ? <OneTitle stay={only} /> : 'ICU / HDU Vitals Entry'}
       sub={`Record vitals for ${people.length} ${people.length === 1 ? 'patient' : 'patients'}${
         isOne ? ` · Bed ${bedOfStay(only)}` : ''
       }`}
       size={isOne ? 'min(1320px, 97vw)' : 1000}
       onClose={onClose}
-      onSubmit={measures.submit}
-      onLeave={measures.leave}
-      busy={measures.busy}
-      foot={leave => (
-        <>
-          <Text size="sm" mr="auto" role="status">
-            {measures.status}
-          </Text>
-          <Button variant="default" onClick={leave} disabled={measures.busy}>
-            Cancel
-          </Button>
-          <Button
-            type="submit"
-            loading={measures.busy}
-            disabled={!measures.canSave}
-            title={measures.refused > 0 ? 'Correct the highlighted values first' : undefined}
-          >
-            Save Vitals
-          </Button>
-        </>
-      )}
+      measures={measures}
+      submit="Save Vitals"
     >
-      <ActionError of={measures} />
       {isOne ? (
         <BesideTheDay stay={only} measures={measures} />
       ) : (
         people.map(stay => <OfOne key={stay.id} stay={stay} measures={measures} />)
       )}
-    </Dialog>
+    </MeasuresDialog>
   );
 }
 

@@ -1,13 +1,12 @@
-import { Button, Text } from '@mantine/core';
+import { Text } from '@mantine/core';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { registryService } from '#areas/registries/services/registryService';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { formatTime } from '#core/kit/dates';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
+import { MeasuresDialog } from '#ui/clinical/MeasuresDialog';
 import { useMeasures } from '#ui/clinical/useMeasures';
-import { ActionError } from '#ui/data/ActionError';
-import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import type { NicuAdmission } from '../services/nicuAdmission';
@@ -41,34 +40,19 @@ export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDial
     onDone: onClose,
   });
   return (
-    <Dialog
+    <MeasuresDialog
       title={
         <PatientTitle title="Log Vitals" patient={baby} allergies={usePatientAllergies(baby).allergies} />
       }
       size={760}
       onClose={onClose}
-      onSubmit={measures.submit}
-      onLeave={measures.leave}
-      busy={measures.busy}
-      foot={leave => (
-        <>
-          <Text size="sm" mr="auto" role="status">
-            {measures.status}
-          </Text>
-          <Button variant="default" onClick={leave} disabled={measures.busy}>
-            Cancel
-          </Button>
-          <Button type="submit" loading={measures.busy} disabled={!measures.canSave}>
-            Save Reading
-          </Button>
-        </>
-      )}
+      measures={measures}
+      submit="Save Reading"
     >
-      <ActionError of={measures} />
       <Text size="xs" c="gray.7" mb={6}>
         {limitsNote(ageDays)}
       </Text>
       <MeasureFields {...measures.of(person)} />
-    </Dialog>
+    </MeasuresDialog>
   );
 }

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
-import { PasswordCard, SessionsCard, SwitchRow, useDeviceFlag } from '#areas/auth/shared/accountPieces';
+import { DeviceSignInRows, PasswordCard, SessionsCard, SwitchRow } from '#areas/auth/shared/accountPieces';
 import { asText, expectList, firstOf, idOf } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -30,8 +30,6 @@ const changePassword = ({ oldPassword, newPassword }: { oldPassword: string; new
 export function LabSecurityPanel() {
   const profile = useLoaded({ load: async () => profileOf(await lisAuthService.getProfile()) });
   const [flipped, setFlipped] = useState<boolean>();
-  const [locksIdle, setLocksIdle] = useDeviceFlag('velto_lock_idle');
-  const [staysSignedIn, setStaysSignedIn] = useDeviceFlag('velto_stay_signed_in');
   const isOn = flipped ?? profile.data?.twoFactorEnabled ?? false;
   const flip = useAction(
     async (on: boolean) => {
@@ -98,23 +96,7 @@ export function LabSecurityPanel() {
         empty="No active sessions found."
       />
       <PageCard title="Sign-in preferences">
-        <SwitchRow
-          label="Lock screen when idle"
-          detail="Protects records left open on shared lab workstations."
-          // A switch that is on would else be trusted.
-          yet="This choice is only kept so far: this computer does not lock by itself yet."
-          name="Toggle lock when idle"
-          on={locksIdle}
-          onChange={setLocksIdle}
-        />
-        <SwitchRow
-          label="Stay signed in on this device"
-          detail="Keep me signed in between app restarts on this device."
-          yet="This choice is only kept so far: whoever is signed in stays so until they log out."
-          name="Toggle stay signed in"
-          on={staysSignedIn}
-          onChange={setStaysSignedIn}
-        />
+        <DeviceSignInRows records="lab workstations" />
       </PageCard>
     </div>
   );

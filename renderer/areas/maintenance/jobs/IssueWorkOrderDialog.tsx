@@ -1,4 +1,4 @@
-import { Alert, Input, Select, Textarea, TextInput } from '@mantine/core';
+import { Alert, Select, Textarea, TextInput } from '@mantine/core';
 import { Loaded } from '#ui/data/Loaded';
 import type { ActionOptions } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
@@ -6,19 +6,18 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import type { MaintenanceWorkOrder, WorkOrderTemplate } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
-import { namesWith, withKept } from '../shared/choices';
+import { withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
+import { PriorityAndTrade } from '../shared/PriorityAndTrade';
 import { byWhom } from '../shared/times';
 import { WorkerPicker } from '../shared/WorkerPicker';
 import { useWorkshop } from '../shared/workshop';
-import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
 import '../maintenance.css';
 
 interface IssueWorkOrderDialogProps {
@@ -75,7 +74,7 @@ type OrderForm = ReturnType<typeof orderForm>;
 
 function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrderTemplate }) {
   const { requestId, existing, template, reload, onClose, onIssued } = props;
-  const { workers, settings, tz, currency } = useWorkshop();
+  const { workers, tz, currency } = useWorkshop();
   const { day: today } = useFacilityClock(tz);
   const isFree = !existing && !requestId;
   const assets = useLoaded({ when: isFree, load: maintenanceService.assets });
@@ -182,22 +181,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
           </table>
         )}
         <div className="mt-row">
-          <Input.Wrapper label="Priority" labelElement="div">
-            <ChoiceChips
-              label="Priority"
-              size="sm"
-              options={MAINTENANCE_PRIORITY_LABELS.options}
-              value={priority}
-              onChange={next => draft.change({ priority: next })}
-            />
-          </Input.Wrapper>
-          <Select
-            label="Trade"
-            placeholder="Not set"
-            clearable
-            data={namesWith(settings.trades, existing?.trade ?? request?.trade)}
-            {...draft.field('trade')}
-          />
+          <PriorityAndTrade draft={draft} known={existing?.trade ?? request?.trade} />
           {isFree && (
             <Select
               label="Asset"

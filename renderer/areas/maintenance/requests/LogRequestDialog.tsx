@@ -1,4 +1,4 @@
-import { Autocomplete, Input, Select, Textarea, TextInput } from '@mantine/core';
+import { Autocomplete, Input, Textarea, TextInput } from '@mantine/core';
 import { otherClockNote } from '#core/display/facilityTime';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -8,9 +8,10 @@ import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
 import { FileUploader } from '../shared/FileUploader';
+import { PriorityAndTrade } from '../shared/PriorityAndTrade';
 import { fromDateTimeLocal, placeNames, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
-import { MAINTENANCE_PRIORITY_LABELS, REQUEST_SOURCE_LABELS } from '../vocabulary';
+import { REQUEST_SOURCE_LABELS } from '../vocabulary';
 
 interface LogRequestDialogProps {
   onClose: () => void;
@@ -21,7 +22,7 @@ const SOURCES = REQUEST_SOURCE_LABELS.options.filter(({ value }) => value !== 'v
 
 /** A request that came another way than through Velto. */
 export function LogRequestDialog({ onClose, onSaved }: LogRequestDialogProps) {
-  const { places, numbers, settings, tz } = useWorkshop();
+  const { places, numbers, tz } = useWorkshop();
   const draft = useDraft({
     first: {
       ...{ source: 'phone', requestedByName: '', contact: '', receivedAt: toDateTimeLocal() },
@@ -45,7 +46,7 @@ export function LogRequestDialog({ onClose, onSaved }: LogRequestDialogProps) {
     done: false,
     onDone: onSaved,
   });
-  const { source, priority, scans } = draft.values;
+  const { source, scans } = draft.values;
   return (
     <FormDialog
       title="Log a request"
@@ -84,22 +85,7 @@ export function LogRequestDialog({ onClose, onSaved }: LogRequestDialogProps) {
         </div>
         <Textarea label="What is wrong" withAsterisk autosize minRows={3} {...draft.field('description')} />
         <div className="mt-row">
-          <Input.Wrapper label="Priority" labelElement="div">
-            <ChoiceChips
-              label="Priority"
-              size="sm"
-              options={MAINTENANCE_PRIORITY_LABELS.options}
-              value={priority}
-              onChange={next => draft.change({ priority: next })}
-            />
-          </Input.Wrapper>
-          <Select
-            label="Trade"
-            placeholder="Not set"
-            clearable
-            data={settings.trades}
-            {...draft.field('trade')}
-          />
+          <PriorityAndTrade draft={draft} />
         </div>
         {(source === 'form' || scans.length > 0) && (
           <FileUploader

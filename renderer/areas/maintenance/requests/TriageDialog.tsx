@@ -1,16 +1,16 @@
-import { Alert, Input, Select } from '@mantine/core';
+import { Alert, Select } from '@mantine/core';
 import { otherClockNote } from '#core/display/facilityTime';
 import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
-import { namesWith, toOptions, withKept } from '../shared/choices';
+import { toOptions, withKept } from '../shared/choices';
+import { PriorityAndTrade } from '../shared/PriorityAndTrade';
 import { fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
-import { isFinished, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
+import { isFinished } from '../vocabulary';
 
 interface TriageDialogProps {
   request: MaintenanceRequest;
@@ -51,22 +51,7 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
       onClose={onClose}
     >
       <div className="mt-form">
-        <Input.Wrapper label="Priority" description={target?.hint} labelElement="div">
-          <ChoiceChips
-            label="Priority"
-            size="sm"
-            options={MAINTENANCE_PRIORITY_LABELS.options}
-            value={priority}
-            onChange={next => draft.change({ priority: next })}
-          />
-        </Input.Wrapper>
-        <Select
-          label="Trade"
-          placeholder="Not set"
-          clearable
-          data={namesWith(settings.trades, request.trade)}
-          {...draft.field('trade')}
-        />
+        <PriorityAndTrade draft={draft} known={request.trade} hint={target?.hint} />
         {asksWho && workers.length === 0 && (
           <Alert color="warning">No Maintenance staff yet. Add them in Staff Management.</Alert>
         )}

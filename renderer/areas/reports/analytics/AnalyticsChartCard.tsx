@@ -1,9 +1,9 @@
-import { Button, Group } from '@mantine/core';
+import { Group } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import { Oldness } from '#ui/data/Loaded';
 import type { Column } from '#ui/table/tableRules';
-import { AnalyticsCard, type AnalyticsCardAction } from '../shared/AnalyticsCard';
+import { AnalyticsCard, type AnalyticsCardAction, CardActions } from '../shared/AnalyticsCard';
 import type { AnalyticsSection } from '../shared/useAnalyticsSection';
 
 interface AnalyticsChartCardProps<T, Row> {
@@ -52,18 +52,7 @@ export function AnalyticsChartCard<T, Row>(props: AnalyticsChartCardProps<T, Row
         tools={
           <Group gap="xs" wrap="nowrap">
             {time && <small className="ra-time">{time}</small>}
-            {actions.map(({ label, onClick, disabled, title: hint }) => (
-              <Button
-                key={label}
-                variant="default"
-                size="compact-sm"
-                disabled={disabled}
-                title={hint}
-                onClick={onClick}
-              >
-                {label}
-              </Button>
-            ))}
+            <CardActions of={actions} />
           </Group>
         }
       >

@@ -12,6 +12,23 @@ export interface AnalyticsCardAction {
   title?: string;
 }
 
+export const CardActions = ({ of }: { of: readonly AnalyticsCardAction[] }) => (
+  <>
+    {of.map(({ label, onClick, disabled, title: hint }) => (
+      <Button
+        key={label}
+        variant="default"
+        size="compact-sm"
+        disabled={disabled}
+        title={hint}
+        onClick={onClick}
+      >
+        {label}
+      </Button>
+    ))}
+  </>
+);
+
 interface AnalyticsCardProps<T> {
   title: ReactNode;
   subtitle?: ReactNode;
@@ -55,18 +72,7 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
             {time}
           </Text>
         )}
-        {actions.map(({ label, onClick, disabled, title: hint }) => (
-          <Button
-            key={label}
-            variant="default"
-            size="compact-sm"
-            disabled={disabled}
-            title={hint}
-            onClick={onClick}
-          >
-            {label}
-          </Button>
-        ))}
+        <CardActions of={actions} />
       </Group>
     ) : undefined;
   return (

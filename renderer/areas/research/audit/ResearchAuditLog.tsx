@@ -6,7 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { DateInput } from '#ui/inputs/DateInput';
+import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -79,20 +79,7 @@ export function ResearchAuditLog() {
             value={filters.event || null}
             onChange={event => set({ event: event ?? '' })}
           />
-          <DateInput
-            aria-label="From"
-            placeholder="From"
-            w={150}
-            value={filters.from}
-            onChange={event => set({ from: event.target.value })}
-          />
-          <DateInput
-            aria-label="To"
-            placeholder="To"
-            w={150}
-            value={filters.to}
-            onChange={event => set({ to: event.target.value })}
-          />
+          <DaysBetween from={filters.from} to={filters.to} onChange={set} />
           <Checkbox
             label="Flagged only"
             checked={filters.flaggedOnly}

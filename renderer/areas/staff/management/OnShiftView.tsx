@@ -11,11 +11,11 @@ import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { WeekOf } from '../profile/WeekSection';
-import { addresseeOf, isAtWork, type OnShiftRow, type Presence } from '../services/onShift';
+import { isAtWork, type OnShiftRow, type Presence } from '../services/onShift';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson, staffService } from '../services/staffService';
 import { loadWeek, type WeeklyOverviewEntry } from '../services/weeklyOverview';
-import { OnShiftCard } from '../shared/OnShiftCard';
+import { OnShiftCards } from '../shared/OnShiftCards';
 import type { StaffActions } from './StaffList';
 import type { useStaff } from './useStaff';
 
@@ -102,8 +102,6 @@ function Cards({ presence, known, actions, isSelf, onDirectory }: CardsProps) {
     when: ids.length > 0,
     load: signal => staffService.getByIds(ids, signal),
   });
-  const memberOf = (row: OnShiftRow) =>
-    [...known, ...(others.data ?? [])].find(person => isSamePerson(person, row));
   return (
     <PageCard
       title="At work now"
@@ -127,24 +125,11 @@ function Cards({ presence, known, actions, isSelf, onDirectory }: CardsProps) {
                   Without the server this is reckoned by usual hours: somebody on leave looks present.
                 </p>
               )}
-              <div className="smg-cards">
-                {first.map((row, place) => {
-                  const member = memberOf(row);
-                  return (
-                    <OnShiftCard
-                      key={row.staffId || row.userId || place}
-                      row={row}
-                      member={member}
-                      isByHours={isByHours}
-                      onMessage={() => actions.message(member ?? addresseeOf(row))}
-                      onProfile={actions.open}
-                      onAssignTask={actions.assignTask}
-                      onEdit={actions.edit}
-                      onDelete={isSelf(row) ? undefined : actions.remove}
-                    />
-                  );
-                })}
-              </div>
+              <OnShiftCards
+                rows={first}
+                people={[...known, ...(others.data ?? [])]}
+                {...{ isByHours, actions, isSelf }}
+              />
             </>
           )
         }

@@ -15,10 +15,10 @@ import { usePageOf } from '#ui/table/usePageOf';
 import { usePresence } from '../management/useStaff';
 import { useStaffRights } from '../management/useStaffRights';
 import { StaffPanel } from '../profile/StaffPanel';
-import { addresseeOf, isAtWork, type OnShiftRow } from '../services/onShift';
+import { isAtWork, type OnShiftRow } from '../services/onShift';
 import type { StaffMember } from '../services/staffMember';
-import { isSamePerson, staffService } from '../services/staffService';
-import { OnShiftCard } from '../shared/OnShiftCard';
+import { staffService } from '../services/staffService';
+import { OnShiftCards } from '../shared/OnShiftCards';
 import { useStaffSteps } from '../steps/useStaffSteps';
 import '../management/staff-management.css';
 
@@ -56,8 +56,6 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
     load: signal => staffService.getByIds(ids, signal),
     changes: ['staff'],
   });
-  const memberOf = (row: OnShiftRow) =>
-    [...(members.data ?? []), ...(known ?? [])].find(person => isSamePerson(person, row));
   const steps = useStaffSteps({
     rights,
     onNavigate,
@@ -125,24 +123,12 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
                     />
                   ) : (
                     <div className="smg-directory">
-                      <div className="smg-cards">
-                        {shown.map((row, place) => {
-                          const member = memberOf(row);
-                          return (
-                            <OnShiftCard
-                              key={row.staffId || row.userId || place}
-                              row={row}
-                              member={member}
-                              isByHours={isByHours}
-                              onMessage={() => actions.message(member ?? addresseeOf(row))}
-                              onProfile={actions.open}
-                              onAssignTask={actions.assignTask}
-                              onEdit={actions.edit}
-                              onDelete={rights.isSelf(row) ? undefined : actions.remove}
-                            />
-                          );
-                        })}
-                      </div>
+                      <OnShiftCards
+                        rows={shown}
+                        people={[...(members.data ?? []), ...(known ?? [])]}
+                        isSelf={rights.isSelf}
+                        {...{ isByHours, actions }}
+                      />
                       <ShortPager {...pages} label="Staff on shift" />
                     </div>
                   )

@@ -6,7 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Toast } from '#ui/feedback/Toast';
-import { DateInput } from '#ui/inputs/DateInput';
+import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { decidePair } from '../services/decidePair';
 import type { PatientIdentityPair } from '../services/patientIdentityPair';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
@@ -149,20 +149,7 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
           />
           {form.reprocess && (
             <>
-              <DateInput
-                aria-label="From"
-                placeholder="From"
-                w={150}
-                value={form.from}
-                onChange={event => change({ from: event.target.value })}
-              />
-              <DateInput
-                aria-label="To"
-                placeholder="To"
-                w={150}
-                value={form.to}
-                onChange={event => change({ to: event.target.value })}
-              />
+              <DaysBetween from={form.from} to={form.to} onChange={change} />
             </>
           )}
         </Group>

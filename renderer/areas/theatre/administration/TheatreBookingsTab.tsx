@@ -5,7 +5,7 @@ import { today as dayNow } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
-import { DateInput } from '#ui/inputs/DateInput';
+import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
@@ -203,21 +203,7 @@ export function TheatreBookingsTab() {
           value={view}
           onChange={next => register.set({ view: next, status: 'all', ...windowOf(next, today) })}
         />
-        <DateInput
-          aria-label="From"
-          w={150}
-          max=""
-          value={from}
-          onChange={event => register.set({ from: event.target.value })}
-        />
-        <DateInput
-          aria-label="To"
-          w={150}
-          min={from}
-          max=""
-          value={to}
-          onChange={event => register.set({ to: event.target.value })}
-        />
+        <DaysBetween from={from} to={to} onChange={register.set} withFuture />
         <Select
           aria-label="Theatre"
           w={150}

@@ -10,7 +10,7 @@ import { useToday } from '#ui/data/useToday';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
-import { DateInput } from '#ui/inputs/DateInput';
+import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -240,21 +240,7 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
           value={view}
           onChange={next => register.set({ view: next, status: 'all', ...daysOf(next, today) })}
         />
-        <DateInput
-          aria-label="From"
-          w={150}
-          max=""
-          value={from}
-          onChange={event => register.set({ from: event.target.value })}
-        />
-        <DateInput
-          aria-label="To"
-          w={150}
-          min={from}
-          max=""
-          value={to}
-          onChange={event => register.set({ to: event.target.value })}
-        />
+        <DaysBetween from={from} to={to} onChange={register.set} withFuture />
         <ViewTabs label="Status" options={STATUS_TABS} {...register.field('status')} />
       </Register>
       {isBooking && mode && (

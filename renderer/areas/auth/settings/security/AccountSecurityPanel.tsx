@@ -5,7 +5,7 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type SecuritySettings, userSettingsService } from '../../services/userSettingsService';
-import { useDeviceFlag } from './deviceFlags';
+import { DeviceSignInRows } from './DeviceSignInRows';
 import { PasswordCard } from './PasswordCard';
 import { SessionsCard } from './SessionsCard';
 import { SwitchRow } from './SettingRow';
@@ -19,8 +19,6 @@ export function AccountSecurityPanel() {
   const [flipped, setFlipped] = useState<SecuritySettings>({});
   const [saving, setSaving] = useState<SecuritySwitch[]>([]);
   const [failed, setFailed] = useState<{ field: SecuritySwitch; reason: string }>();
-  const [locksIdle, setLocksIdle] = useDeviceFlag('velto_lock_idle');
-  const [staysSignedIn, setStaysSignedIn] = useDeviceFlag('velto_stay_signed_in');
 
   async function flip(field: SecuritySwitch, on: boolean): Promise<void> {
     setFailed(undefined);
@@ -84,23 +82,7 @@ export function AccountSecurityPanel() {
           {...switchOf('loginAlertsEnabled')}
         />
         {reasonOf('loginAlertsEnabled')}
-        <SwitchRow
-          label="Lock screen when idle"
-          detail="Protects records left open on shared workstations."
-          // A switch that is on would else be trusted.
-          yet="This choice is only kept so far: this computer does not lock by itself yet."
-          name="Toggle lock when idle"
-          on={locksIdle}
-          onChange={setLocksIdle}
-        />
-        <SwitchRow
-          label="Stay signed in on this device"
-          detail="Keep me signed in between app restarts on this device."
-          yet="This choice is only kept so far: whoever is signed in stays so until they log out."
-          name="Toggle stay signed in"
-          on={staysSignedIn}
-          onChange={setStaysSignedIn}
-        />
+        <DeviceSignInRows records="workstations" />
       </PageCard>
     </div>
   );

@@ -1,0 +1,42 @@
+import { Input, Select } from '@mantine/core';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
+import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
+import { namesWith } from './choices';
+import { useWorkshop } from './workshop';
+
+interface PriorityAndTradeProps {
+  draft: {
+    values: { priority: string };
+    change: (changes: { priority: string }) => void;
+    field: (name: 'trade') => object;
+  };
+  /** The trade that is on record: it stays to be chosen, though the workshop has dropped it since. */
+  known?: string;
+  /** What the chosen priority means. */
+  hint?: string;
+}
+
+/** How urgent something is, and for which trade. */
+export function PriorityAndTrade({ draft, known, hint }: PriorityAndTradeProps) {
+  const { settings } = useWorkshop();
+  return (
+    <>
+      <Input.Wrapper label="Priority" description={hint} labelElement="div">
+        <ChoiceChips
+          label="Priority"
+          size="sm"
+          options={MAINTENANCE_PRIORITY_LABELS.options}
+          value={draft.values.priority}
+          onChange={priority => draft.change({ priority })}
+        />
+      </Input.Wrapper>
+      <Select
+        label="Trade"
+        placeholder="Not set"
+        clearable
+        data={namesWith(settings.trades, known)}
+        {...draft.field('trade')}
+      />
+    </>
+  );
+}
