@@ -1,3 +1,4 @@
+import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
@@ -21,6 +22,18 @@ export const READING_KINDS: Readonly<Record<string, { field: string; unit: strin
 export function takenAt(told: unknown): string {
   const at = Date.parse(String(told ?? ''));
   return Number.isNaN(at) || at > Date.now() + 60_000 ? new Date().toISOString() : new Date(at).toISOString();
+}
+
+const ON_THE_WAY_OUT = 15 * 60_000;
+
+/**
+ * When a reading of a unit was taken. One that waited on a device counts although the patient has left since; nobody
+ * measures there who has left.
+ */
+export function takenInUnit(told: unknown, leftAt: unknown, refusal: string): string {
+  const at = takenAt(told);
+  if (leftAt && Date.parse(at) > Date.parse(String(leftAt)) + ON_THE_WAY_OUT) refuse(422, refusal);
+  return at;
 }
 
 /** Under which names a form sends a kind, and by how much its unit differs from the usual one. */

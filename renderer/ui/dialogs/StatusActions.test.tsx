@@ -89,6 +89,29 @@ test('a step that asks nothing runs at once, and says why it could not', async (
   await expect.element(button('Start')).toBeEnabled();
 });
 
+test('an open dialog follows what others decide meanwhile', async () => {
+  const send = vi.fn(async () => {});
+  const accept = bookingAction({
+    label: 'Accept',
+    warn: false,
+    show: () => 'The theatre is kept.',
+    blocked: ({ patient }) => (patient ? undefined : 'This booking was cancelled.'),
+    send,
+  });
+  const screen = (of: Booking) => (
+    <VeltoProvider>
+      <StatusActions of={of} actions={[accept]} about="Mary Kila" />
+    </VeltoProvider>
+  );
+  const { rerender } = await render(screen(booking));
+  await button('Accept').click();
+  const submit = page.getByRole('dialog').getByRole('button', { name: 'Accept' });
+  await expect.element(submit).toBeEnabled();
+  await rerender(screen({ ...booking, patient: '' }));
+  await expect.element(page.getByText('This booking was cancelled.')).toBeVisible();
+  await expect.element(submit).toBeDisabled();
+});
+
 test('the second press of a double click does not take the step that follows', async () => {
   const start = vi.fn(async () => {});
   const actions = (label: string, send: () => Promise<void>) => (

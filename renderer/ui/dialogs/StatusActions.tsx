@@ -25,7 +25,7 @@ const LOOKS: Record<NonNullable<StatusAction<never>['tone']> | 'plain', ButtonPr
 
 /** The buttons for the next steps of a record, and what they ask. */
 export function StatusActions<Rec>({ of, actions, about, size = 'xs', ...options }: StatusActionsProps<Rec>) {
-  const status = useStatusActions<Rec>({ about: () => about, ...options });
+  const status = useStatusActions<Rec>({ about: () => about, now: () => of, ...options });
   const offered = status.offered(actions, of);
   const justChanged = useJustChanged(offered.map(action => action.label).join());
   if (offered.length === 0 && !status.dialog && !status.error) return null;

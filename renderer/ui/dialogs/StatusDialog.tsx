@@ -14,6 +14,8 @@ import { useDraft } from './useDraft';
 interface StatusDialogProps<Rec> extends Pick<ActionOptions<unknown>, 'reload' | 'onDone'> {
   action: AskingAction<Rec>;
   record: Rec;
+  /** The record as others have left it since this was opened. */
+  present?: Rec;
   about: ReactNode;
   onClose: () => void;
 }
@@ -24,6 +26,7 @@ const COLORS = { main: undefined, good: 'good', warning: 'warning', critical: 'c
 export function StatusDialog<Rec>({
   action,
   record,
+  present = record,
   about,
   onClose,
   reload,
@@ -50,7 +53,8 @@ export function StatusDialog<Rec>({
     },
   });
   const warning = action.warn ? action.warn(record) : undefined;
-  const blocked = action.blocked?.(record);
+  // What is being sent changes the record itself.
+  const blocked = draft.busy ? undefined : action.blocked?.(present);
   const cut = action.needsConnection && !online;
   const fieldless = Object.keys(questions).length === 0;
 

@@ -144,6 +144,33 @@ test('a heart rate alone does not end the alarm of intensive care that the oxyge
   expect(await isCritical()).toBe(false);
 });
 
+test.each([
+  { unit: 'icu', value: { heartRate: 85 } },
+  { unit: 'nicu', value: { heartRateBpm: 140 } },
+])(
+  '$unit: what was measured before somebody left counts, however late it is sent',
+  async ({ unit, value }) => {
+    const there = await ask('GET', `/${unit}/admissions?status=active`, undefined, 'headnurse');
+    const { id, patientId } = there.data[0] as unknown as Record<string, string>;
+    const stay = (await world.records('ehr', 'encounters')).find(
+      each => each.patientId === patientId && each.status === 'active',
+    )!;
+    const target = (await bedsOf('Orthopaedic Ward')).find(bed => bed.status === 'available')!;
+    const to = { toWardId: target.wardId, toBedId: target._id, reason: 'Better', isRequest: false };
+    expect(await ask('POST', '/inpatient/transfers', { admissionId: stay._id, ...to })).toMatchObject({
+      status: 201,
+    });
+    const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+    const record = async (recordedAt: string) =>
+      (await ask('POST', `/${unit}/admissions/${id}/vitals`, { ...value, recordedAt }, 'headnurse')).status;
+    expect([await record(ago(1)), await record(ago(0))]).toEqual([201, 201]);
+    const bed = { bedId: stay.bedId, allocatedAt: stay.startedAt, releasedAt: ago(2) };
+    await world.put('ehr', 'encounters', [{ _id: stay._id, formerBeds: [bed] }]);
+    if (unit === 'nicu') await world.put('ehr', 'nicu-admissions', [{ _id: id, dischargeDate: ago(2) }]);
+    expect([await record(ago(3)), await record(ago(1))]).toEqual([201, 422]);
+  },
+);
+
 test('nobody has two stays, and who is on the way to another ward keeps theirs', async () => {
   const lying = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId,

@@ -1,14 +1,15 @@
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
 import { type Patient, yearsOf } from '#servers/sample/patients';
-import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
+import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { letter } from '#servers/shared/letter';
-import { takenAt } from '#servers/shared/readings';
+import { takenInUnit } from '#servers/shared/readings';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
@@ -149,8 +150,25 @@ function list(call: Call) {
   return listed(rows.map(stay => shown(call, stay)));
 }
 
+/** Whoever was moved to another ward by its own people has left as well. */
+function movedOut(call: Call<'id'>): (IcuEnd & Row) | undefined {
+  const stay = staysOf(call).get(call.params.id);
+  if (stay?.facilityId !== call.facilityId) return undefined;
+  const wardOf = ({ bedId }: FormerBed) => call.table<Bed>('beds').get(bedId)?.wardId;
+  const left = ((stay.formerBeds as FormerBed[] | undefined) ?? []).findLast(bed =>
+    isIntensive(call, wardOf(bed)),
+  );
+  return (
+    left && {
+      ...presentOf(stay),
+      ...{ wardId: String(wardOf(left)), wardName: left.wardName, bedNumber: left.bedNumber },
+      ...{ admittedAt: left.allocatedAt, endedAt: left.releasedAt, status: 'transferred' },
+    }
+  );
+}
+
 function need(call: Call<'id'>): IcuEnd & Row {
-  const found = everybody(call).find(({ _id }) => _id === call.params.id);
+  const found = everybody(call).find(({ _id }) => _id === call.params.id) ?? movedOut(call);
   return found ?? refuse(404, 'There is no such stay in intensive care');
 }
 
@@ -186,20 +204,20 @@ function alertUnit(call: Call, stay: IcuEnd & Row, reading: IcuReading): void {
 
 function recordVitals(call: Call<'id'>) {
   const stay = need(call);
-  if (stay.status !== 'active') refuse(422, 'This patient has left intensive care already');
-  const { icuAdmissionId, recordedAt, ...values } = call.body;
+  const { icuAdmissionId, recordedAt: told, ...values } = call.body;
+  const recordedAt = takenInUnit(told, stay.endedAt, 'This patient has left intensive care already');
   const now = new Date().toISOString();
   const reading = readingsOf(call).add({
     ...values,
     ...judged(call, stay, values),
     icuAdmissionId: stay._id,
-    recordedAt: takenAt(recordedAt),
+    recordedAt,
     createdAt: now,
     recordedBy: call.user._id,
     recordedByName: nameOf(call),
     facilityId: call.facilityId,
   });
-  if (reading.isCriticalAlert) alertUnit(call, stay, reading);
+  if (reading.isCriticalAlert && stay.status === 'active') alertUnit(call, stay, reading);
   tellIfCritical(call, stay.patientId);
   return answer({ success: true, data: reading }, 201);
 }

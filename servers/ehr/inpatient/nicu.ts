@@ -12,7 +12,7 @@ import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
-import { takenAt } from '#servers/shared/readings';
+import { takenInUnit } from '#servers/shared/readings';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
 
@@ -192,7 +192,8 @@ export default routes(ehr => {
     call => {
       const now = new Date().toISOString();
       const stay = need(call);
-      const recordedAt = takenAt(call.body.recordedAt);
+      const refusal = 'This baby has left the newborn unit already';
+      const recordedAt = takenInUnit(call.body.recordedAt, stay.dischargeDate, refusal);
       const reading = { ...call.body, recordedAt, nicuAdmissionId: stay._id, createdAt: now };
       const data = readingsOf(call).add(reading);
       tellIfCritical(call, stay.patientId);

@@ -124,7 +124,11 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
     },
     changes: CHANGES,
   });
-  const steps = useStatusActions<IncomingRequestRow>({ about: aboutRequest, reload: [requests, statistics] });
+  const steps = useStatusActions<IncomingRequestRow>({
+    about: aboutRequest,
+    now: ({ id }) => requests.data?.rows.find(row => row.id === id),
+    reload: [requests, statistics],
+  });
   const reviews = mayReview(user);
   const tiles = homeTiles(useFresh(workload), useFresh(statistics), useFresh(external)).map(
     ({ key, label, value, detail, change }) => {

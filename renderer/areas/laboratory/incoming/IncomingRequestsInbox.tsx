@@ -90,9 +90,12 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
     changes: ['lab-requests'],
   });
   const departments = useLoaded({ load: signal => lisDepartmentsService.getAll({}, signal) });
-  const steps = useStatusActions<IncomingRequestRow>({ about: aboutRequest, reload: register });
-
   const all = register.loaded.data?.rows;
+  const steps = useStatusActions<IncomingRequestRow>({
+    about: aboutRequest,
+    now: ({ id }) => all?.find(row => row.id === id),
+    reload: register,
+  });
   // What is open beside the list is shown as it stands now.
   const found = all ? all.find(({ id }) => id === panel.open?.id) : panel.open;
   const open = found && isInInbox(found) ? found : undefined;

@@ -22,6 +22,13 @@ export const aboutRequest = (request: LabOrder): string =>
 
 const step = statusActionOf<ListedRequest>();
 
+/** What others have decided since the list was read; a death cancels what nobody has begun. */
+function endedMeanwhile(request: ListedRequest): string | undefined {
+  if (request.status === 'cancelled')
+    return `${request.patient.isDeceased ? `${whoseRequest(request)} has died. ` : ''}This request was cancelled.`;
+  return request.status === 'rejected' ? 'This request was rejected already.' : undefined;
+}
+
 /** "Accept & Assign" in the inbox, "Approve" on the home view. */
 export const approveStep = (label: string): StatusAction<ListedRequest> =>
   step({
@@ -29,6 +36,7 @@ export const approveStep = (label: string): StatusAction<ListedRequest> =>
     tone: 'main',
     warn: false,
     show: () => <Text size="sm">The laboratory takes this request on, and a sample can be collected.</Text>,
+    blocked: endedMeanwhile,
     submit: 'Approve request',
     send: ({ id, _isExternalOrder }) =>
       worded(
@@ -43,6 +51,7 @@ export const rejectStep: StatusAction<ListedRequest> = step({
   tone: 'critical',
   warn: () =>
     'The tests will not be done, and nobody can take this back. Whoever ordered them sees that the request was rejected; call them if they have to order something else.',
+  blocked: endedMeanwhile,
   submit: 'Reject request',
   keep: 'Keep request',
   send: ({ id }) => worded('Failed to reject request', labRequestsService.reject(id)),
