@@ -34,6 +34,10 @@ export function taskGroupFilter(groupBy: TaskGrouping, key: string): TaskQuery |
   return field && { [field]: key };
 }
 
+/** Whose tasks, and in which order: neither hides one that somebody could find by another choice. */
+const isUnfiltered = ({ assigneeId, sort, ...others }: TaskQuery) =>
+  Object.values(others).every(value => value === undefined);
+
 interface GroupedTaskListProps
   extends Pick<TaskRowsContext, 'onOpenTask' | 'openId' | 'inOrder' | 'hideAssignee'> {
   groupBy?: TaskGrouping;
@@ -74,7 +78,11 @@ function FlatList({ filters, ...context }: TaskRowsContext & { filters: TaskQuer
     <PageCard flush>
       <TaskRows
         of={pages}
-        empty="No tasks match this view. Try clearing filters or switch views."
+        empty={
+          isUnfiltered(filters)
+            ? 'No tasks yet.'
+            : 'No tasks match this view. Try clearing filters or switch views.'
+        }
         skeletons={5}
         {...context}
       />
@@ -96,7 +104,11 @@ function Groups({ groupBy, filters, ...context }: GroupsProps) {
       <Loaded
         from={groups}
         failed="Couldn't load tasks."
-        empty={<p className="tk-none">Nothing to group — no tasks match this view.</p>}
+        empty={
+          <p className="tk-none">
+            {isUnfiltered(filters) ? 'No tasks yet.' : 'Nothing to group — no tasks match this view.'}
+          </p>
+        }
         skeleton={<SkeletonRows rows={3} />}
       >
         {rows =>

@@ -191,12 +191,14 @@ export function NewbornsView(props: NewbornsViewProps) {
   const stays = newborns.data ?? [];
   const found = (stay: NicuAdmission) =>
     holdsTyped(`${patientName(stay.patient)} ${patientNumber(stay.patient)} ${placeOf(stay)}`, search);
-  const shown = byNeed(stays.filter(stay => fitsNicuFilter(stay, filter) && found(stay)));
+  const sought = byNeed(stays.filter(found));
+  const shown = sought.filter(stay => fitsNicuFilter(stay, filter));
   const file = useAction(
     () =>
       saveCsv(
         `${desk === 'frontdesk' ? 'NICU_Admissions_Report' : 'NICU_Admissions'}_${today()}.csv`,
-        shown,
+        // A doctor's file is of the whole unit, whatever state is looked at.
+        desk === 'doctor' ? sought : shown,
         fileColumns(desk),
       ),
     { done: false, failed: 'The list could not be exported.' },
