@@ -10,6 +10,7 @@ import { serverNow } from '#core/http/serverTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type ActionOptions, useAction } from '../data/useAction';
 import { useUnsaved } from '../dialogs/unsaved';
+import { tellUnsentAlarm } from './tellUnsentAlarm';
 
 /** One request, and the fields that are done with it. */
 export interface MeasureWrite {
@@ -34,6 +35,14 @@ interface MeasuresOptions<Person> extends Pick<ActionOptions<MeasureOutcome>, 'r
   people: readonly Person[];
   /** The requests for what somebody entered; nothing else is in `values`. */
   writes: (person: Person, values: Record<string, number | string>, recordedAt: string) => MeasureWrite[];
+  /**
+   * Whose values they are, and which of them are critical: "SpO₂ 78 %". While they wait on this device, whoever measured
+   * them is asked to tell the doctor.
+   */
+  criticalOf?: (
+    person: Person,
+    values: Record<string, number | string>,
+  ) => { name: string; critical: string };
   /** What is wrong between fields, by their keys: `checkPressure()`. */
   check?: (texts: MeasureTexts) => Readonly<Record<string, string>>;
   /** Called whenever anything was saved, also where another part failed: load what shows it anew. */
@@ -52,10 +61,20 @@ const failedText = ({ sent, saved, reason }: MeasureOutcome) =>
  * stays and is sent again.
  */
 export function useMeasures<Person extends { id: string }>(options: MeasuresOptions<Person>) {
-  const { fields, people, writes, check = () => NONE, failed = failedText, onSaved, ...action } = options;
+  const {
+    fields,
+    people,
+    writes,
+    check = () => NONE,
+    failed = failedText,
+    onSaved,
+    criticalOf,
+    ...action
+  } = options;
   const [typed, setTyped] = useState<Readonly<Record<string, MeasureTexts>>>({});
   // A second try is about the same measurement: it keeps the time of the first.
   const triedAt = useRef(new Map<string, string>());
+  const alarms = useRef<{ name: string; critical: string }[]>([]);
   const textsOf = (id: string) => typed[id] ?? NONE;
   const fieldsOf = (person: Person) => (typeof fields === 'function' ? fields(person) : fields);
   const counts = people
@@ -79,11 +98,13 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
   const saving = useAction(
     async (): Promise<MeasureOutcome> => {
       const now = serverNow().toISOString();
+      alarms.current = [];
       const wanted = people.flatMap(person => {
         const values = enteredMeasures(fieldsOf(person), textsOf(person.id));
         if (Object.keys(values).length === 0) return [];
         const at = triedAt.current.get(person.id) ?? now;
         triedAt.current.set(person.id, at);
+        if (criticalOf) alarms.current.push(criticalOf(person, values));
         return writes(person, values, at).map(write => ({ ...write, id: person.id }));
       });
       const results = await Promise.allSettled(wanted.map(write => write.send()));
@@ -102,6 +123,7 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
       onDone: (outcome, waits) => {
         triedAt.current.clear();
         guard.saved();
+        if (waits) for (const { name, critical } of alarms.current) tellUnsentAlarm(name, critical);
         action.onDone?.(outcome, waits);
       },
     },

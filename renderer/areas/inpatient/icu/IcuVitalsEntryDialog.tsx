@@ -15,6 +15,7 @@ import { checkEntry, entryWrites, failedText, MACHINE_FIELDS, savedText } from '
 import { icuVitalFields } from './icuVitals';
 import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
 import { VitalsDay } from './VitalsDay';
+import { criticalIn } from './waitingVitals';
 
 interface IcuVitalsEntryDialogProps {
   isOpen?: boolean;
@@ -40,6 +41,10 @@ function Entry({ admissions, onClose, onSuccess }: IcuVitalsEntryDialogProps) {
     people,
     fields: person => [...icuVitalFields(ageDaysOfStay(person)), ...MACHINE_FIELDS],
     check: checkEntry,
+    criticalOf: (person, values) => ({
+      name: person.patient.name || 'the patient',
+      critical: criticalIn(values, ageDaysOfStay(person)),
+    }),
     writes: (person, values, recordedAt) => entryWrites(person.id, values, recordedAt),
     done: outcome => savedText(who, outcome),
     failed: failedText,

@@ -6,7 +6,7 @@ import { ageDaysOfStay } from './stayFacts';
 import { readAt } from './vitalsDay';
 
 /** What no server has judged yet is judged here, by the limits of the age. */
-function criticalIn(reading: IcuVitalsReading, ageDays: number | undefined): string {
+export function criticalIn(reading: IcuVitalsReading, ageDays: number | undefined): string {
   return icuVitalFields(ageDays)
     .filter(field => judgeIcuVital(field, reading[field.key], ageDays)?.tone === 'critical')
     .map(({ key, label, unit }) => `${label} ${asText(reading[key])} ${unit}`)

@@ -10,7 +10,7 @@ import { useMeasures } from '#ui/clinical/useMeasures';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import type { NicuAdmission } from '../services/nicuAdmission';
-import { checkNicuVitals, nicuVitalFields } from './nicuVitals';
+import { checkNicuVitals, criticalNicuValues, nicuVitalFields } from './nicuVitals';
 
 interface NicuVitalsDialogProps {
   admission: NicuAdmission;
@@ -29,6 +29,7 @@ export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDial
     people: [person],
     fields: nicuVitalFields(ageDays, weighed && { value: weighed.kg, at: weighed.at }),
     check: checkNicuVitals,
+    criticalOf: (_, values) => ({ name: patientName(baby), critical: criticalNicuValues(values, ageDays) }),
     writes: ({ id }, values, recordedAt) => [
       {
         keys: Object.keys(values),

@@ -79,10 +79,9 @@ export interface NicuValue {
   isCritical: boolean;
 }
 
-/** The newest reading in words, what is critical first. */
-export function nicuValues({ patient, latestVitals: latest }: NicuAdmission): NicuValue[] {
-  const values = nicuVitalFields(ageDaysOf(patient, asText(latest.recordedAt))).flatMap(field => {
-    const value = asNumber(latest[field.key]);
+function valuesIn(reading: Fields, ageDays: number | undefined): NicuValue[] {
+  const values = nicuVitalFields(ageDays).flatMap(field => {
+    const value = asNumber(reading[field.key]);
     if (value === undefined || !field.judge) return [];
     const judged = field.judge(value);
     const isCritical = judged?.level === 'critical';
@@ -91,6 +90,16 @@ export function nicuValues({ patient, latestVitals: latest }: NicuAdmission): Ni
   });
   return values.sort((a, b) => Number(b.isCritical) - Number(a.isCritical));
 }
+
+/** The newest reading in words, what is critical first. */
+export const nicuValues = ({ patient, latestVitals: latest }: NicuAdmission): NicuValue[] =>
+  valuesIn(latest, ageDaysOf(patient, asText(latest.recordedAt)));
+
+export const criticalNicuValues = (reading: Fields, ageDays?: number): string =>
+  valuesIn(reading, ageDays)
+    .filter(({ isCritical }) => isCritical)
+    .map(({ text }) => text)
+    .join(', ');
 
 const STATES = ['overdue', 'unknown', 'due', 'ok'];
 

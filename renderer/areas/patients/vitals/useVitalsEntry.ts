@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
+import { tellUnsentAlarm } from '#ui/clinical/tellUnsentAlarm';
 import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useMinute } from '#ui/data/useMinute';
-import { Toast } from '#ui/feedback/Toast';
 import { patientName } from '#ui/people/patientFacts';
 import { patientService } from '../services/patientService';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
@@ -21,9 +21,6 @@ import {
 } from './vitalsEntryRules';
 
 const NO_IDENTIFIER = 'Cannot save: this patient record carries no ID. Reopen it from the patient list.';
-
-/** Stays until somebody has read it. */
-const NO_END = 0;
 
 export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: AddVitalsModalProps) {
   const [typed, setDraft] = useState(() => newDraft());
@@ -62,12 +59,7 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
     done: false,
     onDone: (critical, waits) => {
       tellDone('Vitals recorded successfully', waits);
-      // The alarm of doctor and nurses begins at the server.
-      if (waits && critical.length > 0)
-        Toast.warning(
-          `${critical.join(', ')} of ${patientName(patient)} is critical, and nobody else hears of it before there is a connection. Tell the doctor yourself.`,
-          NO_END,
-        );
+      if (waits) tellUnsentAlarm(patientName(patient), critical.join(', '));
       onClose();
     },
   });

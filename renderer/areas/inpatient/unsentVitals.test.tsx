@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { registryService } from '#areas/registries/services/registryService';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { IcuVitalsEntryDialog } from './icu/IcuVitalsEntryDialog';
+import { NicuVitalsDialog } from './nicu/NicuVitalsDialog';
+import { icuAdmissionsService } from './services/icuAdmissionsService';
+
+const forms: [unit: string, open: () => Promise<[name: string, form: ReactNode]>][] = [
+  [
+    'intensive care',
+    async () => {
+      const [stay] = await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' });
+      return [stay!.patient.name, <IcuVitalsEntryDialog key="" admissions={[stay!]} onClose={() => {}} />];
+    },
+  ],
+  [
+    'the newborn unit',
+    async () => {
+      const [stay] = (await registryService.listNicuAdmissions({ filter: 'active' })).rows;
+      return [stay!.patient.name, <NicuVitalsDialog key="" admission={stay!} onClose={() => {}} />];
+    },
+  ],
+];
+
+test.each(forms)('%s: a critical value that waits on this device says whom to tell', async (_, open) => {
+  const { world } = await startWork('headnurse');
+  const [name, form] = await open();
+  await render(<VeltoProvider>{form}</VeltoProvider>);
+  await page.getByRole('textbox', { name: 'SpO₂', exact: true }).fill('62');
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await page.getByRole('button', { name: /^Save / }).click();
+  const told = page.getByText(
+    /nobody else hears of it before there is a connection\. Tell the doctor yourself\./,
+  );
+  await expect.element(told).toHaveTextContent(`SpO₂ 62 %`);
+  await expect.element(told).toHaveTextContent(`of ${name} is critical`);
+});
