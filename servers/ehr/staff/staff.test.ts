@@ -111,14 +111,15 @@ test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping th
   const covering = (await world.records('ehr', 'nurse-ward-assignments')).map(each => each.nurseId);
   const staff = await world.records('ehr', 'staff');
   const nurse = staff.find(each => covering.includes(each._id) && each.username !== 'nurse')!;
+  // Shortly before a shift she has come already, and it stays hers.
+  const soon = new Date(Date.now() + 3_600_000).toISOString();
   const open = async () => ({
     tasks: (await world.records('ehr', 'clinical-tasks')).filter(
       each => each.assigneeId === nurse.userId && ['pending', 'in_progress'].includes(String(each.status)),
     ).length,
     shifts: (await world.records('ehr', 'roster-shifts')).filter(
       each =>
-        [nurse._id, nurse.userId].includes(String(each.assignedNurseId)) &&
-        String(each.shiftStart) > new Date().toISOString(),
+        [nurse._id, nurse.userId].includes(String(each.assignedNurseId)) && String(each.shiftStart) > soon,
     ).length,
   });
   expect((await open()).tasks).toBeGreaterThan(0);
