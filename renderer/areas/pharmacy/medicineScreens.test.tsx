@@ -1,7 +1,10 @@
 import { type ComponentType, Suspense } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { cleanup, render } from 'vitest-browser-react';
+import { db } from '#core/offline/database';
+import { retryRefusedWrites } from '#core/offline/refusedWrites';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import type { ScreenProps } from '#ui/shell/screen';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -223,6 +226,63 @@ test('a medicine that a colleague has left out is not approved by whoever had th
   await button('Review RX-TWO').click();
   await expect.element(page.getByRole('checkbox', { name: 'Approve Loratadine' })).toBeVisible();
   await expect.element(page.getByRole('checkbox', { name: 'Approve Cetirizine' })).not.toBeInTheDocument();
+  await world.close();
+});
+
+test('an approval that waited for a connection does not approve what a colleague has left out meanwhile', async () => {
+  const { world, show } = await work('pharmacist');
+  const model = (await world.records('ehr', 'orders')).find(
+    each => each.prescriptionId && each.status === 'confirmed',
+  )!;
+  const line = (id: string, medicationName: string, more = {}) => ({
+    ...{ ...model, _id: id, id, medicationName, orderNumber: 'RX-LATE', prescriptionId: 'late' },
+    ...{ status: 'pending', verifiedById: undefined, ...more },
+  });
+  const statuses = async () => {
+    const orders = await world.records('ehr', 'orders');
+    return ['one', 'other', 'third'].map(id => orders.find(({ _id }) => _id === id)?.status);
+  };
+  const medicines = () => [line('one', 'Cetirizine'), line('other', 'Loratadine'), line('third', 'Zinc')];
+  const approveWithoutLine = async (...meanwhile: Parameters<typeof world.put>[2]) => {
+    await world.put('ehr', 'orders', medicines());
+    await show(pharmacyScreens.prescriptions);
+    await page.getByRole('searchbox').fill('RX-LATE');
+    await button('Review RX-LATE').click();
+    await world.fail({ mode: 'down' });
+    await button('Approve').click();
+    await expect.poll(() => db.syncQueue.count()).toBe(3);
+    await world.put('ehr', 'orders', meanwhile);
+    await world.heal();
+  };
+
+  // Alone, all of them go out: none is taken for a colleague's doing by the next.
+  await approveWithoutLine();
+  await expect
+    .poll(() => processSyncQueue({ force: true }).then(statuses))
+    .toEqual(['confirmed', 'confirmed', 'confirmed']);
+
+  await cleanup();
+  const approved = { status: 'confirmed', verifiedById: 'miriam', verifiedByName: 'Miriam Haro' };
+  await approveWithoutLine(line('other', 'Loratadine', approved));
+  const refusals = async () => {
+    await processSyncQueue({ force: true });
+    return (await db.syncQueue.toArray()).map(({ refusal }) => refusal?.message);
+  };
+  await expect
+    .poll(refusals)
+    .toEqual(
+      Array(3).fill(
+        expect.stringMatching(/Loratadine confirmed \(before: pending\).+Miriam Haro.+was not sent/),
+      ),
+    );
+  expect(await statuses()).toEqual(['pending', 'confirmed', 'pending']);
+
+  // Its author decides on the rest.
+  const refused = await db.syncQueue.toArray();
+  await retryRefusedWrites(refused.filter(({ itemId }) => itemId === 'one').map(each => each.idempotencyKey));
+  await expect
+    .poll(() => processSyncQueue({ force: true }).then(statuses))
+    .toEqual(['confirmed', 'confirmed', 'pending']);
   await world.close();
 });
 

@@ -1,5 +1,5 @@
 import { listen } from '#core/events/windowEvents';
-import { type Comparison, compareDecision, type DecidedOn } from '#core/offline/decidedOn';
+import { type Comparison, compareDecision, type DecidedOn, readDecided } from '#core/offline/decidedOn';
 import { ApiError, isRefusal } from './ApiError';
 
 export { type DecidedOn, type Fact, type Facts, listText } from '#core/offline/decidedOn';
@@ -33,10 +33,12 @@ export async function checkDecision(
   key: string,
   read: (address: string) => Promise<unknown>,
 ): Promise<void> {
-  const answer = await read(decidedOn.read).catch(error => {
-    // Where the record may not be read, or is gone, the server has its own word on the write.
-    if (!isRefusal(error)) throw error;
-  });
+  const answer = await readDecided(decidedOn, address =>
+    read(address).catch(error => {
+      // Where the record may not be read, or is gone, the server has its own word on the write.
+      if (!isRefusal(error)) throw error;
+    }),
+  );
   const { changed, isDone, now }: Comparison = compareDecision(decidedOn, answer);
   const mayHaveArrived = sent.has(key);
   // Sent once more under its key, it is answered as it was then.

@@ -252,7 +252,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const ofFacility = facilityId ? { 'x-facility-id': facilityId } : undefined;
     decidedOn &&= newestDecision(bodyWithServerIds(decidedOn, ahead.ids));
     try {
-      if (decidedOn) {
+      if (decidedOn && !decidedOn.isLookedAt) {
         await checkDecision(decidedOn, key, address => request(address, { headers: ofFacility, user }));
       }
       const body = textToSend(row.data, operation);

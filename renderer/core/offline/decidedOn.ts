@@ -14,12 +14,16 @@ export type Facts = Readonly<Record<string, Fact>>;
 
 /** What somebody knew of a record as they decided on it; compared with what its server holds before the act is sent. */
 export interface DecidedOn {
-  /** The address of the record. */
-  read: string;
+  /** The address of the record; of all of them where several writes are one decision. */
+  read: string | readonly string[];
   /** As it stood before them, by the words that people have for it. */
   facts: Facts;
   /** What only this very act leaves there: who did it and when, or the words that they typed. */
   done?: Facts;
+  /** By the words of `facts`: all that the author's own act leaves there, for the next one of the same decision. */
+  own?: Readonly<Record<string, readonly Fact[]>>;
+  /** Whoever sends it has looked already, at all of them at once: only what had to wait is looked at again. */
+  isLookedAt?: true;
   /** The names under which the record tells who changed it last, besides the usual ones. */
   by?: readonly string[];
 }
@@ -105,19 +109,36 @@ function nameOfChanger(record: unknown, names: readonly string[]): string {
   return found.find(name => name && !looksLikeId(name)) ?? '';
 }
 
+/**
+ * What an act was decided on, as its server holds it now. Of several records each carries its identifier; one that may not
+ * be read, or is gone, is left out.
+ */
+export async function readDecided(
+  { read }: DecidedOn,
+  ask: (address: string) => Promise<unknown>,
+): Promise<unknown> {
+  if (typeof read === 'string') return ask(read);
+  const records = await Promise.all(read.map(async address => recordOf(await ask(address))));
+  return records.filter(record => record !== undefined);
+}
+
 /** Compares what an act was decided on with the answer to `read`. */
 export function compareDecision(decision: DecidedOn, answer: unknown): Comparison {
-  const { facts, done, by = [] } = decision;
+  const { facts, done, own = {}, by = [] } = decision;
   const record = recordOf(answer) ?? listOf(answer);
   // An answer that tells nothing of the record speaks against nothing.
   if (Object.keys(record).length === 0) return { changed: '', isDone: false, now: decision };
   const read = Object.entries(facts).map(([word, [value, ...names]]) => {
     return { word, names, before: textOf(value), now: firstUnder(record, names) };
   });
-  const others = read.filter(({ before, now }) => !isSame(before, now));
-  const isDone =
-    done !== undefined &&
-    Object.values(done).every(([value, ...names]) => isSame(textOf(value), firstUnder(record, names)));
+  const holds = ([value, ...names]: Fact) => isSame(textOf(value), firstUnder(record, names));
+  const isOwn = (word: string) => own[word]?.every(fact => textOf(fact[0]) !== '' && holds(fact));
+  const isThere = (names: readonly string[]) =>
+    typeof decision.read === 'string' || names.some(name => under(record, name.split('.')[0]!) !== undefined);
+  const others = read.filter(
+    ({ word, names, before, now }) => !isSame(before, now) && isThere(names) && !isOwn(word),
+  );
+  const isDone = done !== undefined && Object.values(done).every(holds);
   const now = Object.fromEntries(
     read.map(({ word, names, now: value }) => [word, [value, ...names] as const]),
   );
@@ -127,7 +148,11 @@ export function compareDecision(decision: DecidedOn, answer: unknown): Compariso
     const say = isList(names) ? listShown : shown;
     return `${word} ${say(value)} (before: ${say(before)})`;
   });
-  const who = nameOfChanger(record, [...by, ...CHANGED_BY]);
+  // Of several records, only those that have changed tell who it was.
+  const changedIds = others.flatMap(({ names }) => names.map(name => name.split('.')[0]));
+  const isOfChanged = (name: string) =>
+    typeof decision.read === 'string' || changedIds.includes(name.split('.')[0]);
+  const who = nameOfChanger(record, [...by.filter(isOfChanged), ...CHANGED_BY]);
   const at = asText(under(record, 'updatedAt'));
   const last = who && ` Last changed by ${who}${at && `, ${formatDateTime(at)}`}.`;
   return {

@@ -4,7 +4,7 @@ import { isRecord } from '#core/kit/answers';
 import { whileSending } from './authorsAtWork';
 import { isServerAvailable } from './availability';
 import { db } from './database';
-import { compareDecision, type DecidedOn } from './decidedOn';
+import { compareDecision, type DecidedOn, readDecided } from './decidedOn';
 import { bornWith, Line } from './line';
 import {
   bodyToSend,
@@ -336,7 +336,7 @@ export class SyncPass {
     const decision = bodyWithServerIds(decidedOn, this.#ids);
     let answer: unknown;
     try {
-      answer = await this.#read(row, decision.read);
+      answer = await readDecided(decision, address => this.#read(row, address));
     } catch (error) {
       return this.#fail(row, (error ?? {}) as Failure);
     }

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useState } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
-import { isChangedMeanwhile } from '#core/http/decisions';
+import { type DecidedOn, isChangedMeanwhile } from '#core/http/decisions';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -64,24 +64,33 @@ async function isAllergicTo({ patientId, person, lines }: Row): Promise<boolean>
   return allergies.kind === 'failed' || lines.some(line => ownAllergyWarnings(line, allergies).length > 0);
 }
 
-/** Whether a colleague has decided on a part of it since it was shown. Of a single medicine its server knows that. */
-const isDecidedInPart = (row: Row): Promise<boolean> =>
-  row.lines.length < 2
-    ? Promise.resolve(false)
-    : pharmacyService.needUndecided(row).then(
-        () => false,
-        error => isChangedMeanwhile(error) || Promise.reject(error),
-      );
+/** A prescription, and what was known of it as somebody decided; of a single medicine its server knows who was first. */
+type Decided = { row: Row; decidedOn?: DecidedOn };
+
+/** Nothing where a colleague has decided on a part of it since it was shown. */
+const unlessDecidedInPart = async (row: Row): Promise<Decided | undefined> => {
+  if (row.lines.length < 2) return { row };
+  try {
+    return { row, decidedOn: await pharmacyService.needUndecided(row) };
+  } catch (error) {
+    if (!isChangedMeanwhile(error)) throw error;
+    return undefined;
+  }
+};
 
 /** In one request; without a connection each order waits by itself. */
-async function approveAtOnce(orderIds: readonly string[]): Promise<BatchActionResult[]> {
+async function approveAtOnce(decided: readonly Decided[]): Promise<BatchActionResult[]> {
+  const orderIds = decided.flatMap(({ row }) => orderIdsOf(row));
   if (orderIds.length === 0) return [];
   try {
     const results = await pharmacyService.batchApprovePrescriptions(orderIds);
     return results.map(({ orderId, ...result }) => ({ id: orderId, queued: false, ...result }));
   } catch (error) {
     if (!isOfflineError(error)) throw error;
-    return decideEach(orderIds, pharmacyService.approvePrescription);
+    const results = decided.map(({ row, decidedOn }) =>
+      decideEach(orderIdsOf(row), id => pharmacyService.approvePrescription(id, decidedOn)),
+    );
+    return (await Promise.all(results)).flat();
   }
 }
 
@@ -104,8 +113,8 @@ export function usePrescriptionActions({ reload }: Lists) {
     async (row: Row, orderIds: readonly string[]) => {
       // Its dialog has gone by the time that a failure is read.
       const results = await named(`${row.rxId} for ${row.patient} was not approved: `, async () => {
-        await pharmacyService.needUndecided(row);
-        const decided = await decideEach(orderIds, pharmacyService.approvePrescription);
+        const decidedOn = await pharmacyService.needUndecided(row);
+        const decided = await decideEach(orderIds, id => pharmacyService.approvePrescription(id, decidedOn));
         failWhole(decided);
         return decided;
       });
@@ -123,11 +132,11 @@ export function usePrescriptionActions({ reload }: Lists) {
     async (rows: readonly Row[]) => {
       // What decision support speaks against is looked at one by one.
       const against = await Promise.all(rows.map(isAllergicTo));
-      const inPart = await named('Batch approve failed: ', () => Promise.all(rows.map(isDecidedInPart)));
-      const changed = rows.filter((_, at) => inPart[at]);
-      const grave = rows.filter((row, at) => !changed.includes(row) && (needsOwnReview(row) || against[at]));
-      const ready = rows.filter(row => !grave.includes(row) && !changed.includes(row));
-      const results = await named('Batch approve failed: ', () => approveAtOnce(ready.flatMap(orderIdsOf)));
+      const open = await named('Batch approve failed: ', () => Promise.all(rows.map(unlessDecidedInPart)));
+      const changed = rows.filter((_, at) => !open[at]);
+      const grave = rows.filter((row, at) => open[at] && (needsOwnReview(row) || against[at]));
+      const ready = open.filter(each => each !== undefined).filter(({ row }) => !grave.includes(row));
+      const results = await named('Batch approve failed: ', () => approveAtOnce(ready));
       const { success, notice: failed } = summariseBatchResults(results, 'approve');
       if (success) Toast.success(success, 5000);
       const left =
@@ -164,9 +173,16 @@ export function usePrescriptionActions({ reload }: Lists) {
   );
 
   const giveBack = async (rows: readonly Row[], reason: string) => {
-    for (const row of rows) await pharmacyService.needUndecided(row);
-    const results = await decideEach(rows.flatMap(orderIdsOf), id =>
-      pharmacyService.returnPrescription(id, { reason }),
+    const known = new Map<string, DecidedOn>();
+    for (const row of rows) {
+      const decidedOn = await pharmacyService.needUndecided(row, {
+        status: 'returned',
+        returnReason: reason,
+      });
+      for (const id of orderIdsOf(row)) known.set(id, decidedOn);
+    }
+    const results = await decideEach([...known.keys()], id =>
+      pharmacyService.returnPrescription(id, { reason }, known.get(id)),
     );
     failWhole(results);
     const [row] = rows;

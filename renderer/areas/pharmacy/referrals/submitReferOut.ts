@@ -42,15 +42,19 @@ export async function submitReferOut(
     patientNotified: request.patientNotified,
   };
   // A colleague may have approved it since, or handed it out.
-  if (sent.size === 0) await pharmacyService.needUndecided(row);
+  const decidedOn =
+    sent.size === 0
+      ? await pharmacyService.needUndecided(row, { status: 'referred_out', targetPharmacyId })
+      : undefined;
   for (const line of row.lines.filter(each => each.orderId && !sent.has(each.orderId))) {
     const { orderId } = line;
-    const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details, {
+    const shown = {
       referralStatus: 'pending',
       ...{ orderNumber: row.rxId, targetPharmacyName, patientName: row.patient, prescriberName: row.doctor },
       ...{ medicationName: line.name, referredAt, sentAt: referredAt, referralReason: reason },
       ...{ referralUrgency: urgency, referralPickupPreference: pickupPreference, referralNote: note },
-    });
+    };
+    const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details, shown, decidedOn);
     sent.add(orderId);
     if (answer._isLocal) {
       waits = true;

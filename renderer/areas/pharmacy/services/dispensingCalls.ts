@@ -1,6 +1,5 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { needUnchanged } from '#core/http/decidedTogether';
 import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
@@ -30,6 +29,7 @@ import {
 } from './pharmacyCalls';
 import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
 import { type PharmacyPrescriptionRow, prescriptionRowOf } from './prescriptionRows';
+import { needUndecided, ofOrder } from './undecidedOrders';
 import { withWaitingCollections, withWaitingSteps } from './waitingSteps';
 
 /** What is handed out for one medication order. */
@@ -157,33 +157,26 @@ const pageOf =
 const dispensingPage = pageOf('dispensing', handedOutOf, 'history');
 
 /** A step of an order that may wait on this device; lists show the state that it will lead to. */
-const orderStep = (route: PharmacyRoute, orderId: string, body: Fields, status: string): Promise<unknown> =>
-  pharmacyStep(route, orderId, body, ORDERS, { localOnlyFields: { status } });
+const orderStep = (
+  route: PharmacyRoute,
+  orderId: string,
+  body: Fields,
+  status: string,
+  decidedOn?: DecidedOn,
+): Promise<unknown> =>
+  pharmacyStep(route, orderId, body, ORDERS, {
+    localOnlyFields: { status },
+    decidedOn: decidedOn && ofOrder(decidedOn, orderId),
+  });
 
 /** Prescriptions on their way from the prescriber to the patient's hand. */
 export const dispensingCalls = {
   /** Those that a pharmacist has not looked at yet. */
   getPendingPrescriptions: prescriptionsAt('pendingPrescriptions'),
   getPrescriptions: prescriptionsAt('prescriptions'),
-  /**
-   * Fails where a colleague has decided on some of these medicines since they were shown: whoever then decides on all
-   * of them may approve the one that was left out, or take back what was approved.
-   */
-  needUndecided: async ({ lines, status }: PharmacyPrescriptionRow): Promise<void> => {
-    const known = lines.filter(({ orderId }) => orderId);
-    const isTwice = (name: string) => known.filter(line => line.name === name).length > 1;
-    await needUnchanged(
-      known.map(({ orderId }) => pharmacyAt('order', orderId)),
-      Object.fromEntries(
-        known.map(({ orderId, name, status: own }, at) => [
-          isTwice(name) ? `${at + 1}. ${name}` : name,
-          [own || status, `${orderId}.status`],
-        ]),
-      ),
-      known.flatMap(({ orderId: id }) => [`${id}.verifiedByName`, `${id}.medications.${id}.verifiedByName`]),
-    );
-  },
-  approvePrescription: (orderId: string) => orderStep('approvePrescription', orderId, {}, 'confirmed'),
+  needUndecided,
+  approvePrescription: (orderId: string, decidedOn?: DecidedOn) =>
+    orderStep('approvePrescription', orderId, {}, 'confirmed', decidedOn),
   /** An answer without a list means that all were approved. */
   batchApprovePrescriptions: async (orderIds: readonly string[]): Promise<ApprovalResult[]> => {
     const answer = await pharmacyAdd('batchApprove', { orderIds }, ORDERS, AT_ONCE);
@@ -193,8 +186,8 @@ export const dispensingCalls = {
       return { orderId, ok: result?.success !== false, message: asText(result?.message) };
     });
   },
-  returnPrescription: (orderId: string, { reason }: { reason: string }) =>
-    orderStep('returnPrescription', orderId, { reason }, 'returned'),
+  returnPrescription: (orderId: string, { reason }: { reason: string }, decidedOn?: DecidedOn) =>
+    orderStep('returnPrescription', orderId, { reason }, 'returned', decidedOn),
   updateOrderStatus: (orderId: string, change: { status: string; reason?: string }): Promise<unknown> =>
     apiClient.patch(pharmacyAt('orderStatus', orderId), change, { collection: ORDERS, itemId: orderId }),
   holdOrder: (orderId: string) => orderStep('holdOrder', orderId, {}, 'on-hold'),

@@ -1,10 +1,12 @@
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asNumber, expectList, type Fields, firstOf, isRecord, type Page } from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
 import type { OrderStock } from './medicationOrdersService';
 import { AT_ONCE, pharmacyList, pharmacyRecord, pharmacyStep } from './pharmacyCalls';
 import { pharmacyAt } from './pharmacyRoutes';
+import { ofOrder } from './undecidedOrders';
 
 /** A prescription sent on to another pharmacy. */
 export interface ReferredOrder extends Fields {
@@ -86,6 +88,7 @@ export const referralCalls = {
     details: Fields,
     /** What lists show of it while it waits on this device. */
     shown: Fields = {},
+    decidedOn?: DecidedOn,
   ): Promise<ReferredOrder> => {
     const answer = await apiClient.post<Fields>(
       pharmacyAt('referOut', orderId),
@@ -95,6 +98,7 @@ export const referralCalls = {
         itemId: orderId,
         operation: 'update',
         localOnlyFields: { status: 'referred_out', ...shown },
+        decidedOn: decidedOn && ofOrder(decidedOn, orderId),
       },
     );
     const data = isRecord(answer.data) ? answer.data : answer;
