@@ -10,7 +10,7 @@ import { operatingTheatresService } from '#areas/theatre/services/operatingTheat
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import { isChangedMeanwhile } from '#core/http/decisions';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { setLisTokenProvider } from '#core/lab/labSession';
 import { type Held, openWorld, type ServerName, type TestWorld } from '#servers/kit/testWorld';
 import { harbour } from '#servers/sample/facilities';
@@ -92,6 +92,16 @@ const ACTS: Record<string, Act> = {
       const known = await referralsService.getById(id);
       const [person] = await world.records('ehr', 'staff');
       return () => referralsService.act(id, { action: 'assign', assigneeId: person!._id }, known);
+    },
+  },
+  'delegates a referral': {
+    ...{ as: 'doctor', table: 'referrals', status: 'received' },
+    since: { assigneeName: 'Anna Wari' },
+    async open(id) {
+      const { rows } = await referralsService.getInbox({ scope: 'facility', page: 1, limit: 100 });
+      const known = rows.find(row => idOf(row) === id);
+      const [person] = await world.records('ehr', 'staff');
+      return () => referralsService.delegate(id, { doctorId: person!._id }, known!);
     },
   },
   'changes what another hospital may read': {

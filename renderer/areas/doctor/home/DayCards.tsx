@@ -243,7 +243,7 @@ export function ReferralsCard({
         onClose={close}
         referringClinicianId={step?.row.sentBy}
         onDelegate={async (doctorId, notes) => {
-          if (step) await referralsService.delegate(step.row.id, { doctorId, notes });
+          if (step) await referralsService.delegate(step.row.id, { doctorId, notes }, step.row);
           await referrals.reload();
         }}
       />

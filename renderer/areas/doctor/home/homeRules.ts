@@ -230,6 +230,8 @@ export interface ReferralInboxRow {
   /** Who sent it, and so takes it from nobody. */
   sentBy: string;
   status: string;
+  /** Who has it by now. */
+  assigneeName?: string;
   mayAccept: boolean;
   mayDelegate: boolean;
 }
@@ -261,6 +263,7 @@ export function referralRow(referral: Referral): ReferralInboxRow {
     createdAt: dateOnly(firstOf(referral.referralDate, referral.sentAt, referral.createdAt)),
     sentBy: idOf(referringClinician),
     status: asText(referral.status).toLowerCase() || 'pending',
+    assigneeName: referral.assigneeName,
     mayAccept: mayTake(referral, 'accept'),
     mayDelegate: mayTake(referral, 'assign'),
   };

@@ -79,6 +79,11 @@ const agreedFor = (id: string, { assigneeName, scheduledAt }: Known): DecidedOn 
   },
 });
 
+const givenTo = (id: string, { assigneeName }: Pick<Known, 'assigneeName'>): DecidedOn => ({
+  read: path`/referrals/${id}`,
+  facts: { 'given to': [assigneeName, 'assigneeName'] },
+});
+
 const sharedAt = (id: string, { requestedScope, packet }: ReferralHistory): DecidedOn => ({
   read: path`/referrals/${id}/history`,
   facts: {
@@ -151,8 +156,17 @@ export const referralsService = {
     ),
   updateStatus: async (id: string, body: { status: string } & Fields): Promise<Referral> =>
     referralOf(await apiClient.patch(path`/referrals/${id}/status`, body, { collection, itemId: id })),
-  delegate: async (id: string, body: { doctorId: string; notes?: string }): Promise<Referral> =>
-    referralOf(await apiClient.patch(path`/referrals/${id}/delegate`, body, { collection, itemId: id })),
+  /** `known` tells who had it on the screen: a colleague may have given it to somebody since. */
+  delegate: async (
+    id: string,
+    body: { doctorId: string; notes?: string },
+    known?: Pick<Known, 'assigneeName'>,
+  ): Promise<Referral> => {
+    const decidedOn = known && givenTo(id, known);
+    return referralOf(
+      await apiClient.patch(path`/referrals/${id}/delegate`, body, { collection, itemId: id, decidedOn }),
+    );
+  },
 
   /** The facilities that a referral can name. */
   getLookupFacilities: async (

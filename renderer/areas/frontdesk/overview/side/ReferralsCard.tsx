@@ -118,7 +118,8 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
         onClose={close}
         referringClinicianId={idOf(deciding?.referral.referringClinician)}
         onDelegate={async (doctorId, notes) => {
-          await referralsService.delegate(idOf(deciding?.referral), { doctorId, notes });
+          if (deciding)
+            await referralsService.delegate(idOf(deciding.referral), { doctorId, notes }, deciding.referral);
           await inbox.reload();
         }}
       />

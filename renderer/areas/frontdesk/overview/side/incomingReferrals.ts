@@ -13,6 +13,8 @@ export interface IncomingReferral extends Fields {
   patient?: { name?: string; mrn?: string };
   lastUpdatedMinutesAgo?: number;
   status?: string;
+  /** Who has it by now. */
+  assigneeName?: string;
   availableActions?: string[];
 }
 
