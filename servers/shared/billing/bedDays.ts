@@ -4,7 +4,7 @@ import type { Bed } from '../../sample/beds';
 import { ENCOUNTER_TYPES, type Encounter } from '../../sample/encounters';
 import type { FormerBed } from '../beds';
 import { chargesOf } from './charges';
-import { todayOf } from './invoices';
+import { invoicesOf, todayOf } from './invoices';
 
 interface BedDay {
   day: string;
@@ -32,6 +32,20 @@ function bedsOfStay(call: Call, stay: Encounter) {
   return places;
 }
 
+const VOID = ['voided', 'cancelled', 'superseded', 'deleted'];
+
+/** Nights that somebody charged or billed by hand, from the price list: of which days, nobody has said. */
+function nightsByHand(call: Call, encounterId: string): number {
+  const charges = chargesOf(call).by('encounterId', encounterId);
+  const billed = invoicesOf(call)
+    .by('encounterId', encounterId)
+    .filter(invoice => !invoice.deletedAt && !VOID.includes(invoice.status))
+    .flatMap(({ lineItems }) => lineItems.filter(({ id }) => !chargesOf(call).get(id)));
+  return [...charges.filter(({ bedDay, status }) => !bedDay && !VOID.includes(status)), ...billed]
+    .filter(({ category }) => category === 'accommodation')
+    .reduce((nights, { quantity }) => nights + quantity, 0);
+}
+
 /** The days in a bed that nobody has charged yet: owed all the same. One that was voided is not owed any more. */
 export function openBedDays(call: Call, stay: Encounter, alsoVoided = false): BedDay[] {
   if (stay.type !== 'IPD' || stay.bedDaysBilled) return [];
@@ -43,7 +57,8 @@ export function openBedDays(call: Call, stay: Encounter, alsoVoided = false): Be
   }
   for (const { bedDay, status } of chargesOf(call).by('encounterId', stay._id))
     if (bedDay && !(alsoVoided && status === 'voided')) days.delete(bedDay);
-  return [...days.values()].sort((a, b) => a.day.localeCompare(b.day));
+  const open = [...days.values()].sort((a, b) => a.day.localeCompare(b.day));
+  return open.length > 0 ? open.slice(nightsByHand(call, stay._id)) : open;
 }
 
 /** Answers how many days were charged. */

@@ -72,6 +72,11 @@ test('each day in a bed is owed once, at the rate of the bed of that day, charge
   }) as never;
   const owed = () => amountOwed(call, 'p').total;
   expect(owed()).toBe(2 * 900 + 2 * 120);
+  // Somebody wrote the first two by hand.
+  const byHand = { category: 'accommodation', quantity: 2, netAmount: 1500, status: 'posted' };
+  const nights = chargesOf(call).add({ ...byHand, encounterId: 'stay', patientId: 'p', facilityId: 'h' });
+  expect(owed()).toBe(1500 + 2 * 120);
+  chargesOf(call).remove(nights._id);
   expect([postBedDays(call, stay), postBedDays(call, stay)]).toEqual([4, 0]);
   expect(owed()).toBe(2 * 900 + 2 * 120);
   const [first] = chargesOf(call).all();
