@@ -4,6 +4,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { storeSession } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -70,20 +71,21 @@ test('without a connection patient and visit wait, and reach the server together
 });
 
 test('somebody registered quickly without a connection has waited since they came, not since it was back', async () => {
-  await world.fail({ server: 'ehr', mode: 'cut' });
-  const before = Date.now();
-  const pressed = await registerEmergency({ ...arrived, way: 'quick' }, {}, {});
-  const after = Date.now();
-  expect(pressed.waits).toBe(true);
-  vi.spyOn(Date, 'now').mockReturnValue(after + 3_600_000);
+  await registerEmergency({ ...arrived, way: 'quick' }, {}, {});
+  // With a connection the server's own clock tells it.
+  const [asked] = (await world.requests('ehr')).filter(({ path }) => path === '/emergency/quick');
+  expect(asked?.body).toMatchObject({ chiefComplaint: expect.anything() });
+  expect(asked?.body).not.toHaveProperty('arrivalDate');
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  await registerEmergency({ ...arrived, way: 'quick' }, {}, {});
+  const [row] = await db.syncQueue.toArray();
   await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
   await apiClient.syncPending({ force: true });
-  vi.restoreAllMocks();
-  const [visit] = await held('encounters');
-  const came = Date.parse(String(visit?.startedAt));
-  // The servers' clock is read from whole seconds.
-  expect(came).toBeGreaterThan(before - 2000);
-  expect(came).toBeLessThan(after + 2000);
+  const { arrivalDate } = (row?.data ?? {}) as { arrivalDate?: string };
+  expect(arrivalDate).toBeTruthy();
+  expect((await held('encounters')).map(({ startedAt }) => startedAt)).toContain(arrivalDate);
 });
 
 test('a number from a card is the server’s to find, and the patient is named in one way only', () => {

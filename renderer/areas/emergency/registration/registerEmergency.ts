@@ -6,6 +6,7 @@ import { PLACEHOLDER_AVATAR, setLastAddedPatient } from '#areas/patients/shared/
 import { statusOf } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
@@ -56,8 +57,11 @@ const isWaiting = (answer: unknown) =>
 
 /** Patient and visit in one request, for somebody who can't wait. */
 async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registered> {
-  // Without a connection the request may arrive hours after the patient.
-  const body: Fields = { ...quickRequest(form), arrivalDate: serverNow().toISOString() };
+  const request = quickRequest(form);
+  // Without a connection the request arrives hours after the patient.
+  const body: Fields = getIsNetworkAvailable()
+    ? request
+    : { ...request, arrivalDate: serverNow().toISOString() };
   const { value: answer, waits } = await watchQueuedWrites(() => emergencyService.quickRegister(body));
   const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
   const fallback = form.unidentified || typed.length === 0 ? 'Unidentified person' : typed.join(' ');
