@@ -29,13 +29,15 @@ interface SearchBoxProps {
 }
 
 /** Filters the list beside it while the person types. */
-export function SearchBox({ value, onChange, placeholder, width = 300 }: SearchBoxProps) {
+export function SearchBox({ value, onChange, placeholder, width }: SearchBoxProps) {
+  // Wide enough to read what is searched.
+  const ownWidth = Math.min(400, Math.max(300, 55 + 6.7 * placeholder.length));
   return (
     <TextInput
       type="search"
       aria-label={placeholder}
       placeholder={placeholder}
-      w={width}
+      w={width ?? ownWidth}
       value={value}
       onChange={event => onChange(event.currentTarget.value)}
       onKeyDown={event => {

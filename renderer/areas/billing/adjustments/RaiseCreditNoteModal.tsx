@@ -186,6 +186,8 @@ function CreditLine({ line, place, onChange, onRemove }: CreditLineProps) {
           <TextInput
             aria-label={`Description, line ${place}`}
             placeholder="Custom credit description"
+            size="xs"
+            mt={24}
             value={description}
             onChange={event => {
               const text = event.currentTarget.value;

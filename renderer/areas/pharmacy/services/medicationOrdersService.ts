@@ -254,7 +254,10 @@ export const medicationOrdersService = {
   checkWarnings: async (order: UnsavedOrder, signal?: AbortSignal): Promise<PrescribingWarning[]> => {
     if (signal?.aborted) throw signal.reason;
     const answer = await apiClient.post('/medications/orders/check-warnings', order, { noOffline: true });
-    return expectList<PrescribingWarning>(answer, 'warnings');
+    const warnings = expectList<PrescribingWarning>(answer, 'warnings');
+    const told = warnings.map(({ kind, message, advice }) => [kind, message, advice].join('\n'));
+    // Somebody with two orders of one medicine is warned of it once.
+    return warnings.filter((_, at) => told.indexOf(told[at]!) === at);
   },
   /** `signature` is the stored picture's key, or the picture itself where it could not be stored. */
   signPrescription: (id: string, body: { signature: string }): Promise<unknown> =>

@@ -15,7 +15,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText } from '../shared/caseRules';
+import { startText, tellingApart } from '../shared/caseRules';
 import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
@@ -41,10 +41,13 @@ const columns: Column<TheatreBooking>[] = [
     title: 'Patient',
     value: row => row.patientNameSnapshot || 'Unknown',
     cell: row => (
-      <>
-        {row.isEmergency && <EmergencyMark />}
-        {row.patientNameSnapshot || 'Unknown'}
-      </>
+      <CellLines>
+        <span>
+          {row.isEmergency && <EmergencyMark />}
+          {row.patientNameSnapshot || 'Unknown'}
+        </span>
+        <small>{tellingApart(row)}</small>
+      </CellLines>
     ),
   },
   {

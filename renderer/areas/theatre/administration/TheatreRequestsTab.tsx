@@ -15,7 +15,7 @@ import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText } from '../shared/caseRules';
+import { startText, tellingApart } from '../shared/caseRules';
 import { OperationName } from '../shared/Operation';
 import { BOOKING_STATES } from '../vocabulary';
 import { ApproveTheatreRequestDialog } from './ApproveTheatreRequestDialog';
@@ -128,8 +128,15 @@ function RequestCard({
         {request.isMajorCase && <Tag color="warning">Major</Tag>}
       </header>
       <p>
-        <b>{request.patientNameSnapshot || 'Unknown'}</b> · {request.theatreName || 'To be assigned'} ·{' '}
-        {startText(request.scheduledStart)} · {request.durationMinutes ?? '--'} min
+        <b>{request.patientNameSnapshot || 'Unknown'}</b>
+        {[
+          tellingApart(request),
+          request.theatreName || 'To be assigned',
+          startText(request.scheduledStart),
+          `${request.durationMinutes ?? '--'} min`,
+        ]
+          .filter(Boolean)
+          .map(part => ` · ${part}`)}
       </p>
       <p className="tr-quiet">
         {['Surgeon: '.concat(request.surgeonNameSnapshot || '--'), ...asked].filter(Boolean).join(' · ')}

@@ -97,7 +97,8 @@ export const TheatreColumn = memo(function TheatreColumn({ theatre, now, onOpen 
       {hint && <p className="td-hint">{hint}</p>}
       {cases.length > 0 && (
         <h4>
-          {currentBooking ? 'Upcoming' : "Today's list"} · {counted(open.length, 'case')}
+          {currentBooking ? 'Upcoming' : "Today's list"} ·{' '}
+          {counted(currentBooking ? open.length : cases.length, 'case')}
           {done.length > 0 && (
             <UnstyledButton
               className="td-done"

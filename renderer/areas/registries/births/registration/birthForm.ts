@@ -184,9 +184,11 @@ export function checkBirth(
   if (!form.outcome) problems.outcome = 'Was the baby born alive?';
   if (!form.sex) problems.sex = 'Which sex?';
   if (!form.birthDate) problems.birthDate = 'Enter the date of birth.';
-  else if (!form.birthTime) problems.birthTime = 'Enter the time of birth.';
-  else if (!moment) problems.birthDate = 'Enter a valid date and time of birth.';
-  else if (isInFuture(moment)) problems.birthTime = 'The date and time of birth cannot be in the future.';
+  if (!form.birthTime) problems.birthTime = 'Enter the time of birth.';
+  if (form.birthDate && form.birthTime) {
+    if (!moment) problems.birthDate = 'Enter a valid date and time of birth.';
+    else if (isInFuture(moment)) problems.birthTime = 'The date and time of birth cannot be in the future.';
+  }
   if (!form.deliveryMode) problems.deliveryMode = 'How was the baby born?';
   const clinician = accountOf(form.clinician);
   // Whoever was named before stays, also where the register holds no more than a name.
