@@ -15,6 +15,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity';
 import { usePatientAllergies } from '../services/usePatientAllergies';
 import { PatientPicture } from '../shared/PatientPicture';
+import { useWholePatient } from '../shared/useWholePatient';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import { LogWeightHeightModal } from '../shared/vitals/LogWeightHeightModal';
 import { useLastVitals } from './useLastVitals';
@@ -25,8 +26,11 @@ import { type EntryType, judgedText, VITAL_KINDS } from './vitalsEntryRules';
 import './vitals-entry.css';
 
 export function RecordVitalsDialog(props: AddVitalsModalProps) {
-  const { patient, onClose } = props;
-  const { draft, change, active, setActive, saved, save, isTouched } = useVitalsEntry(props);
+  const { onClose } = props;
+  // A task knows no more than a name, and a child's values must not be judged by the limits of adults.
+  const whole = useWholePatient(props.patient);
+  const patient = whole.dateOfBirth ? whole : { ...whole, age: props.patient.age };
+  const { draft, change, active, setActive, saved, save, isTouched } = useVitalsEntry({ ...props, patient });
   const { ways, tab } = VITAL_KINDS.find(kind => kind.type === active)!;
   const name = patientName(patient);
   const { allergies } = usePatientAllergies(patient);

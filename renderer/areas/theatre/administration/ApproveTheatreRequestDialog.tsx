@@ -1,10 +1,11 @@
 import { Select, Text } from '@mantine/core';
+import { withUnit } from '#core/display/measures';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText } from '../shared/caseRules';
+import { startText, tellingApart } from '../shared/caseRules';
 import { THEATRE_STATUSES } from '../vocabulary';
 
 interface ApproveTheatreRequestDialogProps {
@@ -40,8 +41,16 @@ export function ApproveTheatreRequestDialog({ request, onDone, onClose }: Approv
   return (
     <FormDialog title="Approve theatre request" draft={draft} submit="Approve & schedule" onClose={onClose}>
       <Text size="sm" mb="md">
-        <b>{request.procedureNameSnapshot || 'Procedure'}</b> — {request.patientNameSnapshot} ·{' '}
-        {startText(request.scheduledStart)} · {request.durationMinutes ?? '--'} min.{' '}
+        <b>{request.procedureNameSnapshot || 'Procedure'}</b> —{' '}
+        {[
+          request.patientNameSnapshot,
+          tellingApart(request),
+          startText(request.scheduledStart),
+          withUnit(request.durationMinutes ?? '--', 'min'),
+        ]
+          .filter(Boolean)
+          .join(' · ')}
+        .{' '}
         {needsTheatre
           ? 'No theatre was requested — assign an available one.'
           : `Theatre: ${request.theatreName}.`}{' '}

@@ -2,6 +2,7 @@ import { Group, Paper } from '@mantine/core';
 import { useState } from 'react';
 import { useHasOperation } from '#core/access/accessHooks';
 import { formatClock } from '#core/display/dates';
+import { withUnit } from '#core/display/measures';
 import { readAllPages } from '#core/kit/allPages';
 import { addDays, formatDay, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -133,7 +134,7 @@ function RequestCard({
           tellingApart(request),
           request.theatreName || 'To be assigned',
           startText(request.scheduledStart),
-          `${request.durationMinutes ?? '--'} min`,
+          withUnit(request.durationMinutes ?? '--', 'min'),
         ]
           .filter(Boolean)
           .map(part => ` · ${part}`)}
