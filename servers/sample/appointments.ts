@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
+import { pickFor } from './fitting';
 import { type Patient, whoLived, withinLife } from './patients';
 import { doctorsOf, type StaffMember } from './staff';
 import { REASONS } from './words';
@@ -96,7 +97,7 @@ export function appointments(sample: Sample): Appointment[] {
           : undefined,
         isWalkIn,
         isProvisional: false,
-        reasonForVisit: dice.pick(REASONS),
+        reasonForVisit: pickFor(dice, patient, REASONS),
         facilityId: harbour._id,
         createdAt: withinLife(patient, sample.time(Math.min(day, 0) - dice.int(1, 12), 10)),
       });

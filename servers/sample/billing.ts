@@ -5,6 +5,7 @@ import { cents, type Line, money, reckon, split, sum } from '../shared/billing/m
 import { type Plan, schedule } from '../shared/billing/plans';
 import { ENCOUNTER_TYPES, type Encounter } from './encounters';
 import { harbour } from './facilities';
+import { pickFor } from './fitting';
 import { type Patient, whoLived } from './patients';
 import { departments } from './places';
 import { type PricedService, pricedServices } from './prices';
@@ -46,6 +47,8 @@ const KINDS = {
   lis: [byCategory('laboratory')],
   pharmacy: [byCategory('medication')],
 };
+const KINDS_OF_STAY = [...KINDS.hospital, ...KINDS.lis];
+const nameOf = ({ description }: PricedService): string => description;
 
 function stateOf(dice: Dice) {
   let at = dice.next();
@@ -100,7 +103,7 @@ export function invoices(sample: Sample): (Invoice & { _id: string })[] {
     const lineItems = Array.from({ length: dice.int(1, 4) }, (_, line) =>
       lineOf(
         `${_id.slice(0, 8)}-${line + 1}`,
-        dice.pick(dice.pick(KINDS[source])),
+        pickFor(dice, patient, dice.pick(KINDS[source]), nameOf),
         dice.int(1, 10) > 8 ? 2 : 1,
         day,
       ),
@@ -243,9 +246,10 @@ export function charges(sample: Sample): object[] {
   const stays = sample
     .rows<Encounter>('ehr/encounters')
     .filter(stay => stay.status === 'active' && stay.facilityId === harbour._id);
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   return stays.slice(0, 120).flatMap((stay, at) =>
     Array.from({ length: dice.int(1, 5) }, (_, line) => {
-      const service = dice.pick(dice.pick([...KINDS.hospital, ...KINDS.lis]));
+      const service = pickFor(dice, patients.get(stay.patientId)!, dice.pick(KINDS_OF_STAY), nameOf);
       const _id = sampleId('charge', `${at} ${line}`);
       return {
         ...{
@@ -357,8 +361,11 @@ export function estimates(sample: Sample): object[] {
   const patients = sample.rows<Patient>('ehr/patients').filter(each => each.facilityId === harbour._id);
   return patients.slice(40, 60).map((patient, at) => {
     const _id = sampleId('estimate', at);
-    const lineItems = [dice.pick(byCategory('surgery')), dice.pick(byCategory('accommodation'))].map(
-      (service, line) => lineOf(`${_id.slice(0, 8)}-${line + 1}`, service, line === 0 ? 1 : 3, sample.day()),
+    const lineItems = [
+      pickFor(dice, patient, byCategory('surgery'), nameOf),
+      dice.pick(byCategory('accommodation')),
+    ].map((service, line) =>
+      lineOf(`${_id.slice(0, 8)}-${line + 1}`, service, line === 0 ? 1 : 3, sample.day()),
     );
     return {
       ...{ _id, id: _id, estimateNumber: numbered('EST', sample.day(), at) },

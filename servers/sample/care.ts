@@ -128,16 +128,24 @@ const MEDICINES: [name: string, dose: string, frequency: string, route: string][
   ['Amlodipine', '5 mg', 'once a day', 'oral'],
   ['Metformin', '500 mg', 'twice a day', 'oral'],
 ];
+/** By weight it would be exact; these fit most of those who are here. */
+const FOR_CHILDREN: typeof MEDICINES = [
+  ['Amoxicillin', '125 mg', 'three times a day', 'oral'],
+  ['Paracetamol', '120 mg', 'four times a day', 'oral'],
+  ['Zinc sulfate', '20 mg', 'once a day', 'oral'],
+];
 const EXAMINATIONS = ['Chest X-ray', 'Abdominal ultrasound', 'Wrist X-ray', 'Head CT'];
 
 /** What doctors ordered: medicines, laboratory tests and pictures. */
 export function orders(sample: Sample): object[] {
   const dice = sample.dice('orders');
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   return recentStays(sample).flatMap(stay => {
+    const isChild = yearsOf(patients.get(stay.patientId)!) < 14;
     const count = stay.status === 'active' ? dice.int(1, 4) : 1;
     return Array.from({ length: count }, (_, n) => {
       const kind = dice.pick(['medication', 'medication', 'laboratory', 'imaging'] as const);
-      const [name, dose, frequency, route] = dice.pick(MEDICINES);
+      const [name, dose, frequency, route] = dice.pick(isChild ? FOR_CHILDREN : MEDICINES);
       const details = {
         medication: {
           name,

@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Appointment } from './appointments';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
+import { pickFor } from './fitting';
 import type { Patient } from './patients';
 import { soFar } from './soFar';
 import { doctorsOf } from './staff';
@@ -81,7 +82,7 @@ function fullClinics(sample: Sample): Appointment[] {
           checkedInAt: ['scheduled', 'confirmed'].includes(status) ? undefined : startTime,
           startedAt: ['in_progress', 'completed'].includes(status) ? startTime : undefined,
           isProvisional: false,
-          reasonForVisit: dice.pick(REASONS),
+          reasonForVisit: pickFor(dice, patient, REASONS),
           facilityId: harbour._id,
           createdAt: sample.time(-3, 10),
         };

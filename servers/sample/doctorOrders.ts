@@ -1,8 +1,9 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy } from './facilities';
+import { pickFor } from './fitting';
 import { sampleDrugs } from './formulary';
-import { type Patient, whoLived } from './patients';
+import { type Patient, whoLived, yearsOf } from './patients';
 import { doctorsOf } from './staff';
 
 const COUNT = 1_900;
@@ -42,14 +43,21 @@ const TESTS = [['FBC'], ['UE'], ['FBC', 'UE'], ['GLU']];
 
 const tablets = sampleDrugs.filter(drug => drug.dosageForm === 'tablet' && /^\d+ mg$/.test(drug.strength));
 
-function contentOf(kind: Kind, dice: Dice) {
+const forChildren = tablets.filter(({ genericName, strength }) =>
+  /^(albendazole|mebendazole) |^(paracetamol|amoxicillin|ibuprofen|erythromycin) (125|200|250) /i.test(
+    `${genericName} ${strength}`,
+  ),
+);
+const wordsOf = ({ genericName }: (typeof tablets)[number]): string => genericName;
+
+function contentOf(kind: Kind, dice: Dice, patient: Patient) {
   if (kind === 'laboratory') return { name: 'Laboratory tests', tests: dice.pick(TESTS) };
   if (kind === 'procedure') return { name: dice.pick(PROCEDURES) };
   if (kind === 'imaging') {
     const [studyDescription, modality, bodyPart] = dice.pick(PICTURES);
     return { name: studyDescription, studyDescription, modality, bodyPart };
   }
-  const drug = dice.pick(tablets);
+  const drug = pickFor(dice, patient, yearsOf(patient) < 14 ? forChildren : tablets, wordsOf);
   const [dosage = '', dosageUnit = ''] = drug.strength.split(' ');
   const medicationName = `${drug.genericName} ${drug.strength}`;
   return {
@@ -104,7 +112,7 @@ export function doctorOrders(sample: Sample): object[] {
       kind,
       orderType: TYPES[kind],
       ...(kind === 'medication' ? { orderNumber: number } : { requestNumber: number }),
-      ...contentOf(kind, dice),
+      ...contentOf(kind, dice, patient),
       status,
       priority: dice.pick(['routine', 'routine', 'routine', 'urgent', 'stat']),
       visitType: dice.pick(['OPD', 'OPD', 'ED', 'IPD']),

@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import { givesBeds, withFormerBeds } from './beds';
 import { isSampleDead } from './diedHere';
 import { harbour } from './facilities';
+import { pickFor } from './fitting';
 import { isNewborn, type Patient, yearsOf } from './patients';
 import { bedPlaces, departmentNamed } from './places';
 import { soFar } from './soFar';
@@ -127,7 +128,7 @@ export function encounters(sample: Sample): Encounter[] {
       department,
       diagnosis: illness.name,
       icdCode: illness.code,
-      reasonForVisit: dice.pick(REASONS),
+      reasonForVisit: pickFor(dice, patient, REASONS),
       facilityId: patient.facilityId,
       createdAt: startedAt,
       ...fields,

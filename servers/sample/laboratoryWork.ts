@@ -1,6 +1,7 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, LABORATORY_ID } from './facilities';
+import { pickFor } from './fitting';
 import { instrumentFor, masterTestId, REFERENCE_LABORATORY_ID } from './laboratory';
 import { TESTS, type TestField } from './laboratoryTests';
 import { type Patient, whoLived } from './patients';
@@ -70,6 +71,7 @@ function desk(sample: Sample): object[] {
   const dice = sample.dice('laboratory desk');
   const stays = sample.rows<Encounter>('ehr/encounters').filter(stay => stay.status === 'active');
   if (stays.length === 0) return [];
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   let number = 0;
   return DESK.flatMap(([state, count, from, to]) =>
     Array.from({ length: count }, (_, index) => {
@@ -100,7 +102,7 @@ function desk(sample: Sample): object[] {
         bedNumber: stay.bedNumber,
         tests: testsOf(state === 'completed' && index < 3 ? ['K', 'NA', 'CREA'] : dice.pick(ORDERS)),
         priority: dice.pick(['routine', 'routine', 'routine', 'urgent', 'stat']),
-        clinicalIndication: dice.pick(REASONS),
+        clinicalIndication: pickFor(dice, patients.get(stay.patientId)!, REASONS),
         source: isExternal ? 'EDP' : isOwn ? 'LABORATORY' : 'FHIR_API',
         ...(isExternal && { externalOrderId: `EDP-${String(300 + number)}`, isExternal: true }),
         ...(isReferred && {

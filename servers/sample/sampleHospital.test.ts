@@ -87,6 +87,49 @@ test('people lie where they belong', () => {
   expect(wrong.map(wordsOf)).toEqual([]);
 });
 
+/** Where it stands what was done for somebody, and why. */
+const TREATED: readonly [server: 'ehr' | 'lis', table: string, ...fields: string[]][] = [
+  ['ehr', 'encounters', 'reasonForVisit', 'diagnosis'],
+  ['ehr', 'appointments', 'reasonForVisit'],
+  ['ehr', 'invoices', 'lineItems'],
+  ['ehr', 'charge-items', 'description'],
+  ['ehr', 'estimates', 'lineItems'],
+  ['ehr', 'orders', 'medicationName'],
+  ['ehr', 'theatre-bookings', 'procedureNameSnapshot'],
+  ['ehr', 'surgical-waitlist', 'procedureLabel'],
+  ['ehr', 'imaging-requests', 'clinicalIndication'],
+  ['lis', 'requests', 'clinicalIndication'],
+];
+
+test.each(TREATED)(
+  '%s %s: nobody is treated for what their body can’t have',
+  async (server, name, ...fields) => {
+    const rows = (await table<Held & { patientId: string }>(name, server)).filter(each => patientOf(each));
+    expect(rows.length).toBeGreaterThan(0);
+    const wrong = rows.flatMap(row => {
+      const { gender } = patientOf(row);
+      const years = yearsOf(patientOf(row));
+      const words = fields
+        .flatMap(field => row[field])
+        .map(each =>
+          typeof each === 'string' ? each : String((each as Held | undefined)?.description ?? ''),
+        );
+      return words
+        .filter(
+          each =>
+            (gender !== 'female' &&
+              /ovar|hyster|caesar|antenatal|delivery|vagin|obstetric|pregnan/i.test(each)) ||
+            (gender !== 'male' && /prostat|hydrocele|circumcision/i.test(each)) ||
+            ((years < 12 || years > 52) && /caesar|antenatal|normal delivery|pregnan/i.test(each)) ||
+            (years < 12 && /prostat|hip replac|metformin|amlodipine|aspirin/i.test(each)) ||
+            (years > 15 && /child (vacc|health)/i.test(each)),
+        )
+        .map(each => `${each}: ${gender}, ${Math.floor(years)}`);
+    });
+    expect(wrong).toEqual([]);
+  },
+);
+
 test('what was ordered, measured and written of a visit follows its beginning', async () => {
   const visits = byId(stays);
   for (const name of ['orders', 'patient-vitals', 'patient-notes', 'lab-results', 'consultation-requests']) {
