@@ -91,18 +91,34 @@ const withResidual = (days: readonly DayCount[], usual: Usual) =>
 
 const ROLES = ['doctors', 'nurses', 'supportStaff'] as const;
 
-/** Staff there now, and how many the expected patients ask for. */
-function staffingOf(call: Call, multiplier = 1) {
+interface Staffing {
+  current: number;
+  /** Null where nothing was reported from which it could be reckoned. */
+  projected: number | null;
+}
+
+/**
+ * Staff there now, and how many keep the work of each as it was in the last four weeks, should as many patients come as
+ * are expected in the next two.
+ */
+function staffingOf(call: Call, multiplier = 1): Record<(typeof ROLES)[number], Staffing> {
   const staff = facilitiesOf(call).map(staffOf);
   const days = countsOf(narrowed(call, { programCode: 'OPD' }), 28);
-  const growth = (usualOf(days.slice(-7)).mean / Math.max(1, usualOf(days.slice(0, 7)).mean)) * multiplier;
-  return Object.fromEntries(
-    ROLES.map((role, at) => {
-      const current = sum(staff, each => each[role]);
-      const projected = Math.round(current * (0.97 + 0.05 * at + Math.max(0, growth - 1) * 0.4));
-      return [role, { current, projected }];
-    }),
-  ) as Record<(typeof ROLES)[number], { current: number; projected: number }>;
+  const { mean: usual } = usualOf(days);
+  const coming = expected(days, 14, multiplier);
+  const growth = usual > 0 ? sum(coming, each => each.projectedCount) / coming.length / usual : undefined;
+  const ofRole = (role: (typeof ROLES)[number]): Staffing => {
+    const current = sum(staff, each => each[role]);
+    return { current, projected: growth === undefined ? null : Math.ceil(current * growth) };
+  };
+  return { doctors: ofRole('doctors'), nurses: ofRole('nurses'), supportStaff: ofRole('supportStaff') };
+}
+
+function missingIn(roles: ReturnType<typeof staffingOf>): number | null {
+  const missing = ROLES.map(role => roles[role]).map(({ current, projected }) =>
+    projected === null ? null : Math.max(0, projected - current),
+  );
+  return missing.includes(null) ? null : sum(missing, each => each ?? 0);
 }
 
 function bedsOf(call: Call) {
@@ -208,7 +224,6 @@ export default surveillance(serve => {
   serve('getStaffingForecast', call => {
     const roles = staffingOf(call);
     const count = Number(call.query.horizonPeriods ?? 12);
-    const shortfall = sum(ROLES, role => Math.max(0, roles[role].projected - roles[role].current));
     return {
       horizonPeriods: count,
       periods: Array.from({ length: count }, (_, at) => ({
@@ -216,12 +231,13 @@ export default surveillance(serve => {
         ...Object.fromEntries(
           ROLES.map(role => {
             const { current, projected } = roles[role];
-            return [role, { aiforecast: Math.round(current + ((projected - current) * (at + 1)) / count) }];
+            const grown = projected === null ? 0 : ((projected - current) * (at + 1)) / count;
+            return [role, { aiforecast: projected === null ? null : Math.round(current + grown) }];
           }),
         ),
       })),
       roleSummary: roles,
-      summary: { shortfall, days: count * 7, confidence: 80 },
+      summary: { shortfall: missingIn(roles), days: count * 7 },
     };
   });
 
@@ -258,8 +274,7 @@ export default surveillance(serve => {
     const to = periodOf(call, 1).to;
     const [worst] = outbreakRisks(call, { from: addDays(to, -29), to });
     const score = worst?.riskScorePercent ?? 0;
-    const roles = staffingOf(call);
-    const missing = sum(ROLES, role => Math.max(0, roles[role].projected - roles[role].current));
+    const missing = missingIn(staffingOf(call));
     const strange = ['OPD', 'DENGUE', 'COMMUNICABLE', 'TB'].flatMap(programCode => {
       const days = programCode === 'OPD' ? visits : countsOf(narrowed(call, { programCode }), 60);
       return withResidual(days.slice(-7), usualOf(days.slice(0, -7))).filter(each => each.isAnomaly);
@@ -280,8 +295,7 @@ export default surveillance(serve => {
           footer: 'Based on case velocity',
         },
         {
-          value: `+${missing}`,
-          confidence: 80,
+          value: missing === null ? '' : `+${missing}`,
           label: 'Additional staff needed — next 14 days',
           footer: 'Demand vs Capacity',
         },

@@ -36,7 +36,7 @@ export function StaffingForecastPanel(props: StaffingForecastPanelProps) {
             <i style={{ width: `${percentage}%` }} />
           </div>
           <b>
-            {current} → {projected}
+            {current} → {projected ?? 'not known'}
           </b>
         </div>
       ))}

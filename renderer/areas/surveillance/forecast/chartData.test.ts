@@ -72,6 +72,8 @@ test('staff by role, from the periods or from the scenario', () => {
   });
   expect(buildRoleBreakdown({}, scenario)).toMatchObject([{ name: 'Nurses', percentage: 100 }]);
   expect(buildRoleBreakdown({}, {})).toHaveLength(3);
+  const unknown = { roleSummary: { nurses: { current: 4, projected: null } } };
+  expect(buildRoleBreakdown(unknown, {})).toMatchObject([{ current: 4, projected: null }]);
 });
 
 test('a scenario says only what it is told', () => {

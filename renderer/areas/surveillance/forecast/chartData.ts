@@ -158,7 +158,7 @@ export function staffChart(staffing: Fields, scenarios: Fields): StaffChart {
 export interface RoleRow {
   name: string;
   current: number;
-  projected: number;
+  projected: number | null;
   percentage: number;
   color: string;
 }
@@ -171,10 +171,13 @@ export function buildRoleBreakdown(staffing: Fields, scenarios: Fields): RoleRow
     const role = roles[key];
     if (!isRecord(role)) return [];
     const current = numberOf(role.current, role.available);
-    const projected = isRecord(role.projected)
+    // A server that could reckon nothing sends null: that is not "nobody is needed".
+    const isUnknown = role.projected === null || role.required === null;
+    const needed = isRecord(role.projected)
       ? numberOf(role.projected.max)
       : numberOf(role.projected, role.required);
-    const percentage = projected > 0 ? Math.min(100, Math.round((current / projected) * 100)) : 0;
+    const projected = isUnknown ? null : needed;
+    const percentage = needed > 0 ? Math.min(100, Math.round((current / needed) * 100)) : 0;
     return [{ name, current, projected, percentage, color }];
   });
   return rows.length > 0
