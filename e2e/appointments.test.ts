@@ -52,17 +52,19 @@ test('a walk-in is booked and checked in; what a colleague does next shows by it
   expect(problems).toEqual([]);
 });
 
+const OF_BOTH = ['doctor-of-both', 'Dr. Ila Moi'];
+
 test('an appointment is moved on the schedule by mouse and by keyboard, and kept off taken hours', async () => {
   const { page, world, problems } = await begin({ page: 'admin', as: 'frontdesk' });
   const day = addDays(today(), 1);
   const at = (hour: number) => new Date(`${day}T${String(hour).padStart(2, '0')}:00:00`).toISOString();
-  const booking = (_id: string, patientName: string, hour: number) => ({
+  const booking = (_id: string, patientName: string, hour: number, [doctor, doctorName] = OF_BOTH) => ({
     _id,
     id: _id,
     patientName,
-    doctorId: 'doctor-of-both',
-    providerId: 'doctor-of-both',
-    doctorName: 'Dr. Ila Moi',
+    doctorId: doctor,
+    providerId: doctor,
+    doctorName,
     status: 'scheduled',
     bookingType: 'timed',
     scheduledDate: at(hour),
@@ -70,7 +72,15 @@ test('an appointment is moved on the schedule by mouse and by keyboard, and kept
     endTime: at(hour + 1),
     durationMinutes: 60,
   });
-  await world.put('ehr', 'appointments', [booking('moved', 'Ada Low', 6), booking('other', 'Ben Vele', 9)]);
+  // At a weekend few doctors work, and nothing would have to be moved sideways.
+  const others = Array.from({ length: 8 }, (_, index) =>
+    booking(`wide-${index}`, `Cara ${index}`, 15, [`doctor-${index}`, `Dr. Vagi ${index}`]),
+  );
+  await world.put('ehr', 'appointments', [
+    booking('moved', 'Ada Low', 6),
+    booking('other', 'Ben Vele', 9),
+    ...others,
+  ]);
   const startsAt = async () =>
     (await world.records<Fields>('ehr', 'appointments')).find(row => row._id === 'moved')?.startTime;
 
