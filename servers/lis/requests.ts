@@ -116,9 +116,8 @@ export default routes(lis => {
     );
   lis.get('/laboratory/requests/patient/:patientId', ofPatient);
   lis.get('/laboratory/incoming-requests/search', call => {
-    const { requestedBy, limit } = call.query;
-    const rows = newestFirst(requestsOf(call).by('doctorId', requestedBy));
-    return listed(rows.slice(0, Number(limit) || 100).map(each => shownRequest(call, each)));
+    const rows = newestFirst(requestsOf(call).by('doctorId', call.query.requestedBy));
+    return paged(rows, call.query, { limit: 100, show: each => shownRequest(call, each) });
   });
   lis.get('/laboratory/incoming-requests', call =>
     listOf(

@@ -6,7 +6,9 @@ import { radiologyPortalService } from '#areas/laboratory/services/radiologyPort
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { stockProcurementApi } from '#areas/pharmacy/services/stockProcurementApi';
 import { referralsService } from '#areas/referrals/services/referralsService';
+import { rosterService } from '#areas/staff/services/rosterService';
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
+import { levelAuthorityService } from '#core/access/policyServices';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import { isChangedMeanwhile } from '#core/http/decisions';
@@ -32,8 +34,8 @@ interface Act {
   as: string;
   server?: ServerName;
   table: string;
-  /** The state of the record as it is opened. */
-  status: string;
+  /** The state of the record as it is opened; some have none. */
+  status?: string;
   fits?: (record: Held) => boolean;
   first?: Fields;
   /** What a colleague does to it before the act is sent. */
@@ -127,6 +129,43 @@ const ACTS: Record<string, Act> = {
       return () => pharmacyService.dispense(part, { dispensed: 0 });
     },
   },
+  "changes a facility's level": {
+    ...{ as: 'platform', table: 'facility-features' },
+    fits: ({ _id }) => _id === harbour._id,
+    since: { levelCode: 'L1', levelLabel: 'Aid post' },
+    async open(id) {
+      const { rows } = await levelAuthorityService.listFacilities({ limit: 100 });
+      const known = rows.find(({ _id }) => _id === id);
+      const lower = { levelScheme: 'PNG_NHSS', serviceLevel: 2 };
+      return () => levelAuthorityService.changeLevel(id, lower, 'Ward closed', undefined, known);
+    },
+  },
+  'corrects the times of a shift': {
+    ...{ as: 'headnurse', table: 'roster-attendance' },
+    fits: ({ clockInAt, clockOutAt, outcome }) => Boolean(clockInAt && clockOutAt && !outcome),
+    first: { clockInAt: inDays(-1), clockOutAt: inDays(-0.7) },
+    since: { clockOutAt: inDays(-0.6), correctedBy: 'Anna Wari' },
+    async open(id) {
+      const { slotId } = (await world.records('ehr', 'roster-attendance')).find(({ _id }) => _id === id)!;
+      const period = { from: inDays(-60).slice(0, 10), to: inDays(1).slice(0, 10) };
+      const known = (await rosterService.getAttendance(period)).find(row => row.slotId === slotId)!;
+      const times = { reason: 'Forgot to clock out', clockOutAt: inDays(-0.5) };
+      return () => rosterService.recordAttendanceTimes(String(slotId), times, known);
+    },
+  },
+  'notes whom they told of a critical value': {
+    ...{ as: 'scientist', server: 'lis', table: 'results' },
+    fits: ({ isCritical, notifiedAt }) => isCritical === true && !notifiedAt,
+    since: { notifiedAt: inDays(-0.1), notifiedTo: 'Anna Wari' },
+    async open(id) {
+      const requestId = String(
+        (await world.records('lis', 'results')).find(({ _id }) => _id === id)!.requestId,
+      );
+      const { notifiedAt } = (await labRequestsService.getResults(requestId)).find(({ _id }) => _id === id)!;
+      const notice = { notifiedTo: 'Ward 3', method: 'phone', notifiedAt: inDays(0) };
+      return () => labRequestsService.notifyDoctorCritical(id, notice, { requestId, notifiedAt });
+    },
+  },
   'agrees to an order of the pharmacy': {
     ...{ as: 'seniorpharmacist', table: 'purchase-orders', status: 'awaiting_approval' },
     since: { lines: [{ id: 'x', drugCode: 'x', medicineName: 'Aspirin', quantityOrdered: 9_000 }] },
@@ -160,7 +199,7 @@ test.each(Object.entries(ACTS))(
     const held = async (id?: string) => {
       const rows = await world.records<Held>(server, table);
       if (id) return rows.find(row => row._id === id)!;
-      const inState = rows.filter(row => row.status === status && (!fits || fits(row)));
+      const inState = rows.filter(row => (!status || row.status === status) && (!fits || fits(row)));
       // A pharmacy also works for the hospitals that have chosen it.
       return (inState.find(row => isHere(row, facilityId)) ?? inState[0])!;
     };

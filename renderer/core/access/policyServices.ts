@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { expectPage, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import type { FeatureState } from './features';
@@ -13,6 +14,7 @@ import {
   facilityDesignation,
   featureRequest,
   gateReportOf,
+  type LevelledFacility,
   levelChangePreviewOf,
   levelChangeResult,
   levelHistoryEntry,
@@ -76,6 +78,22 @@ export interface LevelTarget {
   serviceLevel: number | null;
 }
 
+/** Another authority may have decided about the facility since it was shown. */
+const levelledAs = ({ _id, name, ...shown }: LevelledFacility): DecidedOn => ({
+  // It has no address of its own here.
+  read: `/level-authority/facilities?search=${encodeURIComponent(name)}&limit=100`,
+  facts: {
+    level: [shown.levelLabel, `${_id}.levelLabel`],
+    'code of the level': [shown.levelCode, `${_id}.levelCode`],
+    'planned level': [
+      shown.plannedLevel,
+      `${_id}.scheduledLevelChange.toLabel`,
+      `${_id}.scheduledLevelChange.toLevel`,
+    ],
+    'planned for': [shown.plannedFrom, `${_id}.scheduledLevelChange.effectiveFrom`],
+  },
+});
+
 /** The national authority that sets the service levels of all facilities. */
 export const levelAuthorityService = {
   listFacilities: async (query: object = {}, signal?: AbortSignal) =>
@@ -98,17 +116,20 @@ export const levelAuthorityService = {
     { levelScheme, serviceLevel }: LevelTarget,
     reason: string,
     effectiveFrom?: string,
+    known?: LevelledFacility,
   ) =>
     levelChangeResult.written(
-      await patch(path`/level-authority/facilities/${facilityId}/level`, {
-        levelScheme,
-        serviceLevel,
-        reason,
-        effectiveFrom: effectiveFrom || undefined,
-      }),
+      await apiClient.patch(
+        path`/level-authority/facilities/${facilityId}/level`,
+        { levelScheme, serviceLevel, reason, effectiveFrom: effectiveFrom || undefined },
+        { ...online, decidedOn: known && levelledAs(known) },
+      ),
     ),
-  confirmLevel: (facilityId: string, note?: string) =>
-    post(path`/level-authority/facilities/${facilityId}/level/confirm`, note ? { note } : {}),
+  confirmLevel: (facilityId: string, note?: string, known?: LevelledFacility) =>
+    apiClient.post(path`/level-authority/facilities/${facilityId}/level/confirm`, note ? { note } : {}, {
+      ...online,
+      decidedOn: known && levelledAs(known),
+    }),
   listRequests: async (status?: string) =>
     featureRequest.list(await get('/level-authority/requests', { status: status || undefined })),
   decideRequest: (requestId: string, decision: string, { note, validTo }: Decision = {}) =>

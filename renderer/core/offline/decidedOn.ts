@@ -51,9 +51,12 @@ function under(record: unknown, name: string): unknown {
   let value = record;
   for (const part of name.split('.')) {
     if (part === 'content' && (Array.isArray(value) || !value)) return listText(value);
-    if (Array.isArray(value))
-      value = part === 'length' ? value.length : value.find(entry => isRecord(entry) && hasName(entry, part));
-    else value = isRecord(value) ? value[part] : undefined;
+    if (Array.isArray(value)) {
+      const entries = value.filter(isRecord);
+      // A branch names its parent, and a repeated order the former one.
+      const own = entries.find(entry => idOf(entry) === part);
+      value = part === 'length' ? value.length : (own ?? entries.find(entry => hasName(entry, part)));
+    } else value = isRecord(value) ? value[part] : undefined;
   }
   return value;
 }

@@ -138,7 +138,9 @@ export default routes(ehr => {
   ehr.get(at.slotAttendance, call => {
     const place = placesIn(call).need(call.params.id);
     const row = rowOf(call, place._id, place.assignedNurseId);
-    return row ? { _id: row._id, status: row.outcome, ...clockOf(row) } : { success: true, data: null };
+    return row
+      ? { _id: row._id, status: row.outcome, correctedBy: row.correctedBy, ...clockOf(row) }
+      : { success: true, data: null };
   });
   ehr.get(at.attendanceHistory, call =>
     attendanceIn(call)

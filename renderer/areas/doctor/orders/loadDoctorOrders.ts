@@ -46,11 +46,15 @@ async function fromHealthRecord(filters: OrderFilters, signal?: AbortSignal): Pr
   return doctorOrderOf.page(answer);
 }
 
-async function fromLaboratory({ type }: OrderFilters, signal?: AbortSignal): Promise<DoctorOrder[]> {
+async function fromLaboratory(
+  { type }: OrderFilters,
+  signal?: AbortSignal,
+): Promise<{ rows: DoctorOrder[]; complete: boolean }> {
   const requester = idOf(getCurrentUser());
-  if (!requester || (type !== 'all' && type !== 'Lab')) return [];
+  if (!requester || (type !== 'all' && type !== 'Lab')) return { rows: [], complete: true };
   setLisTokenProvider(getAuthToken);
-  return (await labRequestsService.getByRequester(requester, undefined, signal)).map(labCopyOf);
+  const { rows, complete } = await labRequestsService.getByRequester(requester, undefined, signal);
+  return { rows: rows.map(labCopyOf), complete };
 }
 
 /** What the signed-in doctor ordered, from both servers. One that fails is named: its orders are not "none". */
@@ -60,12 +64,12 @@ export async function loadDoctorOrders(filters: OrderFilters, signal?: AbortSign
     fromHealthRecord(filters, signal),
     fromLaboratory(filters, signal),
   ]);
-  if (own.status === 'rejected' && (laboratory.status === 'rejected' || laboratory.value.length === 0))
+  if (own.status === 'rejected' && (laboratory.status === 'rejected' || laboratory.value.rows.length === 0))
     throw own.reason;
   const page: Page<DoctorOrder> = own.status === 'fulfilled' ? own.value : { rows: [] };
-  const others = laboratory.status === 'fulfilled' ? laboratory.value : [];
+  const others = laboratory.status === 'fulfilled' ? laboratory.value : { rows: [], complete: true };
   const names = await naming;
-  const rows = mergeOrders(page.rows, others, getFacilityId() ?? undefined)
+  const rows = mergeOrders(page.rows, others.rows, getFacilityId() ?? undefined)
     .map(order => toOrderRow(order, names))
     .filter(row => fitsFilters(row, filters));
   return {
@@ -75,6 +79,7 @@ export async function loadDoctorOrders(filters: OrderFilters, signal?: AbortSign
     missing: [
       own.status === 'rejected' && 'medicines, pictures and procedures',
       laboratory.status === 'rejected' && 'orders that only the laboratory knows',
+      !others.complete && 'older orders that only the laboratory knows',
     ].filter(each => each !== false),
   };
 }

@@ -17,7 +17,6 @@ import { FacilityDesignationsPanel } from './FacilityDesignationsPanel';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import { LevelEditor } from './LevelEditor';
 import { governedCountries } from './levelRules';
-import { needSameLevel } from './needSameLevel';
 
 export interface FacilityDetailsProps extends ConsoleViewProps {
   facility: LevelledFacility;
@@ -71,8 +70,7 @@ function FacilityLevel(props: FacilityDetailsProps) {
   const confirm = useBannerAction(
     { setError, setNotice },
     async (note: string) => {
-      await needSameLevel(facility);
-      await levelAuthorityService.confirmLevel(_id, note || undefined);
+      await levelAuthorityService.confirmLevel(_id, note || undefined, facility);
       return `${name}: level confirmed.`;
     },
     { reload: { reload: onChanged } },

@@ -7,7 +7,6 @@ import { LevelChangeDiff } from '../shared/LevelChangeDiff';
 import { EffectiveDatePicker } from './EffectiveDatePicker';
 import type { FacilityDetailsProps } from './FacilityDetails';
 import { SchemeOptionGroups } from './levelRules';
-import { needSameLevel } from './needSameLevel';
 
 const NONE = 'none';
 
@@ -70,12 +69,12 @@ export function LevelEditor({
         ready={isNone || chosen !== undefined}
         check={wanted => levelAuthorityService.previewLevel(facility._id, wanted)}
         apply={async (wanted, { reason }) => {
-          await needSameLevel(facility);
           const { toLabel, scheduledFrom } = await levelAuthorityService.changeLevel(
             facility._id,
             wanted,
             reason,
             day ? toStartOfDayIso(day) : undefined,
+            facility,
           );
           return scheduledFrom
             ? `${facility.name}: level changes to ${toLabel || 'not set'} on ${formatDay(scheduledFrom)}.`

@@ -122,7 +122,9 @@ export function CriticalValues() {
   });
   const notify = useAction(
     async (entry: CriticalEntry) => {
-      const { waits } = await watchQueuedWrites(() => labRequestsService.notifyDoctorCritical(entry.id));
+      const { waits } = await watchQueuedWrites(() =>
+        labRequestsService.notifyDoctorCritical(entry.id, {}, entry),
+      );
       // Nobody is told by a note that waits on this device.
       if (waits) setWaiting(before => new Set([...before, ...statesOf(entry.id, values.data)]));
       return waits;

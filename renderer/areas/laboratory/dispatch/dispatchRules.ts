@@ -57,6 +57,9 @@ export const isDispatched = ({ status }: DispatchRow): boolean => status === 'di
 /** A critical value of which somebody has to take note, or be told. */
 export interface CriticalEntry {
   id: string;
+  requestId: string;
+  /** When somebody was told, as the server gave it. */
+  notifiedAt: string;
   /** A panel may have several critical values in one result. */
   key: string;
   /** Empty while nobody knows whose it is. */
@@ -95,6 +98,8 @@ export function toCriticalEntry(found: CriticalValue): CriticalEntry {
   const test = found.testName || '—';
   return {
     id,
+    requestId: found.requestId,
+    notifiedAt: found.notifiedAt,
     key: `${id} ${test}`,
     whose: isPatientKnown ? [patientNumber(known), patientAge(known)].filter(Boolean).join(' · ') : '',
     patient: isPatientKnown ? person.name : '',

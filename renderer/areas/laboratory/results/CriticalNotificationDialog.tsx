@@ -84,8 +84,12 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
         ...(notes.trim() && { notes: notes.trim() }),
       };
       // Several values of one panel belong to the same record.
-      const ids = [...new Set(notices.map(({ resultId }) => resultId))];
-      await Promise.all(ids.map(id => labRequestsService.notifyDoctorCritical(id, notice)));
+      const told = new Map(notices.map(({ resultId, notifiedAt }) => [resultId, notifiedAt]));
+      await Promise.all(
+        [...told].map(([id, notifiedAt]) =>
+          labRequestsService.notifyDoctorCritical(id, notice, { requestId: sample.requestId, notifiedAt }),
+        ),
+      );
     },
     done: 'Notification recorded',
     failed: 'The notification could not be recorded. Please try again.',

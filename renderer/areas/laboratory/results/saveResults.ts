@@ -19,6 +19,8 @@ import {
 /** A value of which somebody has to be told: it is critical, or a critical one was wrong. */
 export interface CriticalResultNotice {
   resultId: string;
+  /** When somebody was last told of it, as it was saved. */
+  notifiedAt: string;
   testName: string;
   value: string;
   unit: string;
@@ -91,6 +93,7 @@ function noticesOf(
       'Critical';
     return {
       resultId,
+      notifiedAt: answer.notifiedAt,
       testName: line.testName,
       value: line.value.trim(),
       unit: line.unit,

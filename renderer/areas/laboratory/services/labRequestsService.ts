@@ -1,6 +1,7 @@
 import { isRefusal } from '#core/http/ApiError';
 import type { DecidedOn } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
+import { type AllPages, readAllPages } from '#core/kit/allPages';
 import {
   asText,
   expectList,
@@ -67,6 +68,17 @@ function decidedAt(requestId: string, { _id, values: before = {} }: TestFindings
   return { read: requestAt(requestId, '/results'), facts: facts(before), done: facts(values), by };
 }
 
+const toldAt = (
+  id: string,
+  notice: Partial<CriticalNotice>,
+  { requestId, notifiedAt }: { requestId: string; notifiedAt: string },
+): DecidedOn => ({
+  read: requestAt(requestId, '/results'),
+  facts: { 'clinician told': [notifiedAt, `${id}.notifiedAt`] },
+  ...(notice.notifiedAt && { done: { told: [notice.notifiedAt, `${id}.notifiedAt`] } }),
+  by: [`${id}.notifiedByName`],
+});
+
 /** Longer than this nobody waits only to know whether a write will wait as well. */
 const PROBE_PATIENCE_MS = 3000;
 
@@ -95,11 +107,20 @@ export const labRequestsService = {
     (await requests(path`/laboratory/requests/patient/${patientId}`, { _noMerge: true, ...query }, signal))
       .rows,
   /** What one clinician ordered, wherever from; as sent, since it stands in one list with other kinds of orders. */
-  getByRequester: async (requesterId: string, query?: LabQuery, signal?: AbortSignal): Promise<Fields[]> => {
-    const asked = { requestedBy: requesterId, limit: 100, _noMerge: true, ...query };
-    const answer = await lisClient.get('/laboratory/incoming-requests/search', asked, { signal });
-    return expectList(answer, 'requests');
-  },
+  getByRequester: (requesterId: string, query?: LabQuery, signal?: AbortSignal): Promise<AllPages<Fields>> =>
+    readAllPages(
+      (page, limit) => {
+        const asked = {
+          requestedBy: requesterId,
+          limit,
+          _noMerge: true,
+          ...(page > 1 && { page }),
+          ...query,
+        };
+        return lisClient.get('/laboratory/incoming-requests/search', asked, { signal });
+      },
+      { keys: ['requests'], maxPages: 20 },
+    ),
   getIncomingRequests: (query?: LabQuery, signal?: AbortSignal) =>
     requests('/laboratory/incoming-requests', query, signal),
   searchIncomingRequests: (query?: LabQuery, signal?: AbortSignal) =>
@@ -276,9 +297,20 @@ export const labRequestsService = {
       { acknowledgedAt: new Date(serverNow()).toISOString() },
       ofResult(id),
     ),
-  /** Without a notice the server tells whoever ordered; with one it keeps who was told, how and by whom. */
-  notifyDoctorCritical: (id: string, notice: CriticalNotice | Record<string, never> = {}): Promise<unknown> =>
-    lisClient.post(`${resultAt(id)}/notify-doctor`, notice, { ...ofResult(id), operation: 'update' }),
+  /**
+   * Without a notice the server tells whoever ordered; with one it keeps who was told, how and by whom. It keeps one only:
+   * `known` tells what the screen showed, so that a colleague's does not go for it unseen.
+   */
+  notifyDoctorCritical: (
+    id: string,
+    notice: CriticalNotice | Record<string, never> = {},
+    known?: { requestId: string; notifiedAt: string },
+  ): Promise<unknown> =>
+    lisClient.post(`${resultAt(id)}/notify-doctor`, notice, {
+      ...ofResult(id),
+      operation: 'update',
+      decidedOn: known?.requestId ? toldAt(id, notice, known) : undefined,
+    }),
 
   // The way back to the doctor
   getDispatchQueue: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabOrder>> =>

@@ -1,3 +1,4 @@
+import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
   asText,
@@ -8,10 +9,12 @@ import {
   listOf,
   writtenRecord,
 } from '#core/kit/answers';
+import { fillPath } from '#core/kit/paths';
 import { act, ask, askNow, askOne, change, remove } from './rosterCalls';
 import type { DayRange } from './rosterOwnShifts';
 import type { UnitType } from './rosterPlanning';
 import {
+  type AttendanceRow,
   attendanceEntryOf,
   attendanceRowOf,
   caseCandidateOf,
@@ -35,6 +38,13 @@ const figures = <Name extends string>(record: Fields, ...names: readonly Name[])
   Object.fromEntries(names.map(name => [name, asNumber(record[name])])) as Record<Name, number | undefined>;
 
 const ofPerson = (row: Fields) => ({ staffId: asText(row.staffId), name: asText(row.name) });
+
+type ShownTimes = Pick<AttendanceRow, 'clockInAt' | 'clockOutAt'>;
+const clockedAt = (slotId: string, { clockInAt, clockOutAt }: ShownTimes): DecidedOn => ({
+  read: fillPath(at.slotAttendance, slotId),
+  facts: { 'clocked in': [clockInAt, 'clockInAt'], 'clocked out': [clockOutAt, 'clockOutAt'] },
+  by: ['correctedBy'],
+});
 
 /** What those do who answer for a shift: cover, attendance, decisions, people on call, and the figures of it all. */
 export const rosterOversight = {
@@ -85,12 +95,19 @@ export const rosterOversight = {
     attendanceRowOf.list(await ask(at.attendance, [], query, signal)),
   getAttendanceHistory: async (slotId: string, signal?: AbortSignal) =>
     attendanceEntryOf.list(await ask(at.attendanceHistory, [slotId], {}, signal)),
-  excuseAttendance: (slotId: string, reason: string) => act(at.excuse, [slotId], { reason }),
+  /** `shown`: as it was on the screen, so that a colleague's entry is not replaced unseen. */
+  excuseAttendance: (slotId: string, reason: string, shown?: ShownTimes) =>
+    act(at.excuse, [slotId], { reason }, { decidedOn: shown && clockedAt(slotId, shown) }),
   /** `restored`: a shift that was freed is theirs again. */
   recordAttendanceTimes: async (
     slotId: string,
     body: { reason: string; clockInAt?: string; clockOutAt?: string | null },
-  ) => ({ restored: writtenRecord<Fields>(await act(at.times, [slotId], body)).restored === true }),
+    shown?: ShownTimes,
+  ) => {
+    const decidedOn = shown && clockedAt(slotId, shown);
+    const answer = await act(at.times, [slotId], body, { decidedOn });
+    return { restored: writtenRecord<Fields>(answer).restored === true };
+  },
 
   getOnCallLadder: async (query: { date: string }, signal?: AbortSignal) =>
     onCallEntryOf.list(await ask(at.onCall, [], query, signal)),

@@ -49,10 +49,14 @@ async function record({ kind, row }: AskedTimes, form: Parameters<typeof timesRe
   if (other)
     throw new Error(`${other.staffName || 'Somebody else'} has this shift by now. Nothing was recorded.`);
   if (kind === 'excuse') {
-    await rosterService.excuseAttendance(row.slotId, form.reason.trim());
+    await rosterService.excuseAttendance(row.slotId, form.reason.trim(), row);
     return `${name}'s shift is marked as excused.`;
   }
-  const { restored } = await rosterService.recordAttendanceTimes(row.slotId, timesRequest(form, kind, row));
+  const { restored } = await rosterService.recordAttendanceTimes(
+    row.slotId,
+    timesRequest(form, kind, row),
+    row,
+  );
   return restored
     ? `${name}'s shift is back on their roster and the times are recorded.`
     : `${name}'s times are recorded.`;
