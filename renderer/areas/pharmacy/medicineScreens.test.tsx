@@ -286,7 +286,7 @@ test('an approval that waited for a connection does not approve what a colleague
   await world.close();
 });
 
-test('with more than a hundred waiting, the last one is told of and can be referred', async () => {
+test('with more than a hundred waiting, the last one is told of, exported and can be referred', async () => {
   const { world, show } = await work('pharmacist');
   const orders = await world.records('ehr', 'orders');
   const model = orders.find(each => each.prescriptionId && each.status === 'confirmed')!;
@@ -308,6 +308,11 @@ test('with more than a hundred waiting, the last one is told of and can be refer
     .element(last.getByText(/Amoxicillin .*belongs to the same family: penicillins/i))
     .toBeVisible();
   await issues.unmount();
+
+  const home = await show(pharmacyScreens.home);
+  await button('Export').click();
+  await expect.element(page.getByText(/^Exported 1\d\d prescriptions$/)).toBeVisible();
+  await home.unmount();
 
   await show(pharmacyScreens.referrals);
   await button('Send Referral').click();

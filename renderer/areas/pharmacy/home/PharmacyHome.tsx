@@ -1,12 +1,15 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
+import { readAllPages } from '#core/kit/allPages';
 import { pageWhere } from '#core/kit/pageWhere';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
 import { saveCsv } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -48,29 +51,36 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
     load: signal => loadHomeFigures(period, signal),
     changes: ['orders', 'dispensing', 'stock-inventory'],
   });
+  const read = (at: number, limit: number, signal?: AbortSignal) => {
+    const asked = filter === 'all' ? {} : { filter };
+    return pharmacyService.getPendingPrescriptions({ page: at, limit, period, ...asked }, signal);
+  };
+  const isWanted = (row: PharmacyPrescriptionRow) => fitsFilter(row, filter) && !hasLeft(row, 'pending');
   const list = useLoaded({
     remember: 'pharmacy home list',
     choice: [period],
     view: [filter, page],
-    load: signal => {
-      const asked = filter === 'all' ? {} : { filter };
-      return pageWhere(
-        (at, limit) => pharmacyService.getPendingPrescriptions({ page: at, limit, period, ...asked }, signal),
+    load: signal =>
+      pageWhere(
+        (at, limit) => read(at, limit, signal),
         { page, limit: SIZE },
-        row => fitsFilter(row, filter) && !hasLeft(row, 'pending'),
-      );
-    },
+        row => isWanted(row),
+      ),
     changes: ['orders', 'prescriptions'],
   });
   const actions = usePrescriptionActions({ reload: [list, figures] });
   const { data } = list;
   const save = useAction(
-    () =>
-      saveCsv(
-        `pharmacy-prescriptions-${period === 'yearly' ? 'annually' : period}.csv`,
-        data?.rows ?? [],
-        EXPORTED,
-      ),
+    async () => {
+      const { rows, complete, total } = await readAllPages<PharmacyPrescriptionRow>(read);
+      const name = `pharmacy-prescriptions-${period === 'yearly' ? 'annually' : period}.csv`;
+      const wanted = rows.filter(isWanted);
+      if (!(await saveCsv(name, wanted, EXPORTED))) return;
+      if (complete) return Toast.success(`Exported ${counted(wanted.length, 'prescription')}`);
+      Toast.warning(
+        `Only the first ${rows.length}${total ? ` of ${total}` : ''} were looked through for the file.`,
+      );
+    },
     { done: false, failed: 'Could not export data. Please try again.' },
   );
   const openPatient = (patientId: string) =>

@@ -1,5 +1,6 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
+import { orderIdsOf } from '#areas/pharmacy/services/prescriptionRows';
 import { idOf } from '#core/kit/answers';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import type { Act, DayPart, Evening } from '../dayPart';
@@ -124,10 +125,15 @@ export default {
     'approves a prescription': {
       by: 'pharmacist',
       often: 6,
-      async act({ pick, press }) {
-        const { rows } = await pharmacyService.getPendingPrescriptions({ limit: 100 });
-        const line = pick(rows.flatMap(({ lines }) => lines));
-        if (line) await press('approve', () => pharmacyService.approvePrescription(line.orderId));
+      async act({ pick, press, think }) {
+        const row = pick((await pharmacyService.getPendingPrescriptions({ limit: 100 })).rows);
+        if (!row) return;
+        await think();
+        await press('approve', async () => {
+          const decidedOn = await pharmacyService.needUndecided(row);
+          const steps = orderIdsOf(row).map(id => pharmacyService.approvePrescription(id, decidedOn));
+          return (await Promise.all(steps))[0];
+        });
       },
     },
     'a pharmacist hands out a medicine': handsOut('pharmacist'),

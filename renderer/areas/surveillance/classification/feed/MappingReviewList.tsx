@@ -1,3 +1,5 @@
+import { readAllPages } from '#core/kit/allPages';
+import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -36,10 +38,12 @@ export function MappingReviewList() {
   const names = useSurveillanceNames();
   const list = useLoaded({
     changes: ['surveillance-syndrome-mappings'],
-    load: async signal =>
-      normalizeSyndromeMapping.list(
-        await surveillanceApiClient.listSyndromeMappings({ status: 'under_review', limit: 50 }, { signal }),
-      ),
+    load: async signal => {
+      const { rows } = await readAllPages<Fields>((page, limit) =>
+        surveillanceApiClient.listSyndromeMappings({ status: 'under_review', page, limit }, { signal }),
+      );
+      return rows.map(normalizeSyndromeMapping);
+    },
   });
   if (!list.data)
     return list.error ? (
