@@ -10,6 +10,7 @@ import {
   formatWeight,
   measureUnit,
   readableUnits,
+  unparted,
 } from './measures';
 import { getUserDisplayName, nameInitials } from './names';
 import { applyDisplayPreferences } from './preferences';
@@ -38,6 +39,12 @@ test.each([
   ['5.6 mmol/L', '5.6 mmol/L'],
 ])('reads "%s" as "%s"', (recorded, read) => {
   expect(readableUnits(recorded)).toBe(read);
+});
+
+test('a number stays beside its unit, and words still wrap', () => {
+  expect(unparted('Potassium 6.8 mmol/L, Systolic BP 72 mmHg, SpO₂ 88 % +2')).toBe(
+    'Potassium 6.8\u00a0mmol/L, Systolic BP 72\u00a0mmHg, SpO₂ 88\u00a0% +2',
+  );
 });
 
 test('initials', () => {

@@ -36,7 +36,8 @@ export function measureNumber(kind: MeasureKind, recorded: number): number {
   return Number(from(recorded).toFixed(decimals));
 }
 
-const PARTED = /(\d) (?=(?:mg|g|kg|mcg|µg|micrograms?|mL|L|units?|IU|mmol|puffs?|%)(?![a-z]))/gi;
+const PARTED =
+  /(\d) (?=[×%°]|(?:mg|g|kg|ng|mcg|µg|micrograms?|mL|L|units?|IU|[mµ]mol|mmHg|bpm|puffs?)(?![a-z]))/gi;
 /** A text such as "Ibuprofen 400 mg", in which a line never ends between number and unit. */
 export const unparted = (text: string): string => text.replace(PARTED, '$1\u00a0');
 

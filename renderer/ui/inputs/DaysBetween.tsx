@@ -1,3 +1,4 @@
+import { Group } from '@mantine/core';
 import { DateInput } from './DateInput';
 
 interface DaysBetweenProps {
@@ -12,7 +13,7 @@ interface DaysBetweenProps {
 export function DaysBetween({ from, to, onChange, withFuture }: DaysBetweenProps) {
   const field = { w: 150, max: withFuture ? '' : undefined };
   return (
-    <>
+    <Group gap="sm" wrap="nowrap">
       <DateInput
         {...field}
         aria-label="From"
@@ -28,6 +29,6 @@ export function DaysBetween({ from, to, onChange, withFuture }: DaysBetweenProps
         value={to}
         onChange={event => onChange({ to: event.target.value })}
       />
-    </>
+    </Group>
   );
 }

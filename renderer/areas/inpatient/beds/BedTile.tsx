@@ -1,6 +1,6 @@
 import { IconDots, IconUser } from '@tabler/icons-react';
 import { type CSSProperties, memo } from 'react';
-import { readableUnits } from '#core/display/measures';
+import { readableUnits, unparted } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -69,7 +69,7 @@ export function CriticalFinding({ bed }: { bed: Bed }) {
   if (!finding) return null;
   return (
     <b className="bw-finding" title={findings.join(', ')}>
-      {finding}
+      {unparted(finding)}
       {others.length > 0 && ` +${others.length}`}
     </b>
   );

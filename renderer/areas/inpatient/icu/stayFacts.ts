@@ -1,6 +1,6 @@
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
-import { readableUnits } from '#core/display/measures';
+import { readableUnits, unparted } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -26,12 +26,14 @@ export const isCritical = (stay: IcuAdmission): boolean =>
   !hasLeft(stay) && (stay.latestVitals?.isCriticalAlert === true || stay.criticalResults.length > 0);
 
 export const criticalText = ({ criticalResults, latestVitals }: IcuAdmission): string =>
-  [
-    ...criticalResults.map(readableUnits),
-    latestVitals?.isCriticalAlert && asText(latestVitals.criticalReason),
-  ]
-    .filter(Boolean)
-    .join(', ');
+  unparted(
+    [
+      ...criticalResults.map(readableUnits),
+      latestVitals?.isCriticalAlert && asText(latestVitals.criticalReason),
+    ]
+      .filter(Boolean)
+      .join(', '),
+  );
 
 export const ageDaysOfStay = (stay: IcuAdmission): number | undefined => ageDaysOf(icuPerson(stay));
 

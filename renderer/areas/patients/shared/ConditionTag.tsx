@@ -1,5 +1,5 @@
 import { levelOf } from '#areas/emergency/vocabulary';
-import { readableUnits } from '#core/display/measures';
+import { readableUnits, unparted } from '#core/display/measures';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -57,7 +57,7 @@ export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);
   return (
     <Tag color={color} title={readableUnits(of.criticalFindings?.join(', ') ?? '') || undefined}>
-      {word}
+      {unparted(word)}
     </Tag>
   );
 }

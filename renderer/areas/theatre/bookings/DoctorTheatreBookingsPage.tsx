@@ -73,6 +73,7 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'patient',
     title: 'Patient',
+    width: 145,
     value: row => row.patientNameSnapshot || 'Unknown',
     cell: row => (
       <CellLines>
