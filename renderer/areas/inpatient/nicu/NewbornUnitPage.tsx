@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Group } from '@mantine/core';
 import { useState } from 'react';
 import { useBirthRights } from '#areas/registries/services/birthRights';
 import { registryService } from '#areas/registries/services/registryService';
@@ -62,7 +62,15 @@ const columns: Column<NicuAdmission>[] = [
     title: 'Newest values',
     cell: stay => <NewestValues values={nicuValues(stay)} />,
   },
-  { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
+  {
+    id: 'flags',
+    title: 'Vitals',
+    cell: stay => (
+      <Group gap={4}>
+        <NicuStayFlags admission={stay} />
+      </Group>
+    ),
+  },
 ];
 
 type Opened = { what: 'cot' | 'vitals' | 'discharge'; stay: NicuAdmission };

@@ -53,6 +53,8 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
   };
   const requester = swap.requesterName || nameOf(swap.requesterId) || 'A nurse';
   const counterpart = swap.counterpartyName || nameOf(swap.counterpartyId) || 'a colleague';
+  const withNames = (message: string) =>
+    message.replace(/^requester:/i, `${requester}:`).replace(/^counterparty:/i, `${counterpart}:`);
   const day = dateLabel(swap.shiftDate);
   const shift = swap.requesterSlot ? ` (${shiftName(swap.requesterSlot)})` : '';
   const running = decide.running?.[0];
@@ -87,7 +89,7 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
           size="sm"
           c={violation.severity === 'warning' ? 'gray.7' : 'red.8'}
         >
-          {violationLine(violation)}
+          {violationLine({ ...violation, message: withNames(violation.message) })}
         </Text>
       ))}
       {check.data?.ok && violations.length === 0 && (
