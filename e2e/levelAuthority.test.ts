@@ -131,7 +131,7 @@ test('a level that a colleague has given meanwhile is not overruled unseen, and 
     body: JSON.stringify({ levelScheme: 'PNG_NHSS', serviceLevel: 5, reason: 'New theatre' }),
   });
   await button('Change level to L3').click();
-  await page.getByRole('alert').getByText('it has Provincial hospital').waitFor();
+  await page.getByRole('alert').getByText('level Provincial hospital (before: ').waitFor();
   const levels = await world.records<{ _id: string; serviceLevel: number }>('ehr', 'facility-features');
   expect(levels.find(({ _id }) => _id === rigo?._id)).toMatchObject({ serviceLevel: 5 });
 
