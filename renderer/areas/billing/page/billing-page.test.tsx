@@ -94,6 +94,7 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   await button('New invoice').click();
   const stays = await world.records<Fields>('ehr', 'encounters');
   const stay = stays.find(each => each.type === 'IPD' && each.status === 'active' && each.doctorName)!;
+  await world.put('ehr', 'encounters', [{ _id: stay._id, bedDaysBilled: true }]);
   const charge = { encounterId: stay._id, patientId: stay.patientId, facilityId: stay.facilityId };
   const charges = await world.records<Fields>('ehr', 'charge-items');
   await world.put('ehr', 'charge-items', [
