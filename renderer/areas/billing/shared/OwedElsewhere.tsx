@@ -40,7 +40,7 @@ export function OwedElsewhere({ patientId, here }: OwedElsewhereProps) {
   if (parts.length === 0) return null;
   const { deposits = 0 } = owed.data ?? {};
   return (
-    <Text size="sm" c="yellow.8" role="status">
+    <Text size="sm" c="yellow.8" role="status" mb={here === undefined ? 'sm' : undefined}>
       {here === undefined ? 'Still owed' : 'Also owed'}: {parts.join(', ')}
       {here === undefined && deposits > 0 && `; ${formatMoney(deposits)} was paid in advance`}.
     </Text>
