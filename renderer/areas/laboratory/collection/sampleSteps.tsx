@@ -8,12 +8,13 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { labRequestsService } from '../services/labRequestsService';
 import { labOrFacility } from '../services/labScope';
 import { labPatientName } from '../shared/requests/LabPatientCell';
+import { labPatientInWords } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { SPECIMEN_CONDITIONS } from '../shared/samples/specimenChoices';
 import { type SampleRow, takesResults } from './sampleRules';
 
 export const aboutSample = ({ whose, testLabel, barcode }: SampleRow): string =>
-  [labPatientName(whose), testLabel, barcode].filter(Boolean).join(' · ');
+  [labPatientInWords(whose), testLabel, barcode].filter(Boolean).join(' · ');
 
 const step = statusActionOf<SampleRow>();
 

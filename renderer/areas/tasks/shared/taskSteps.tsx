@@ -66,7 +66,7 @@ export const nameOfStaff = (person: FoundStaff): string => getUserDisplayName(pe
 
 /** Whom and what a task is about, for the dialogs of its steps. */
 export const taskAbout = (task: ClinicalTask): string =>
-  [asText(task.patientName), taskTitle(task)].filter(Boolean).join(' · ');
+  [asText(task.patientName), asText(task.patientMrn), taskTitle(task)].filter(Boolean).join(' · ');
 
 const titleOf = (key: TaskActionKey) =>
   key === 'completeLate' || key === 'requestReassignment'

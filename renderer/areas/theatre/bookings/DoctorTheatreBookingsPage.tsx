@@ -173,7 +173,8 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
   const { scope, view, from, to } = register.filters;
   const { reload } = register;
   const steps = useStatusActions<TheatreBooking>({
-    about: row => `${row.patientNameSnapshot} · ${row.procedureNameSnapshot}`,
+    about: row =>
+      [row.patientNameSnapshot, tellingApart(row), row.procedureNameSnapshot].filter(Boolean).join(' · '),
     actions: row =>
       isInvolved(row, userId) ? rowSteps(row, { userId, machine, changed: () => void reload() }) : [],
     reload: register,

@@ -1,4 +1,4 @@
-import type { PatientLike } from '#ui/people/patientFacts';
+import { type PatientLike, patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
 import type { LabPerson } from '../../services/labPerson';
 
 const PEOPLE_READ = /^(VEL|PAT|VID|VN)-/i;
@@ -49,4 +49,10 @@ export function labPatient(of: OfPerson): PatientLike & { gender: string } {
 export function listedLabPatient(of: OfPerson): ReturnType<typeof labPatient> {
   const number = displayRequestPatientId(of);
   return { ...labPatient(of), veltoId: number === '—' ? '' : number };
+}
+
+/** "Mary Kila · VEL-100121 · 31 y", where a step is about somebody: two patients may share a name. */
+export function labPatientInWords(of: OfPerson): string {
+  const patient = listedLabPatient(of);
+  return [patientName(patient), patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
 }

@@ -9,7 +9,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
 import { type LabOrder, orderedTestNames } from '../../services/labOrder';
 import { labRequestsService } from '../../services/labRequestsService';
-import { labPatient } from './labIdentity';
+import { labPatient, labPatientInWords } from './labIdentity';
 import { worded } from './worded';
 
 /** A request in a list; orders of outside providers have a decision of their own. */
@@ -18,7 +18,7 @@ export type ListedRequest = LabOrder & { id: string; _isExternalOrder?: boolean 
 export const whoseRequest = (request: LabOrder): string => patientName(labPatient(request));
 
 export const aboutRequest = (request: LabOrder): string =>
-  [whoseRequest(request), orderedTestNames(request).join(', ')].filter(Boolean).join(' · ');
+  [labPatientInWords(request), orderedTestNames(request).join(', ')].filter(Boolean).join(' · ');
 
 const step = statusActionOf<ListedRequest>();
 
