@@ -121,7 +121,9 @@ export const mealsToCome = <Meal>(
 ): Meal[] =>
   meals.filter((meal, index) => {
     const { servedAt, receivedAt } = trolleyOf(meal);
-    return !receivedAt && (index === meals.length - 1 || now < servedAt + LATE_MS);
+    // Of a meal without its hour nobody can say that it is over.
+    const isOver = now >= servedAt + LATE_MS;
+    return !receivedAt && (index === meals.length - 1 || !isOver);
   });
 
 /** What on record could be about food. */

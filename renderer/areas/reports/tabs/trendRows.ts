@@ -40,12 +40,13 @@ export function entriesByDay(data: Fields): { day: string; entries: number }[] {
   const known = new Map(
     rows.map(row => [asText(row.date ?? row.day).slice(0, 10), numberOf(row, 'entries') ?? 0]),
   );
-  const { from, to } = inside(data.period);
-  const last = [asText(to), today()].sort()[0]!;
+  const period = inside(data.period);
+  const [from, to] = [period.from, period.to].map(day => asText(day).slice(0, 10));
   if (rows.length === 0 || !from)
     return [...known].map(([day, entries]) => ({ day: dayOf({ day }), entries }));
+  const last = to && to < today() ? to : today();
   const days: { day: string; entries: number }[] = [];
-  for (let day = asText(from); day && day <= last; day = addDays(day, 1))
+  for (let day = from; day && day <= last; day = addDays(day, 1))
     days.push({ day: dayOf({ day }), entries: known.get(day) ?? 0 });
   return days;
 }

@@ -72,8 +72,12 @@ test('staff by role, from the periods or from the scenario', () => {
   });
   expect(buildRoleBreakdown({}, scenario)).toMatchObject([{ name: 'Nurses', percentage: 100 }]);
   expect(buildRoleBreakdown({}, {})).toHaveLength(3);
-  const unknown = { roleSummary: { nurses: { current: 4, projected: null } } };
-  expect(buildRoleBreakdown(unknown, {})).toMatchObject([{ current: 4, projected: null }]);
+  const nurses = { current: 4, projected: null };
+  expect(buildRoleBreakdown({ roleSummary: { nurses } }, {})).toMatchObject([
+    { current: 4, projected: null },
+  ]);
+  const told = { roleSummary: { nurses: { ...nurses, required: 5 } } };
+  expect(buildRoleBreakdown(told, {})).toMatchObject([{ current: 4, projected: 5 }]);
 });
 
 test('a scenario says only what it is told', () => {

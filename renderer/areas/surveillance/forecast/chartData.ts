@@ -171,11 +171,10 @@ export function buildRoleBreakdown(staffing: Fields, scenarios: Fields): RoleRow
     const role = roles[key];
     if (!isRecord(role)) return [];
     const current = numberOf(role.current, role.available);
+    const told = firstOf(role.projected, role.required);
+    const needed = isRecord(told) ? numberOf(told.max) : numberOf(told);
     // A server that could reckon nothing sends null: that is not "nobody is needed".
-    const isUnknown = role.projected === null || role.required === null;
-    const needed = isRecord(role.projected)
-      ? numberOf(role.projected.max)
-      : numberOf(role.projected, role.required);
+    const isUnknown = told === undefined && [role.projected, role.required].includes(null);
     const projected = isUnknown ? null : needed;
     const percentage = needed > 0 ? Math.min(100, Math.round((current / needed) * 100)) : 0;
     return [{ name, current, projected, percentage, color }];

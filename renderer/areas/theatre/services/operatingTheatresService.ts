@@ -22,7 +22,7 @@ import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facili
 import { getFacilityScope } from '#core/session/requestScope';
 import { getCurrentUser } from '#core/session/sessionUser';
 import { BOOKING_STATE_MACHINE, type BookingStateMachine } from './bookingStates';
-import { type TheatreBooking, type TheatreMoment, theatreBookingOf } from './theatreBooking';
+import { START_NAMES, type TheatreBooking, type TheatreMoment, theatreBookingOf } from './theatreBooking';
 import {
   type AnaesthesiaRecord,
   anaesthesiaOf,
@@ -131,7 +131,7 @@ const decidedOn = (booking: TheatreBooking | undefined, isOfTime = false): Write
           read: fillPath(at.booking, booking._id),
           facts: {
             'the state of the operation': [booking.status, 'status'],
-            ...(isOfTime && { 'planned for': [booking.scheduledStart, 'scheduledStart'] }),
+            ...(isOfTime && { 'planned for': [booking.scheduledStart, ...START_NAMES] }),
           },
         },
       }

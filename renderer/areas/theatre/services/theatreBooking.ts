@@ -39,6 +39,9 @@ const moments = {
 };
 export type TheatreMoment = keyof typeof moments;
 
+/** The names under which servers send when an operation begins. */
+export const START_NAMES = ['scheduledStart', 'scheduledDate', 'scheduledAt', 'date'] as const;
+
 /** What screens know of an operation that is asked for, planned, under way or done. */
 export const theatreBookingOf = recordReader(
   'booking',
@@ -58,7 +61,7 @@ export const theatreBookingOf = recordReader(
     theatreId: reference('theatreId', 'theatre'),
     theatreName: text('theatreName', 'theatre.name'),
     theatreCategory: code('theatre.category', 'theatreCategory', 'category'),
-    scheduledStart: text('scheduledStart', 'scheduledDate', 'scheduledAt', 'date'),
+    scheduledStart: text(...START_NAMES),
     durationMinutes: number('durationMinutes'),
     urgency: code('urgency'),
     isEmergency: flag('isEmergency'),

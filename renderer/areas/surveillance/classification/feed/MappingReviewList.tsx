@@ -1,5 +1,5 @@
+import { useMemo } from 'react';
 import { readAllPages } from '#core/kit/allPages';
-import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -36,13 +36,17 @@ const columnsWith = (names: SurveillanceNames): Column<SyndromeMapping>[] => [
 /** Mappings of which somebody still has to decide. */
 export function MappingReviewList() {
   const names = useSurveillanceNames();
+  const columns = useMemo(() => columnsWith(names), [names]);
   const list = useLoaded({
     changes: ['surveillance-syndrome-mappings'],
     load: async signal => {
-      const { rows } = await readAllPages<Fields>((page, limit) =>
-        surveillanceApiClient.listSyndromeMappings({ status: 'under_review', page, limit }, { signal }),
-      );
-      return rows.map(normalizeSyndromeMapping);
+      const read = async (page: number, limit: number) => {
+        const query = { status: 'under_review', page, limit };
+        return normalizeSyndromeMapping.page(
+          await surveillanceApiClient.listSyndromeMappings(query, { signal }),
+        );
+      };
+      return (await readAllPages<SyndromeMapping>(read, { keys: ['rows'] })).rows;
     },
   });
   if (!list.data)
@@ -57,7 +61,7 @@ export function MappingReviewList() {
   if (list.data.length === 0) return null;
   return (
     <PageCard flush>
-      <DataTable label="Mappings under review" rows={list.data} columns={columnsWith(names)} />
+      <DataTable label="Mappings under review" rows={list.data} columns={columns} />
     </PageCard>
   );
 }
