@@ -56,10 +56,16 @@ function under(record: unknown, name: string): unknown {
       // A branch names its parent, and a repeated order the former one.
       const own = entries.find(entry => idOf(entry) === part);
       value = part === 'length' ? value.length : (own ?? entries.find(entry => hasName(entry, part)));
-    } else value = isRecord(value) ? value[part] : undefined;
+    } else value = isRecord(value) ? (value[part] ?? entryOf(value, part)) : undefined;
   }
   return value;
 }
+
+/** Servers send a list by itself or in a record, under whichever name. */
+const entryOf = (record: Record<string, unknown>, id: string) =>
+  Object.values(record)
+    .flat()
+    .find(entry => isRecord(entry) && idOf(entry) === id);
 
 const hasName = (entry: Record<string, unknown>, id: string) =>
   Object.values(entry).some(value => value === id || (isRecord(value) && idOf(value) === id));

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { MeasureField } from '#core/clinical/measureRules';
+import { noteQueuedWrite } from '#core/offline/queuedWrites';
 import { ActionError } from '../data/ActionError';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { MeasureFields } from './MeasureFields';
@@ -20,6 +21,7 @@ function Round({ send }: { send: (id: string, reading: object) => Promise<unknow
   const measures = useMeasures({
     fields,
     people,
+    criticalOf: ({ name }, { spo2 }) => ({ name, critical: Number(spo2) < 80 ? `SpO₂ ${spo2} %` : '' }),
     writes: ({ id }, values, recordedAt) => [
       { keys: Object.keys(values), send: () => send(id, { ...values, recordedAt }) },
     ],
@@ -71,4 +73,21 @@ test('one press saves several people; what failed stays, with its time, and only
   expect(send.mock.calls.map(([id]) => id)).toEqual(['a', 'b', 'b']);
   expect(send.mock.calls[0]![1]).toMatchObject({ heartRate: 72 });
   expect(send.mock.calls[2]![1]).toEqual(send.mock.calls[1]![1]);
+});
+
+test('a critical value that waits on this device is told at once, also where that of another person failed', async () => {
+  const send = async (id: string) => {
+    if (id === 'b') throw new Error('Bed is closed');
+    noteQueuedWrite();
+  };
+  await render(
+    <VeltoProvider>
+      <Round send={send} />
+    </VeltoProvider>,
+  );
+  await page.getByLabelText('SpO₂, Ada').fill('71');
+  await page.getByLabelText('SpO₂, Ben').fill('72');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByText(/^SpO₂ 71 % of Ada is critical/)).toBeVisible();
+  expect(page.getByText(/of Ben is critical/).query()).toBeNull();
 });

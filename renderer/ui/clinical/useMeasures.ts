@@ -8,6 +8,7 @@ import {
 } from '#core/clinical/measureRules';
 import { serverNow } from '#core/http/serverTime';
 import { apiErrorMessage } from '#core/kit/errors';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { type ActionOptions, useAction } from '../data/useAction';
 import { useUnsaved } from '../dialogs/unsaved';
 import { tellUnsentAlarm } from './tellUnsentAlarm';
@@ -74,7 +75,6 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
   const [typed, setTyped] = useState<Readonly<Record<string, MeasureTexts>>>({});
   // A second try is about the same measurement: it keeps the time of the first.
   const triedAt = useRef(new Map<string, string>());
-  const alarms = useRef<{ name: string; critical: string }[]>([]);
   const textsOf = (id: string) => typed[id] ?? NONE;
   const fieldsOf = (person: Person) => (typeof fields === 'function' ? fields(person) : fields);
   const counts = people
@@ -98,23 +98,31 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
   const saving = useAction(
     async (): Promise<MeasureOutcome> => {
       const now = serverNow().toISOString();
-      alarms.current = [];
       const wanted = people.flatMap(person => {
         const values = enteredMeasures(fieldsOf(person), textsOf(person.id));
         if (Object.keys(values).length === 0) return [];
         const at = triedAt.current.get(person.id) ?? now;
         triedAt.current.set(person.id, at);
-        if (criticalOf) alarms.current.push(criticalOf(person, values));
-        return writes(person, values, at).map(write => ({ ...write, id: person.id }));
+        return writes(person, values, at).map(write => ({ ...write, person, values }));
       });
-      const results = await Promise.allSettled(wanted.map(write => write.send()));
-      for (const [at, { id, keys }] of wanted.entries())
-        if (results[at]!.status === 'fulfilled') clear(id, keys);
+      const { value: results, waits } = await watchQueuedWrites(() =>
+        Promise.allSettled(wanted.map(write => write.send())),
+      );
+      const saved = wanted.filter((_, at) => results[at]!.status === 'fulfilled');
+      for (const { person, values, keys } of saved) {
+        clear(person.id, keys);
+        if (!waits || !criticalOf) continue;
+        // Also where another part failed: the next try knows nothing of these any more.
+        const { name, critical } = criticalOf(
+          person,
+          Object.fromEntries(keys.map(key => [key, values[key]!])),
+        );
+        tellUnsentAlarm(name, critical);
+      }
       const failure = results.find(result => result.status === 'rejected');
-      const saved = results.filter(result => result.status === 'fulfilled').length;
       const reason = failure ? apiErrorMessage(failure.reason) : '';
-      const outcome = { sent: wanted.length, saved, reason, recordedAt: now };
-      if (saved > 0) onSaved?.(outcome);
+      const outcome = { sent: wanted.length, saved: saved.length, reason, recordedAt: now };
+      if (saved.length > 0) onSaved?.(outcome);
       if (failure) throw new Error(failed(outcome));
       return outcome;
     },
@@ -123,7 +131,6 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
       onDone: (outcome, waits) => {
         triedAt.current.clear();
         guard.saved();
-        if (waits) for (const { name, critical } of alarms.current) tellUnsentAlarm(name, critical);
         action.onDone?.(outcome, waits);
       },
     },
