@@ -226,8 +226,8 @@ export const bedManagementService = {
     apiClient.patch(path`/bed-management/beds/${id}`, changes, bed(id)),
   delete: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/beds/${id}`, bed(id)),
   /**
-   * A bed that needs a terminal clean is free only once somebody has confirmed it. `known` is the bed as it was on the
-   * screen: after whom it was cleaned.
+   * A bed that needs a terminal clean is free only once somebody has confirmed it. The last argument is the bed as it was
+   * on the screen, which tells after whom it was cleaned. Not every list of beds does: what it left out is no change.
    */
   completeCleaning: (
     id: string,
@@ -238,7 +238,7 @@ export const bedManagementService = {
       id,
       'complete-cleaning',
       { terminalCleaningConfirmed },
-      { decidedOn: departedAt === undefined ? undefined : cleanedAfter(id, departedAt) },
+      { decidedOn: departedAt ? cleanedAfter(id, departedAt) : undefined },
     ),
   markPendingDischarge: (id: string, occupant?: Occupant): Promise<unknown> =>
     step(id, 'mark-pending-discharge', {}, about(id, occupant)),

@@ -131,6 +131,11 @@ test('a cleaning that was done without a line does not free the bed once it wait
   await clean();
   await page.processSyncQueue({ force: true });
   expect(await world.records('ehr', 'beds')).toMatchObject([{ status: 'available' }]);
+
+  // The tiles of a ward may not tell when somebody left: that is no change since.
+  await world.put('ehr', 'beds', [leftAt(18)]);
+  await (await beds()).completeCleaning('b1', false, { departedAt: '' });
+  expect(await world.records('ehr', 'beds')).toMatchObject([{ status: 'available' }]);
   page.close();
   await device.clear();
   await world.close();

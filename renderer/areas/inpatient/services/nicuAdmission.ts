@@ -1,7 +1,7 @@
 import { patientFields, recordIdOf } from '#areas/patients/services/patient';
 import { readApgarScores } from '#areas/registries/services/birthRules';
-import { asNumber, asText, type Fields, idOf, inside, listOf } from '#core/kit/answers';
-import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { asNumber, asText, type Fields, idOf, inside } from '#core/kit/answers';
+import { flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 const babyFields = recordReader('patient', {
   ...patientFields,
@@ -47,7 +47,7 @@ export const nicuAdmissionOf = recordReader('admission', {
     return words.flatMap(word => LEVELS.filter(level => level === word))[0];
   },
   /** What was found and nobody has answered yet: "Glucose 1.4 mmol/L". */
-  criticalResults: ({ criticalResults }) => listOf<unknown>(criticalResults).map(asText).filter(Boolean),
+  criticalResults: texts('criticalResults'),
   admissionDate: text('admittedAt', 'nicuAdmissionDate', 'admissionDate', 'createdAt', '_createdAt'),
   /** What brought the baby in: "prematurity", "jaundice" … */
   admissionReason: text('admissionReason'),

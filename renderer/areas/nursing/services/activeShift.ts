@@ -27,8 +27,8 @@ export interface ShiftBed extends Fields {
   vitals?: Fields;
   news2?: number;
   requiresTerminalCleaning: boolean;
-  /** When its last patient left; nothing where the board doesn't tell. */
-  departedAt?: string;
+  /** When its last patient left, where the board tells. */
+  departedAt: string;
 }
 
 /** The shift of a nurse as all her screens show it. */
@@ -76,7 +76,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     vitals,
     news2: asNumber(vitals?.news2Score),
     requiresTerminalCleaning: bed.requiresTerminalCleaning === true,
-    departedAt: bed.departedAt === undefined ? undefined : asText(bed.departedAt),
+    departedAt: asText(bed.departedAt),
   };
 }
 
