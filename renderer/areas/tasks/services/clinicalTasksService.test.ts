@@ -115,15 +115,18 @@ test('a task held without a connection tells when, though the server hears of it
 });
 
 test('whoever has begun a task meanwhile keeps it, though it was given away without a connection before', async () => {
-  await world.put('ehr', 'clinical-tasks', [own('a'), own('b')]);
+  await world.put('ehr', 'clinical-tasks', [own('a'), own('b'), own('c')]);
   const { rows } = await clinicalTasksService.getAll({});
   const newAssigneeId = (await world.signIn('headnurse')).user.id;
   await cut();
-  await clinicalTasksService.bulkReassign({ taskIds: ['a', 'b'], newAssigneeId }, {}, rows);
+  await clinicalTasksService.bulkReassign({ taskIds: ['a', 'b', 'c'], newAssigneeId }, {}, rows);
   await world.heal();
-  await world.put('ehr', 'clinical-tasks', [{ _id: 'a', status: 'in_progress' }]);
+  await world.put('ehr', 'clinical-tasks', [
+    { _id: 'a', status: 'in_progress', startedAt: new Date().toISOString() },
+    { _id: 'c', status: 'missed' },
+  ]);
   await apiClient.syncPending({ force: true });
   const held = await world.records<Fields>('ehr', 'clinical-tasks');
-  expect(held.map(task => task.assigneeId)).toEqual([nurse.user.id, newAssigneeId]);
+  expect(held.map(task => task.assigneeId)).toEqual([nurse.user.id, newAssigneeId, newAssigneeId]);
   expect((await db.syncQueue.toArray()).map(row => row.itemId)).toEqual(['a']);
 });

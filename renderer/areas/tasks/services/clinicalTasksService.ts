@@ -18,13 +18,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { readAsSent, readOfFacility } from '#core/session/facilityReads';
-import {
-  assigneeIdOf,
-  type ClinicalTask,
-  dueTimeOf,
-  type NewClinicalTask,
-  taskStatusOf,
-} from './clinicalTask';
+import { assigneeIdOf, type ClinicalTask, dueTimeOf, type NewClinicalTask } from './clinicalTask';
 import { readTaskBoard, type TaskBoardData } from './taskBoard';
 import { fitsTaskQuery, isNurseTask, type ShiftQuery, type TaskQuery } from './taskFilters';
 import { withWaitingChanges, withWaitingTasks } from './waitingTasks';
@@ -83,12 +77,15 @@ const step =
       localOnlyFields: { ...shown(body as Fields), ...known },
       decidedOn: before && asItStood(id, before),
     });
-/** Whoever was given a task since, or has begun it, must not lose it to a decision of this morning. */
+/**
+ * Whoever was given a task since, or has begun it, must not lose it to a decision of this morning. That it is missed by
+ * now, which the server finds by itself, makes the decision no other.
+ */
 const asItStood = (id: string, task: ClinicalTask): DecidedOn => ({
   read: path`/clinical-tasks/${id}`,
   facts: {
     'who has it:': [assigneeIdOf(task), 'assigneeId', 'assignedToId'],
-    state: [taskStatusOf(task), 'status'],
+    ...(!task.startedAt && { begun: ['', 'startedAt'] }),
   },
 });
 const to = (status: string) => () => ({ status });
