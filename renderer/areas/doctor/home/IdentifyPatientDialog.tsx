@@ -1,6 +1,5 @@
 import { Select, Text, TextInput } from '@mantine/core';
-import type { FormEvent } from 'react';
-import { recordIdOf } from '#areas/patients/services/patient';
+import { type Duplicate, recordIdOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -27,6 +26,12 @@ export const identityFields = (identity: Identity): Partial<Identity> =>
       .filter(([, value]) => value),
   );
 
+/** A server may leave them out for whom it finds: that is not "none". */
+function Allergies({ of: { allergies } }: { of: Duplicate }) {
+  if (!allergies) return 'Allergies are not shown here';
+  return allergies.length > 0 ? <b>Allergies: {allergies.join(', ')}</b> : 'No allergies in that record';
+}
+
 /**
  * Whoever gets a name may have a record from before. Nothing joins the two, so its allergies have to be known here.
  */
@@ -46,11 +51,7 @@ async function isMeant(own: string, identity: Identity): Promise<boolean> {
           <Text key={each._id} size="sm" mb={6}>
             <b>{each.name}</b> · {[patientBirth(each), patientMrn(each)].filter(Boolean).join(' · ')}
             <br />
-            {each.allergies?.length ? (
-              <b>Allergies: {each.allergies.join(', ')}</b>
-            ) : (
-              'No allergies in that record'
-            )}
+            <Allergies of={each} />
           </Text>
         ))}
         <Text size="sm">The two records stay apart. Open the other one before you treat the patient.</Text>
@@ -68,25 +69,19 @@ export function IdentifyPatientDialog({ row, onClose }: { row: DoctorPatient; on
     first: EMPTY,
     check: checkIdentity,
     wrong: NAMES_NEEDED,
-    save: identity =>
-      patientService.update(patientId, {
-        ...identityFields(identity),
-        isUnknownPatient: false,
-      }),
+    save: async identity => {
+      if (!(await isMeant(patientId, identity))) throw new Error('The identity is not saved yet.');
+      return patientService.update(patientId, { ...identityFields(identity), isUnknownPatient: false });
+    },
     done: 'Patient identified',
     failed: 'Failed to identify the patient.',
     onDone: onClose,
   });
-  const submit = async (event?: FormEvent<HTMLFormElement>) => {
-    event?.preventDefault();
-    const isNamed = Object.keys(checkIdentity(draft.values)).length === 0;
-    if (!isNamed || (await isMeant(patientId, draft.values))) draft.submit();
-  };
   return (
     <FormDialog
       title="Identify patient"
       sub={`${row.name} · ${row.patientId}`}
-      draft={{ ...draft, submit }}
+      draft={draft}
       submit="Save identity"
       onClose={onClose}
     >

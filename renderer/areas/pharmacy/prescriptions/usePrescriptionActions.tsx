@@ -175,10 +175,10 @@ export function usePrescriptionActions({ reload }: Lists) {
   const giveBack = async (rows: readonly Row[], reason: string) => {
     const known = new Map<string, DecidedOn>();
     for (const row of rows) {
-      const decidedOn = await pharmacyService.needUndecided(row, {
-        status: 'returned',
-        returnReason: reason,
-      });
+      const which = rows.length > 1 ? `${row.rxId} for ${row.patient}: ` : '';
+      const decidedOn = await named(which, () =>
+        pharmacyService.needUndecided(row, { status: 'returned', returnReason: reason }),
+      );
       for (const id of orderIdsOf(row)) known.set(id, decidedOn);
     }
     const results = await decideEach([...known.keys()], id =>

@@ -120,8 +120,9 @@ const orderedAt = (id: string, lines: readonly PurchaseOrderLine[]): DecidedOn =
   facts: {
     lines: [lines.length, 'lines.length'],
     ...Object.fromEntries(
-      lines.map(line => [
-        `${line.medicineName} ordered`,
+      // A medicine may stand in two lines.
+      lines.map((line, at) => [
+        `${at + 1}. ${line.medicineName} ordered`,
         [line.quantityOrdered, `lines.${line.id}.quantityOrdered`] as const,
       ]),
     ),

@@ -75,7 +75,7 @@ function warehouseRecordOf(record: Fields): WarehouseRecord {
     itemCount: items?.length ?? asNumber(record.itemCount),
     items: items ?? [],
     createdAt: asText(firstOf(createdAt, requestedAt)),
-    completedAt: asText(firstOf(completedAt, createdAt)),
+    completedAt: asText(firstOf(completedAt, createdAt, requestedAt)),
     status: asText(record.status),
     urgency: asText(record.urgency).toLowerCase() || 'routine',
     transferId: asText(record.transferId),
