@@ -1,5 +1,6 @@
 import { Alert, Button, Input, SegmentedControl, Textarea, TextInput } from '@mantine/core';
 import { IconPhone } from '@tabler/icons-react';
+import { useRef } from 'react';
 import { readableUnits } from '#core/display/measures';
 import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
@@ -72,6 +73,7 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
   const prompt = usePrompt();
   const { notices, lines, failure } = saved;
   const isCorrection = notices.every(({ flag }) => !flag);
+  const noted = useRef(new Set<string>());
   const draft = useDraft({
     first: { notifiedTo: clinicianOf(sample), method: 'phone', readBackBy: '', notes: '' },
     check: ({ notifiedTo }) => ({ notifiedTo: notifiedTo.trim() ? undefined : 'Say whom you told' }),
@@ -85,10 +87,14 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
       };
       // Several values of one panel belong to the same record.
       const told = new Map(notices.map(({ resultId, notifiedAt }) => [resultId, notifiedAt]));
+      // Where one fails, pressing again would take the others for a colleague's doing.
+      const open = [...told].filter(([id]) => !noted.current.has(id));
       await Promise.all(
-        [...told].map(([id, notifiedAt]) =>
-          labRequestsService.notifyDoctorCritical(id, notice, { requestId: sample.requestId, notifiedAt }),
-        ),
+        open.map(async ([id, notifiedAt]) => {
+          const known = { requestId: sample.requestId, notifiedAt };
+          await labRequestsService.notifyDoctorCritical(id, notice, known);
+          noted.current.add(id);
+        }),
       );
     },
     done: 'Notification recorded',
