@@ -39,7 +39,7 @@ export async function loadAppointments(
   signal?: AbortSignal,
 ): Promise<AppointmentList> {
   const { range, status, search, providerId } = filter;
-  const ask = (number: number, size: number, days = range) =>
+  const ask = (number: number, size: number, days = range, isPart?: boolean) =>
     appointmentsService.getShownList(
       {
         page: number,
@@ -53,21 +53,25 @@ export async function loadAppointments(
       },
       row => fitsFilter(row, { ...filter, range: days }),
       signal,
+      isPart,
     );
   const now = serverNow();
   const today = toIsoDay(now);
   /** Whoever came before midnight and still waits is looked for under today. */
-  const stillHere = async () => {
+  const stillHere = async (isOffline: boolean) => {
     if (page > 1 || range.start !== today || range.end !== today || now.getHours() >= 12) return [];
     const yesterday = addDays(today, -1);
-    const { rows } = await ask(1, 300, { start: yesterday, end: yesterday });
+    // In place of all appointments it would take those of today from this device.
+    const asked = ask(1, 300, { start: yesterday, end: yesterday }, true);
+    // Where the device knows nobody of yesterday, it still knows those of today.
+    const { rows } = await asked.catch(error => (isOffline ? { rows: [] } : Promise.reject(error)));
     return rows.filter(row => isStillHere(row, now));
   };
   const { value, fromDevice } = await watchDeviceAnswers(async () => {
     if (whole) return readAllPages<Appointment>(ask, { keys: ['appointments'] });
     return ask(page, limit);
   });
-  const before = await stillHere();
+  const before = await stillHere(fromDevice);
   const rows = withoutRepeats([...before, ...value.rows]);
   return {
     rows,

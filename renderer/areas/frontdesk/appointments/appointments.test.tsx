@@ -40,9 +40,10 @@ const held = async (id: string) => (await world.records('ehr', 'appointments')).
 test('a check-in without the server shows, stays, and arrives once the server is back', async () => {
   await open();
   await show('Day');
-  // By noon she is on the second page.
+  // By noon she is on the second page; before, she is there with all others until they are found for her name.
   await page.getByRole('searchbox').fill('Ada Lowe');
   const row = page.getByRole('row').filter({ hasText: 'Ada Lowe' });
+  await expect.poll(() => page.getByRole('row').elements().length).toBe(2);
   await expect.element(row).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
 

@@ -44,8 +44,9 @@ const list = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
 
 /** With what waits on this device, as far as it belongs there. */
 const shownList =
-  (address: string) => (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) => {
-    const options = { collection, fits: (row: Fields) => fits(appointmentOf(row)), signal };
+  (address: string) =>
+  (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal, isPart?: boolean) => {
+    const options = { collection, fits: (row: Fields) => fits(appointmentOf(row)), signal, isPart };
     return pageOf(readOfFacility(address, ofDays(query), options));
   };
 

@@ -111,15 +111,19 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
   const list = useLoaded({
     choice: [departmentId, date],
     load: async signal => {
-      const on = (wanted: string) =>
+      const on = (wanted: string, isPart?: boolean) =>
         appointmentsService.getShownList(
           { departmentId, startDate: wanted, endDate: wanted, limit: 300 },
           row => row.departmentId === departmentId && dayOf(row) === wanted,
           signal,
+          isPart,
         );
       const now = serverNow();
       const isMorning = date === toIsoDay(now) && now.getHours() < 12;
-      const [own, before] = await Promise.all([on(date), isMorning ? on(addDays(date, -1)) : undefined]);
+      const [own, before] = await Promise.all([
+        on(date),
+        isMorning ? on(addDays(date, -1), true) : undefined,
+      ]);
       return { rows: [...(before?.rows ?? []).filter(row => isStillHere(row, now)), ...own.rows] };
     },
     changes: ['appointments'],
