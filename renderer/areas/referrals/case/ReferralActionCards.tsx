@@ -78,8 +78,11 @@ export function ReferralActionCards({
   useKeptTyping(place, isTouched ? { open, form } : undefined);
   const guard = useUnsaved(isTouched);
   const top = useRef<HTMLDivElement>(null);
+  // It is loaded anew while a form is open: what a colleague agreed since must not pass for known.
+  const [seen, setSeen] = useState(referral);
   const choose = (code: string | undefined) => {
     setOpen(code);
+    setSeen(referral);
     setForm({});
     setIsTouched(false);
   };
@@ -92,7 +95,8 @@ export function ReferralActionCards({
       const reply = counterReferral && (await settleReply(id, { form: counterReferral, saved: savedReply }));
       const settled = reply ? { ...entered, counterReferral: reply.form, savedReply: reply.saved } : entered;
       if (reply) setForm(settled);
-      await referralsService.act(id, buildReferralActionPayload(code, settled), referral);
+      const known = code === open ? seen : referral;
+      await referralsService.act(id, buildReferralActionPayload(code, settled), known);
       return code;
     },
     {

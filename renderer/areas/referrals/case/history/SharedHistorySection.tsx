@@ -106,6 +106,8 @@ interface ScopeFormProps {
 
 function ScopeForm({ referralId, history, reload, onClose, onSaved }: ScopeFormProps) {
   const present = scopeOf(history);
+  // It is loaded anew while the form is open: what a colleague took back since must not pass for known.
+  const [first] = useState(history);
   const [preset, setPreset] = useState(present?.preset ?? 'episode');
   const [bodyMaps, setBodyMaps] = useState(includesBodyMaps(present));
   const save = useAction(
@@ -118,7 +120,7 @@ function ScopeForm({ referralId, history, reload, onClose, onSaved }: ScopeFormP
         referralId,
         payload,
         Boolean(payload.includeSensitive),
-        history,
+        first,
       );
     },
     {
