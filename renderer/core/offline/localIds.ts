@@ -132,6 +132,7 @@ function withoutLocalFields(body: Fields, isNew: boolean, fields: readonly strin
   // The newborn gets its identifier from the server: linked to a name of this device, it would be nobody's child.
   const child = temporaryChildOf(copy);
   if (child && copy.childPatientId === child) delete copy.childPatientId;
+  if (child) delete copy._tempChildPatientId;
   const number = copy.invoiceNumber;
   if (typeof number === 'string' && /^(INV-TEMP-|local_)/.test(number)) delete copy.invoiceNumber;
   return copy;

@@ -270,6 +270,9 @@ test('a blood group that was entered as the line broke is there once the birth h
   };
   // A pass may have begun while the line was still dead.
   await expect.poll(groupOfChild).toBe('O-');
+  const sent = (await world.requests('ehr')).filter(each => each.path === '/registry/births' && each.body);
+  // No server knows the name that the child has on this device.
+  expect(sent.map(({ body }) => JSON.stringify(body))).toEqual([expect.not.stringContaining('TEMP-')]);
   page.close();
   await device.clear();
   await world.close();
