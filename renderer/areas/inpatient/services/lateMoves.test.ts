@@ -110,7 +110,7 @@ test('a cleaning that was done without a line does not free the bed once it wait
   page.signIn(person);
   const { facilityId } = person;
   const bed = { _id: 'b1', bedNumber: 'MW-01', wardId: 'w1', status: 'cleaning', facilityId };
-  const leftAt = (hour: number) => ({ ...bed, departedAt: `2026-03-04T${hour}:00:00.000Z` });
+  const leftAt = (hour: number) => ({ ...bed, departedAt: new Date(2026, 2, 4, hour).toISOString() });
   await world.put('ehr', 'wards', [{ _id: 'w1', name: 'Ward', type: 'general', isActive: true, facilityId }]);
   await world.put('ehr', 'beds', [leftAt(10)]);
   const clean = async () => {

@@ -135,11 +135,11 @@ test('a failed save says what the server says', () => {
 });
 
 test('each vital stands beside what was measured of it last, and when', () => {
-  const yesterday = '2020-03-05T08:10:00.000Z';
+  const before = new Date(2020, 2, 5, 8, 10).toISOString();
   const answer = {
-    bloodPressure: { systolic: 118, diastolic: 76, recordedAt: yesterday },
-    temperature: { value: 102.2, unit: '°F', recordedAt: yesterday },
-    painScore: { value: 0, recordedAt: yesterday },
+    bloodPressure: { systolic: 118, diastolic: 76, recordedAt: before },
+    temperature: { value: 102.2, unit: '°F', recordedAt: before },
+    painScore: { value: 0, recordedAt: before },
   };
   expect(lastVitalsIn(answer)).toEqual({
     bp: '118/76, 5 Mar 2020',

@@ -93,7 +93,7 @@ test('two doses of one vaccine are not given at once, nor one right after anothe
   const given = doses.map(each => ({ dose: each, choice: { source: 'auto', lotNumber: '' } }));
   expect(problemsOf(given, '2026-03-10T09:00').twice).toEqual(['Pentavalent']);
   const lately = historyOf([
-    { id: 'r', vaccineName: 'Pentavalent', administeredDate: '2026-03-02T08:00:00Z' },
+    { id: 'r', vaccineName: 'Pentavalent', administeredDate: new Date(2026, 2, 2, 8).toISOString() },
   ]);
   expect(cautionFor(doses[0]!, [doses[0]!], lately, now).doubt).toMatch(/2 Mar/);
 });
