@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { tellUnsentAlarm } from '#ui/clinical/tellUnsentAlarm';
 import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
@@ -39,20 +40,24 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
     // A second try is about the same measurement.
     setDraft(now => ({ ...now, date: timed.date, time: timed.time }));
     setTimed(true);
-    const results = await Promise.allSettled(
-      readings.map(reading => patientService.recordVitals(patientId, reading)),
+    const { value: results, waits } = await watchQueuedWrites(() =>
+      Promise.allSettled(readings.map(reading => patientService.recordVitals(patientId, reading))),
     );
     const stored = readings.filter((_, place) => results[place]?.status === 'fulfilled');
     const failure = results.find(result => result.status === 'rejected');
+    const ageDays = ageDaysOf(patient, timed.date);
     if (failure) {
       // What the server has leaves the form: the next try sends only the rest.
       const types = stored.map(reading => reading.type as EntryType);
       setDraft(now => types.reduce(withoutVital, now));
       setSaved(before => [...before, ...types]);
+      const others = VITAL_KINDS.map(kind => kind.type).filter(kind => !types.includes(kind));
+      const critical = criticalOf(others.reduce(withoutVital, timed), ageDays);
+      if (waits) tellUnsentAlarm(patientName(patient), critical.join(', '));
     }
     for (const reading of stored) onSaved?.({ ...reading, patientId });
     if (failure) throw new Error(saveErrorText(failure.reason));
-    return criticalOf(timed, ageDaysOf(patient, timed.date));
+    return criticalOf(timed, ageDays);
   };
 
   const save = useAction(saveVitals, {

@@ -4,7 +4,7 @@ import type { ClinicalTask } from './clinicalTask';
 import { clinicalTasksService } from './clinicalTasksService';
 import type { TaskQuery } from './taskFilters';
 
-const AT_ONCE = 500;
+const AT_ONCE = 100;
 const MOST_PAGES = 20;
 
 /** Every task that fits, however many pages the server makes of them. */

@@ -5,7 +5,7 @@ import { normalizeRoleName } from '#core/kit/roles';
 import { getCurrentUser, getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { provideBadge, useBadgeCount } from '#ui/shell/badges';
 import { clinicalTasksNews } from '../services/clinicalTasksNews';
-import { clinicalTasksService } from '../services/clinicalTasksService';
+import { readAllTasks } from '../services/tasksOfPerson';
 import { taskSeenState, taskUserId } from './taskSeenState';
 import { tasksOfFacility } from './useClinicalTasksSocket';
 
@@ -46,7 +46,7 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
   };
   const fetchTasks = async () => {
     try {
-      const { rows } = await clinicalTasksService.getAll({ assigneeId: user, status: 'pending', limit: 500 });
+      const rows = await readAllTasks({ assigneeId: user, status: 'pending' });
       if (stopped) return;
       const ids = rows.map(idOf).filter(Boolean);
       // Whoever went to the tasks before they were counted has them before their eyes.
