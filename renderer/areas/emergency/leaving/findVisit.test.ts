@@ -18,4 +18,7 @@ test('the visit of now ends, never a former one or that of somebody else', async
   expect(await leave()).toBeUndefined();
   all.mockResolvedValue(visits(former, { _id: 'new', patientId: 'p1' }));
   expect(await leave()).toMatchObject({ visitId: 'new' });
+  // A row with the number that people read out alone names no record, and somebody without one is a stranger.
+  all.mockResolvedValue(visits({ _id: 'nobody' }));
+  expect(await findVisit({ _id: 'VEL-100001', type: 'ED' })).toBeUndefined();
 });

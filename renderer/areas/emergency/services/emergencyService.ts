@@ -85,6 +85,8 @@ export const emergencyService = {
    * may hold visits of everybody.
    */
   getOpenVisit: async (patientId: string, signal?: AbortSignal): Promise<EmergencyVisit | undefined> => {
+    // Otherwise the visit of any person without a record would fit.
+    if (!patientId) return undefined;
     const visits = await emergencyService.getAllV2({ patientId, limit: 100, _noMerge: true }, signal);
     return visits.find(visit => visit.patientId === patientId && isOpenEdVisit(visit));
   },
