@@ -65,7 +65,7 @@ test('an operation from its booking to the bill: prepared, checked, every swab c
   await page.getByRole('option', { name: 'Theatre 9' }).click();
   const [year, month, day] = toIsoDay(new Date()).split('-');
   await form.getByLabel(/^Date/).fill(`${day}${month}${year}`);
-  await form.getByLabel(/^Time/).fill('2355');
+  await form.getByLabel(/^Time/).fill('2359');
   await button(form, 'Book theatre').click();
   await form.waitFor({ state: 'detached' });
   let record = await openCase(page, patient);
@@ -75,6 +75,7 @@ test('an operation from its booking to the bill: prepared, checked, every swab c
   await record.getByLabel('Nursing staff').fill('Anna Wari');
   await page.getByRole('option', { name: /Anna Wari/ }).click();
   await button(record, 'Save team').click();
+  await button(record, 'Edit team').waitFor();
   await openPart(record, 'Overview');
   await button(record, 'Confirm').click();
   await button(record, 'Start Surgery').waitFor();
