@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { startWork } from '#ui/testing/startWork';
+import { pageInHand } from './pageInHand';
+import { pharmacyService } from './pharmacyService';
+import { hasLeft, orderIdsOf } from './prescriptionRows';
+
+test('without a connection, what was just approved leaves the list and the others stay', async () => {
+  const { world } = await startWork('pharmacist');
+  const load = async () => {
+    const read = (page: number, limit: number) => pharmacyService.getPendingPrescriptions({ page, limit });
+    return (await pageInHand(read, { page: 1, limit: 20 }, row => !hasLeft(row, 'pending'))).rows;
+  };
+  const [first, ...others] = await load();
+  expect(others).not.toEqual([]);
+  await world.fail({ mode: 'down' });
+  for (const id of orderIdsOf(first!)) await pharmacyService.approvePrescription(id);
+  expect((await load()).map(({ id }) => id)).toEqual(others.map(({ id }) => id));
+  await world.close();
+});
