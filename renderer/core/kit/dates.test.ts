@@ -60,4 +60,6 @@ test('what is no date is shown as it came, and never counts as late or as an age
   }
   expect(dates.ageOf('2030-01-01', new Date(2026, 0, 1))).toBeUndefined();
   expect(dates.ageInMonths('2026-01-31', new Date(2026, 1, 28))).toBe(0);
+  const back = (months: number) => dates.toIsoDay(dates.monthsBefore(new Date(2026, 2, 31), months));
+  expect([1, 2, 13].map(back)).toEqual(['2026-02-28', '2026-01-31', '2025-02-28']);
 });

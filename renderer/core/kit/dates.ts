@@ -104,6 +104,14 @@ export function ageInMonths(birthDate: DateValue, on: Date = new Date()): number
   return on.getDate() < birth.getDate() ? months - 1 : months;
 }
 
+/** The same day so many months before; the 31st becomes the last day of a shorter month. */
+export function monthsBefore(date: Date, months: number): Date {
+  const before = new Date(date);
+  const last = new Date(date.getFullYear(), date.getMonth() - months + 1, 0).getDate();
+  before.setMonth(date.getMonth() - months, Math.min(date.getDate(), last));
+  return before;
+}
+
 /** "Monday"; its first three letters are the short form. For long lists: the platform's own wording is slow. */
 export const weekdayName = (date: Date): string => WEEKDAYS[date.getDay()]!;
 

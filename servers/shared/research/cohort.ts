@@ -4,7 +4,7 @@ import {
   criterionLabel,
   vitalSign,
 } from '#areas/research/services/cohortCriteria';
-import { ageOf } from '#core/kit/dates';
+import { ageOf, monthsBefore } from '#core/kit/dates';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
@@ -42,12 +42,8 @@ const LABORATORY_NAMES: Readonly<Record<string, readonly string[]>> = {
   '1988-5': ['c-reactive protein', 'crp'],
 };
 
-const sinceMonths = (months: number | null | undefined): string => {
-  if (!months) return '';
-  const day = new Date();
-  day.setMonth(day.getMonth() - months);
-  return day.toISOString();
-};
+const sinceMonths = (months: number | null | undefined): string =>
+  months ? monthsBefore(new Date(), months).toISOString() : '';
 
 const plain = (text: unknown) =>
   String(text ?? '')

@@ -1,6 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { endOfDay, parseDay, parseMoment } from '#core/kit/dates';
+import { endOfDay, monthsBefore, parseDay, parseMoment } from '#core/kit/dates';
 import { daysOfPeriod, type PeriodPreset } from '#core/kit/periods';
 import { inWords } from '#core/kit/words';
 import type { AuditEvent } from '../services/activityLogService';
@@ -36,15 +36,11 @@ interface Days {
   to?: string;
 }
 
-/** The first moment of a period, and of which day it is; a month before the 31st may end earlier. */
+/** The first moment of a period. */
 function startOf(period: string, now: Date): Date {
   const start = new Date(now.getFullYear(), now.getMonth(), now.getDate());
   if (period === 'weekly') start.setDate(start.getDate() - 7);
-  if (period === 'monthly') {
-    const last = new Date(now.getFullYear(), now.getMonth(), 0).getDate();
-    start.setMonth(start.getMonth() - 1, Math.min(now.getDate(), last));
-  }
-  return start;
+  return period === 'monthly' ? monthsBefore(start, 1) : start;
 }
 
 /** What list, file and paper ask the server for, alike. */

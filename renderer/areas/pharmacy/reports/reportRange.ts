@@ -1,4 +1,4 @@
-import { MONTHS } from '#core/kit/dates';
+import { MONTHS, monthsBefore } from '#core/kit/dates';
 import type { PharmacyPeriod } from '../vocabulary';
 
 const DAY = 86_400_000;
@@ -8,13 +8,12 @@ export function reportRange(
   period: PharmacyPeriod,
   now = new Date(),
 ): { startDate: string; endDate: string } {
-  const start = new Date(now);
+  const start = period === 'monthly' ? monthsBefore(now, 1) : new Date(now);
   if (period === 'daily') start.setTime(now.getTime() - DAY);
   else if (period === 'weekly') start.setTime(now.getTime() - 7 * DAY);
   else {
     start.setHours(0, 0, 0, 0);
-    if (period === 'monthly') start.setMonth(start.getMonth() - 1);
-    else start.setFullYear(start.getFullYear() - 1);
+    if (period !== 'monthly') start.setFullYear(start.getFullYear() - 1);
   }
   return { startDate: start.toISOString(), endDate: now.toISOString() };
 }
