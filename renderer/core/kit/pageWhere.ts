@@ -1,3 +1,4 @@
+import { isOfflineError } from '#core/http/ApiError';
 import { idOf, type Page } from './answers';
 
 const READ_AT_ONCE = 100;
@@ -5,14 +6,40 @@ const MOST_READS = 50;
 
 const inNumbers = (count: number) => count.toLocaleString('en');
 
+type Read<Row, More> = (page: number, limit: number) => Promise<Page<Row> & More>;
+interface Place {
+  page: number;
+  limit: number;
+}
+
 /**
  * One page of the rows that belong into a list, some of them behind all others, where the server pages before that is
  * decided: its first pages may hold nothing that belongs, so it is read on until the page is full. Fails where nothing
- * was found in as many rows as are read at most, for that is not "none".
+ * was found in as many rows as are read at most, for that is not "none". Without `belongs` the server's page is it.
  */
 export async function pageWhere<Row, More extends object>(
-  read: (page: number, limit: number) => Promise<Page<Row> & More>,
-  { page, limit }: { page: number; limit: number },
+  read: Read<Row, More>,
+  place: Place,
+  belongs: ((row: Row) => boolean) | undefined,
+  comesLast?: (row: Row) => boolean,
+): Promise<Page<Row> & More> {
+  if (!belongs) return read(place.page, place.limit);
+  try {
+    return await filledPage(read, place, belongs, comesLast);
+  } catch (error) {
+    if (!isOfflineError(error)) throw error;
+    // The device keeps the pages that were shown, and none to fill them up with.
+    const kept = await read(place.page, place.limit);
+    const rows = kept.rows.filter(belongs);
+    // Others may wait behind them: that is not "none".
+    if (rows.length === 0 && kept.rows.length < (kept.total ?? 0)) throw error;
+    return { ...kept, rows };
+  }
+}
+
+async function filledPage<Row, More extends object>(
+  read: Read<Row, More>,
+  { page, limit }: Place,
   belongs: (row: Row) => boolean,
   comesLast?: (row: Row) => boolean,
 ): Promise<Page<Row> & More> {

@@ -3,6 +3,7 @@ import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { readAllPages } from '#core/kit/allPages';
+import { pageWhere } from '#core/kit/pageWhere';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -20,7 +21,6 @@ import { DataTable } from '#ui/table/DataTable';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
 import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
-import { pageInHand } from '../services/pageInHand';
 import { pharmacyService } from '../services/pharmacyService';
 import { hasLeft, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
@@ -61,7 +61,7 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
     choice: [period],
     view: [filter, page],
     load: signal =>
-      pageInHand(
+      pageWhere(
         (at, limit) => read(at, limit, signal),
         { page, limit: SIZE },
         row => isWanted(row),

@@ -1,12 +1,12 @@
 import { Button, Select } from '@mantine/core';
 import { useMemo } from 'react';
+import { pageWhere } from '#core/kit/pageWhere';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import type { PrescriptionPage } from '../services/dispensingCalls';
-import { pageInHand } from '../services/pageInHand';
 import { pharmacyService } from '../services/pharmacyService';
 import { hasLeft } from '../services/prescriptionRows';
 import { CDS_SEVERITY_STYLES } from '../vocabulary';
@@ -35,7 +35,7 @@ async function load(
     tab === 'pending'
       ? pharmacyService.getPendingPrescriptions({ ...query, page, limit }, signal)
       : pharmacyService.getPrescriptions({ tab, ...query, page, limit }, signal);
-  const found = await pageInHand(read, query, row => !hasLeft(row, tab));
+  const found = await pageWhere(read, query, row => !hasLeft(row, tab));
   if (tab !== 'awaiting-collection') return found;
   // "dispensed" reads as if somebody were still at it.
   return { ...found, rows: found.rows.map(row => ({ ...row, status: 'ready_for_collection' })) };

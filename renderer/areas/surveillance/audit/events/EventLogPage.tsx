@@ -78,7 +78,7 @@ const loadEvents = (
       return surveillanceEventOf.page(await surveillanceApiClient.getEvents(query, { signal }));
     },
     { page, limit },
-    event => !filters.hideZero || event.countValue !== 0,
+    filters.hideZero ? event => event.countValue !== 0 : undefined,
   );
 
 const columnsWith = (names: SurveillanceNames) => [

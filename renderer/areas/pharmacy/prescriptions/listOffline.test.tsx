@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
+import { pageWhere } from '#core/kit/pageWhere';
 import { startWork } from '#ui/testing/startWork';
-import { pageInHand } from './pageInHand';
-import { pharmacyService } from './pharmacyService';
-import { hasLeft, orderIdsOf } from './prescriptionRows';
+import { pharmacyService } from '../services/pharmacyService';
+import { hasLeft, orderIdsOf } from '../services/prescriptionRows';
 
 test('without a connection, what was just approved leaves the list and the others stay', async () => {
   const { world } = await startWork('pharmacist');
   const load = async () => {
     const read = (page: number, limit: number) => pharmacyService.getPendingPrescriptions({ page, limit });
-    return (await pageInHand(read, { page: 1, limit: 20 }, row => !hasLeft(row, 'pending'))).rows;
+    return (await pageWhere(read, { page: 1, limit: 20 }, row => !hasLeft(row, 'pending'))).rows;
   };
   const [first, ...others] = await load();
   expect(others).not.toEqual([]);
