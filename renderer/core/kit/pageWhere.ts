@@ -32,7 +32,8 @@ export async function pageWhere<Row, More extends object>(
     const kept = await read(place.page, place.limit);
     const rows = kept.rows.filter(belongs);
     // Others may wait behind them: that is not "none".
-    if (rows.length === 0 && kept.rows.length < (kept.total ?? 0)) throw error;
+    const isAll = kept.total === undefined ? kept.rows.length < place.limit : kept.rows.length >= kept.total;
+    if (rows.length === 0 && !isAll) throw error;
     return { ...kept, rows };
   }
 }

@@ -114,19 +114,21 @@ test('a task held without a connection tells when, though the server hears of it
   ]);
 });
 
-test('whoever has begun a task meanwhile keeps it, though it was given away without a connection before', async () => {
-  await world.put('ehr', 'clinical-tasks', [own('a'), own('b'), own('c')]);
+test('whoever has begun or skipped a task meanwhile keeps it, though it was given away without a connection before', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a'), own('b'), own('c'), own('d')]);
   const { rows } = await clinicalTasksService.getAll({});
   const newAssigneeId = (await world.signIn('headnurse')).user.id;
   await cut();
-  await clinicalTasksService.bulkReassign({ taskIds: ['a', 'b', 'c'], newAssigneeId }, {}, rows);
+  await clinicalTasksService.bulkReassign({ taskIds: ['a', 'b', 'c', 'd'], newAssigneeId }, {}, rows);
   await world.heal();
   await world.put('ehr', 'clinical-tasks', [
     { _id: 'a', status: 'in_progress', startedAt: new Date().toISOString() },
     { _id: 'c', status: 'missed' },
+    { _id: 'd', status: 'skipped' },
   ]);
   await apiClient.syncPending({ force: true });
   const held = await world.records<Fields>('ehr', 'clinical-tasks');
-  expect(held.map(task => task.assigneeId)).toEqual([nurse.user.id, newAssigneeId, newAssigneeId]);
-  expect((await db.syncQueue.toArray()).map(row => row.itemId)).toEqual(['a']);
+  const theirs = held.filter(task => task.assigneeId === newAssigneeId).map(task => task._id);
+  expect(theirs).toEqual(['b', 'c']);
+  expect((await db.syncQueue.toArray()).map(row => row.itemId)).toEqual(['a', 'd']);
 });

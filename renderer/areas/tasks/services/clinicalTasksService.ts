@@ -18,7 +18,13 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { readAsSent, readOfFacility } from '#core/session/facilityReads';
-import { assigneeIdOf, type ClinicalTask, dueTimeOf, type NewClinicalTask } from './clinicalTask';
+import {
+  assigneeIdOf,
+  type ClinicalTask,
+  dueTimeOf,
+  type NewClinicalTask,
+  taskStatusOf,
+} from './clinicalTask';
 import { readTaskBoard, type TaskBoardData } from './taskBoard';
 import { fitsTaskQuery, isNurseTask, type ShiftQuery, type TaskQuery } from './taskFilters';
 import { withWaitingChanges, withWaitingTasks } from './waitingTasks';
@@ -85,8 +91,10 @@ const asItStood = (id: string, task: ClinicalTask): DecidedOn => ({
   read: path`/clinical-tasks/${id}`,
   facts: {
     'who has it:': [assigneeIdOf(task), 'assigneeId', 'assignedToId'],
-    ...(!task.startedAt && { begun: ['', 'startedAt'] }),
+    state: [taskStatusOf(task), 'status'],
+    begun: [asText(task.startedAt), 'startedAt'],
   },
+  own: { state: [['missed', 'status']] },
 });
 const to = (status: string) => () => ({ status });
 const now = () => serverNow().toISOString();

@@ -18,6 +18,7 @@ import {
 } from '#areas/frontdesk/shared/appointmentSteps';
 import { ScheduleAppointmentModal } from '#areas/frontdesk/shared/ScheduleAppointmentModal';
 import { patientOf } from '#areas/patients/services/patient';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { serverNow } from '#core/http/serverTime';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
@@ -120,10 +121,11 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
         );
       const now = serverNow();
       const isMorning = date === toIsoDay(now) && now.getHours() < 12;
-      const [own, before] = await Promise.all([
-        on(date),
-        isMorning ? on(addDays(date, -1), true) : undefined,
-      ]);
+      const { value: own, fromDevice } = await watchDeviceAnswers(() => on(date));
+      // Where the device knows nobody of yesterday, it still knows those of today.
+      const before = isMorning
+        ? await on(addDays(date, -1), true).catch(error => (fromDevice ? undefined : Promise.reject(error)))
+        : undefined;
       return { rows: [...(before?.rows ?? []).filter(row => isStillHere(row, now)), ...own.rows] };
     },
     changes: ['appointments'],
