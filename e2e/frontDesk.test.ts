@@ -40,8 +40,9 @@ test('whoever is signed out in the middle of a save reads why, and finds it sent
   const checkIn = page.getByRole('button', { name: 'Check-in: Ada Low' });
   await world.fail({ mode: 'slow', path: '/appointments/last-save' });
   let sent = false;
+  // The desk itself notes who did not come, late in the day many of them.
   page.on('request', request => {
-    sent ||= request.method() === 'PATCH';
+    sent ||= request.method() === 'PATCH' && request.url().includes('/last-save/');
   });
   await press(checkIn, () => sent);
   await world.expireSessions();

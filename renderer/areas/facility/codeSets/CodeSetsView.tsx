@@ -39,17 +39,19 @@ export function CodeSetsView({ scope, countries }: CodeSetsViewProps) {
       <NewCodeSet
         scope={scope}
         countries={countries}
-        onClose={id => {
+        onClose={async id => {
+          if (id) {
+            setChosen(id);
+            // Before the list has it, another one would stand there.
+            await sets.reload();
+          }
           setNew(false);
-          if (id) setChosen(id);
-          void sets.reload();
         }}
       />
     );
   return (
     <Loaded from={sets} failed="The code sets could not be loaded.">
       {all => {
-        // One that was made just now may not be in the list yet.
         const open = all.find(({ _id }) => _id === chosen) ?? first;
         return (
           <div className="crl-cs-work">
