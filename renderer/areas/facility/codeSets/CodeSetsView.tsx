@@ -40,10 +40,11 @@ export function CodeSetsView({ scope, countries }: CodeSetsViewProps) {
         scope={scope}
         countries={countries}
         onClose={async id => {
+          const listed = sets.reload();
           if (id) {
             setChosen(id);
             // Before the list has it, another one would stand there.
-            await sets.reload();
+            await listed;
           }
           setNew(false);
         }}
