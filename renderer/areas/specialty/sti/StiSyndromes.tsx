@@ -211,7 +211,7 @@ function Send({ drugs, saved, isRest = false, reload, onClose }: SendProps) {
       patientId={record.patientId}
       name={name}
       told={toldAllergies(visit)}
-      medicines={drugs.map(drug => ({ drug: drug.medicationName, route: drug.route, text: drugLine(drug) }))}
+      medicines={drugs}
       submit={drugs.length === 1 ? `Send ${drugs[0]!.medicationName}` : 'Send to pharmacy'}
       reload={[...[panel ?? []].flat(), ...(reload ? [reload] : [])]}
       done={done}
