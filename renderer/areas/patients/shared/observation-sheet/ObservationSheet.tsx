@@ -6,6 +6,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type ClinicalForms, type SheetDefinition, type SheetField, useClinicalForms } from './clinicalForms';
 import {
@@ -193,8 +194,9 @@ function NewObservation(props: NewObservationProps) {
       },
     },
   );
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
+    if (holdsRefusedEntry(event.currentTarget)) return;
     const found = missingValues(shown, answers);
     setMissing(found);
     if (Object.keys(found).length === 0) void record.run();
