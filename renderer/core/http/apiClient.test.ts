@@ -34,7 +34,7 @@ beforeEach(async () => {
   await reseed();
   world = await openWorld();
   applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('frontdesk');
+  const { token, facilityId } = await world.signIn('nurse');
   setAuthToken(token);
   setApiFacilityIdGetter(() => facilityId);
   localCache.setFacilityIdGetter(() => facilityId);
