@@ -29,7 +29,7 @@ import { WorklistCard } from './worklist/WorklistCard';
 import './overview.css';
 
 /** Others change the same hospital, and no server tells us of it. */
-const OFTEN = 20_000;
+const OFTEN = 45_000;
 const SOMETIMES = 60_000;
 
 const periods = ANALYTICS_PERIODS.map(value => ({

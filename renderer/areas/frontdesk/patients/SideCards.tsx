@@ -12,7 +12,7 @@ import { loadWatchlist, WATCHLIST_PAGE } from './directory';
 import type { DepartmentCount } from './directoryFigures';
 import { patientFacts } from './patientRowRules';
 
-const EVERY = 20_000;
+const EVERY = 45_000;
 
 /** The critical patients of the whole hospital, whoever is chosen in the list. */
 export function WatchlistCard({ onOpen }: { onOpen: (row: DirectoryRow) => void }) {

@@ -11,7 +11,7 @@ import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } fro
 
 const CHANGES = ['patients', 'encounters'];
 /** Others change the same lists, and no server tells us of it. */
-const OFTEN = 20_000;
+const OFTEN = 45_000;
 const SOMETIMES = 60_000;
 
 /** What the patients page shows: who is chosen, and all that is loaded of them. */
