@@ -24,5 +24,6 @@ export interface ChartPatient extends PatientLike {
   bloodGroup?: string;
   motherName?: string;
   guardianName?: string;
+  emergencyContactName?: string;
   clinical?: Fields;
 }
