@@ -73,7 +73,8 @@ test('a national list is imported, reviewed and made a country’s default; a ho
     .poll(async () => (await reviews()).filter(each => each.reviewStatus !== 'pending_review').length)
     .toBe(2);
   expect((await reviews()).find(({ fromCode }) => fromCode === 'B50.9')).toMatchObject({
-    ...{ reviewStatus: 'rejected', notes: 'Only what was tested' },
+    reviewStatus: 'rejected',
+    notes: 'Only what was tested',
   });
 
   // Whoever activates it reads first what would be counted nowhere.

@@ -117,8 +117,11 @@ test('a death from its registration to the release of the body, with an autopsy 
 
   const death = (await world.records('ehr', 'deaths')).find(each => each.deceasedId === stay.patientId);
   expect(death).toMatchObject({
-    ...{ bodyStatus: 'Released', certificateStatus: 'issued', certificateWithheld: false },
-    ...{ mannerOfDeath: 'Natural', causeOfDeathIcdCode: 'I26.9' },
+    bodyStatus: 'Released',
+    certificateStatus: 'issued',
+    certificateWithheld: false,
+    mannerOfDeath: 'Natural',
+    causeOfDeathIcdCode: 'I26.9',
   });
   expect(admin.problems).toEqual([]);
 });

@@ -44,7 +44,8 @@ test('an administrator takes a right away, finds it in the audit trail and settl
   await allergy.getByText('Resolved').waitFor();
   const conflicts = await world.records('ehr', 'offline-sync/conflicts');
   expect(conflicts.find(each => each.entityType === 'Allergy')).toMatchObject({
-    ...{ status: 'RESOLVED', resolutionStrategy: 'SERVER_WINS' },
+    status: 'RESOLVED',
+    resolutionStrategy: 'SERVER_WINS',
   });
   expect(problems).toEqual([]);
 });

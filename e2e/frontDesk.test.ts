@@ -30,8 +30,12 @@ test('the front desk: views, a toggle back, the connection, and the way out', as
 test('whoever is signed out in the middle of a save reads why, and finds it sent after signing in', async () => {
   const { page, goTo, world } = await begin();
   const appointment = {
-    ...{ _id: 'last-save', id: 'last-save', patientName: 'Ada Low', status: 'scheduled' },
-    ...{ bookingType: 'queue', scheduledDate: new Date().toISOString() },
+    _id: 'last-save',
+    id: 'last-save',
+    patientName: 'Ada Low',
+    status: 'scheduled',
+    bookingType: 'queue',
+    scheduledDate: new Date().toISOString(),
   };
   await world.put('ehr', 'appointments', [appointment]);
   await goTo('admin', 'frontdesk');

@@ -84,8 +84,11 @@ test('an X-ray: ordered, taken, filed, read by a radiologist and seen by the doc
   await button(report, 'Sign and publish').click();
   await radiologist.page.getByText(`Report published for ${patient.fullName}`).waitFor();
   expect(await asked()).toMatchObject({
-    ...{ status: 'reported', resultStatus: 'abnormal', impression: 'Pneumonia' },
-    ...{ reportedByName: 'Samuel Tau', orthancStudyId: (await world.records('pacs', 'studies')).at(-1)?._id },
+    status: 'reported',
+    resultStatus: 'abnormal',
+    impression: 'Pneumonia',
+    reportedByName: 'Samuel Tau',
+    orthancStudyId: (await world.records('pacs', 'studies')).at(-1)?._id,
   });
 
   await doctor.page.getByRole('tab', { name: 'Imaging' }).click();

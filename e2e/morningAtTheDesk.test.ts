@@ -62,10 +62,18 @@ test('a morning at the desk ends with everything on the server once', async () =
     'ehr',
     'appointments',
     expected.map(({ _id: patientId }, n) => ({
-      ...{ _id: `booked-${n}`, id: `booked-${n}`, patientId, facilityId: doctor.facilityId },
-      ...{ providerId: doctor.userId, doctorId: doctor.userId, doctorName: doctor.name },
-      ...{ departmentId: doctor.departmentId, department: doctor.department, status: 'scheduled' },
-      ...{ bookingType: 'queue', scheduledDate: new Date(`${day}T00:00:00`).toISOString() },
+      _id: `booked-${n}`,
+      id: `booked-${n}`,
+      patientId,
+      facilityId: doctor.facilityId,
+      providerId: doctor.userId,
+      doctorId: doctor.userId,
+      doctorName: doctor.name,
+      departmentId: doctor.departmentId,
+      department: doctor.department,
+      status: 'scheduled',
+      bookingType: 'queue',
+      scheduledDate: new Date(`${day}T00:00:00`).toISOString(),
     })),
   );
   const booked = async (n: number) => (await held('appointments')).find(each => each._id === `booked-${n}`);

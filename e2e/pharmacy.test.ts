@@ -38,18 +38,19 @@ test('a prescription is verified, half of it dispensed without the recalled batc
   );
   const patient = (await held('patients', model!.patientId))!;
   const order = {
-    ...{ ...model, _id: 'rx', id: 'rx', orderNumber: 'RX-1', prescriptionId: 'journey', priority: 'urgent' },
-    ...{
-      medicationName: 'Metformin 500 mg',
-      genericName: 'Metformin',
-      strength: '500 mg',
-      dosageForm: 'tablet',
-    },
-    ...{
-      drugCode: metformin,
-      quantityPrescribed: 60,
-      createdAt: new Date(Date.now() - 600_000).toISOString(),
-    },
+    ...model,
+    _id: 'rx',
+    id: 'rx',
+    orderNumber: 'RX-1',
+    prescriptionId: 'journey',
+    priority: 'urgent',
+    medicationName: 'Metformin 500 mg',
+    genericName: 'Metformin',
+    strength: '500 mg',
+    dosageForm: 'tablet',
+    drugCode: metformin,
+    quantityPrescribed: 60,
+    createdAt: new Date(Date.now() - 600_000).toISOString(),
   };
   await world.put('ehr', 'orders', [order]);
 

@@ -28,7 +28,12 @@ test('a recalled batch stays on the shelf; what then runs low is ordered and rec
   const batches = (await records('pharmacy-stock')).filter(each => each.drugCode === drugCode);
   const shelf: Fields = { ...batches[0], reorderLevel: 20, purchasePrice: 0.1 };
   const batch = (id: string, quantity: number, expiryDate: string) => ({
-    ...{ ...shelf, _id: id, id, batchNumber: id, quantity, expiryDate: `${expiryDate}T00:00:00.000Z` },
+    ...shelf,
+    _id: id,
+    id,
+    batchNumber: id,
+    quantity,
+    expiryDate: `${expiryDate}T00:00:00.000Z`,
   });
   await world.put('ehr', 'pharmacy-stock', [
     ...batches.map(each => ({ ...each, quantity: 0 })),
@@ -46,14 +51,20 @@ test('a recalled batch stays on the shelf; what then runs low is ordered and rec
       .filter(each => each.patientId === model?.patientId)
       .map(({ _id }) => ({ _id, status: 'cancelled' })),
     {
-      ...{ ...model, _id: 'rx', id: 'rx', orderNumber: 'RX-1', prescriptionId: 'journey', drugCode },
-      ...{
-        medicationName: 'Ibuprofen 400 mg',
-        genericName: 'Ibuprofen',
-        strength: '400 mg',
-        dosageForm: 'tablet',
-      },
-      ...{ quantityPrescribed: 20, totalDispensed: 0, priority: 'urgent', allergyOverrideReason: undefined },
+      ...model,
+      _id: 'rx',
+      id: 'rx',
+      orderNumber: 'RX-1',
+      prescriptionId: 'journey',
+      drugCode,
+      medicationName: 'Ibuprofen 400 mg',
+      genericName: 'Ibuprofen',
+      strength: '400 mg',
+      dosageForm: 'tablet',
+      quantityPrescribed: 20,
+      totalDispensed: 0,
+      priority: 'urgent',
+      allergyOverrideReason: undefined,
     },
   ]);
 

@@ -44,7 +44,12 @@ async function prepare(world: TestWorld) {
   const model = theirs.find(each => each.assignedNurseId === anna._id && isOfNow(each))!;
   const place = (_id: string, label: string, start: Date, day = toIsoDay(start)) => ({
     ...model,
-    ...{ _id, id: _id, assignedNurseId: anna._id, status: 'assigned', roleRequired: 'Nurse', shiftDate: day },
+    _id,
+    id: _id,
+    assignedNurseId: anna._id,
+    status: 'assigned',
+    roleRequired: 'Nurse',
+    shiftDate: day,
     shiftStart: start.toISOString(),
     shiftEnd: new Date(start.getTime() + 8 * HOUR).toISOString(),
     shiftDefinitionId: label,

@@ -75,7 +75,8 @@ test('a hearing is measured and drawn, an operation requested, slotted, and with
     return rows.find(({ _id }) => _id === theatreBookingId)!;
   };
   expect(await booking()).toMatchObject({
-    ...{ status: 'requested', procedureNameSnapshot: 'Grommet insertion · Left' },
+    status: 'requested',
+    procedureNameSnapshot: 'Grommet insertion · Left',
   });
 
   // The coordinator gives it a theatre.
@@ -85,7 +86,8 @@ test('a hearing is measured and drawn, an operation requested, slotted, and with
   const approved = await fetch(`${world.settings.apiBaseUrl}/operating-theatres/bookings/${_id}/approve`, {
     method: 'PATCH',
     headers: {
-      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId },
+      authorization: `Bearer ${token}`,
+      'x-facility-id': facilityId,
       'content-type': 'application/json',
     },
     body: JSON.stringify({ theatreId: theatre!._id }),

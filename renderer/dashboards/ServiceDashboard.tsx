@@ -100,7 +100,12 @@ function Dashboard<Start>(props: ServiceDashboardProps<Start> & SignedInPerson) 
     <StandingContext value={{ start, roleLabel, isOff, onLogout }}>
       <StartContext value={start}>
         <RoleViews
-          {...{ user, onLogout, onUserUpdate, roleLabel, home, table }}
+          user={user}
+          onLogout={onLogout}
+          onUserUpdate={onUserUpdate}
+          roleLabel={roleLabel}
+          home={home}
+          table={table}
           navItems={isOff ? [] : entries(start.data)}
           around={OnceStarted}
           frame={{

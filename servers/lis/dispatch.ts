@@ -25,8 +25,16 @@ function fileResults(call: Call, request: Request & Row): void {
   for (const result of resultsOf(call).by('requestId', request._id))
     for (const { testName, testCode, value, unit, referenceRange, flag } of linesOf(call, result))
       call.table('ehr:lab-results').add({
-        ...{ testName, testCode, value, unit, referenceRange, flag },
-        ...{ patientId, encounterId, facilityId, ...by },
+        testName,
+        testCode,
+        value,
+        unit,
+        referenceRange,
+        flag,
+        patientId,
+        encounterId,
+        facilityId,
+        ...by,
         resultedAt: request.completedAt,
       });
 }

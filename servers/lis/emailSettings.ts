@@ -24,7 +24,10 @@ const shown = ({ masterEnabled, types }: Switches) => ({
   masterEnabled,
   types,
   catalog: EMAILS.map(([key, label, recipient, description]) => ({
-    ...{ key, label, recipient, description },
+    key,
+    label,
+    recipient,
+    description,
     group: 'Laboratory',
   })),
   adminTogglesEnabledAtPlatform: true,

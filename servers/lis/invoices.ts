@@ -53,8 +53,15 @@ function billable(call: Call): Fields[] {
     const { _id, requestNumber, priority, requestDate, patientId } = request;
     const { patientName, patientMrn, patient } = shownRequest(call, request);
     return {
-      ...{ id: _id, requestNumber, priority, date: requestDate, patientId, patientFhirId: patientId },
-      ...{ patientName, patientMrn, patient },
+      id: _id,
+      requestNumber,
+      priority,
+      date: requestDate,
+      patientId,
+      patientFhirId: patientId,
+      patientName,
+      patientMrn,
+      patient,
       status: stateOf(request),
       tests: pricedTests(call, request),
     };
@@ -123,7 +130,11 @@ function create(call: Call) {
     notes: body.notes,
     paymentMethod: body.paymentMethod,
     requestIds: ids,
-    ...{ items, subtotal, totalDiscount, tax, totalAmount },
+    items,
+    subtotal,
+    totalDiscount,
+    tax,
+    totalAmount,
     paidAmount: 0,
     balanceAmount: totalAmount,
     issuedDate: new Date().toISOString(),

@@ -103,6 +103,7 @@ test('whoever works at the reception takes samples in, and enters no results', a
   const [result] = await world.records<Fields>('lis', 'results');
   expect(await desk('GET', '/laboratory/incoming-requests')).toMatchObject({ status: 200 });
   expect(await desk('PATCH', `/laboratory/results/${result!._id}/verify`, {})).toMatchObject({
-    ...{ status: 403, code: 'NO_RIGHT' },
+    status: 403,
+    code: 'NO_RIGHT',
   });
 });

@@ -105,7 +105,14 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
       .map(({ _id, firstName, lastName, dateOfBirth, gender, phoneNumber, village, mrn, veltoId }) => ({
         _id: `lab-${_id}`,
         fhirPatientId: _id,
-        ...{ firstName, lastName, dateOfBirth, gender, phoneNumber, village, mrn, veltoId },
+        firstName,
+        lastName,
+        dateOfBirth,
+        gender,
+        phoneNumber,
+        village,
+        mrn,
+        veltoId,
       }));
   });
   lis.get(LAB_ROUTES.patientsByDemographics, call => listed(byDemographics(call).slice(0, 50)));

@@ -17,7 +17,14 @@ function shown(call: Call, account: AccountRow): Fields {
   const { _id, firstName, lastName, username, email, phoneNumber, roles, isActive, avatar } = account;
   const department = call.table<{ name: string }>('departments').get(account.departmentId);
   return {
-    ...{ _id, id: _id, firstName, lastName, username, email, phoneNumber, isActive },
+    _id,
+    id: _id,
+    firstName,
+    lastName,
+    username,
+    email,
+    phoneNumber,
+    isActive,
     name: `${firstName} ${lastName}`.trim(),
     role: roles[0],
     departmentId: account.departmentId ?? null,

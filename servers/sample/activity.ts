@@ -49,7 +49,11 @@ export function actorOf({ _id, firstName, lastName, username, email, roles, avat
   const role = (roles[0] ?? '').toLowerCase();
   const [profile] = PROFILES.find(([, word]) => role.includes(word)) ?? ['admin'];
   return {
-    ...{ id: _id, username, email, role, profilePicture: avatar },
+    id: _id,
+    username,
+    email,
+    role,
+    profilePicture: avatar,
     name: `${firstName} ${lastName}`,
     [profile]: { firstName, lastName },
   };
@@ -75,7 +79,11 @@ const EVERY_DAY: Kind[] = [
 
 const UNUSUAL: Kind[] = [
   {
-    ...{ by: 'doctor', action: 'update', module: 'patient', resource: 'Allergy', aboutPatient: true },
+    by: 'doctor',
+    action: 'update',
+    module: 'patient',
+    resource: 'Allergy',
+    aboutPatient: true,
     summary: 'penicillin',
     changes: [
       { field: 'reaction', oldValue: 'rash', newValue: 'anaphylaxis' },
@@ -84,40 +92,72 @@ const UNUSUAL: Kind[] = [
     ],
   },
   {
-    ...{ by: 'nurse', action: 'breakglass_view', module: 'patient', resource: 'Patient record' },
-    ...{ aboutPatient: true, isBreakglass: true, flagged: true, flagReason: 'Outside own ward' },
+    by: 'nurse',
+    action: 'breakglass_view',
+    module: 'patient',
+    resource: 'Patient record',
+    aboutPatient: true,
+    isBreakglass: true,
+    flagged: true,
+    flagReason: 'Outside own ward',
     reason: 'Collapsed in the corridor, own nurse in theatre',
   },
   {
-    ...{ by: 'frontdesk', action: 'update', module: 'patient', resource: 'Patient', aboutPatient: true },
+    by: 'frontdesk',
+    action: 'update',
+    module: 'patient',
+    resource: 'Patient',
+    aboutPatient: true,
     changes: { phone: ['+675 7000 1111', '+675 7000 2222'], village: { from: 'Hanuabada', to: 'Koki' } },
   },
   {
-    ...{ by: 'admin', action: 'update', module: 'staff', resource: 'User account' },
+    by: 'admin',
+    action: 'update',
+    module: 'staff',
+    resource: 'User account',
     summary: 'Paul Tau',
     changes: { password: ['a1b2', 'c3d4'], signingPin: ['1111', '2222'], title: ['Nurse', 'Head nurse'] },
   },
   {
-    ...{ by: 'admin', action: 'create', module: 'staff', resource: 'Staff', summary: 'Lucy Ganai' },
+    by: 'admin',
+    action: 'create',
+    module: 'staff',
+    resource: 'Staff',
+    summary: 'Lucy Ganai',
     newValue: { firstName: 'Lucy', lastName: 'Ganai', role: 'radiographer', status: 'active' },
   },
   {
-    ...{ by: 'admin', action: 'delete', module: 'department', resource: 'Department' },
+    by: 'admin',
+    action: 'delete',
+    module: 'department',
+    resource: 'Department',
     oldValue: { name: 'Old outpatients', code: 'OPD-2', status: 'closed' },
   },
   {
-    ...{ by: 'headnurse', action: 'create', module: 'patient', resource: 'Care Team', aboutPatient: true },
+    by: 'headnurse',
+    action: 'create',
+    module: 'patient',
+    resource: 'Care Team',
+    aboutPatient: true,
     metadata: { assignedDoctorName: 'Daniel Okuk' },
   },
   {
-    ...{ by: 'admin', action: 'update', module: 'department', resource: 'DepartmentStaff' },
+    by: 'admin',
+    action: 'update',
+    module: 'department',
+    resource: 'DepartmentStaff',
     metadata: {
-      ...{ departmentStaffAction: 'approved', departmentStaffName: 'Anna Wari' },
+      departmentStaffAction: 'approved',
+      departmentStaffName: 'Anna Wari',
       departmentName: 'Medical outpatients',
     },
   },
   {
-    ...{ by: 'admin', action: 'export', module: 'system', resource: 'AuditLog', flagged: true },
+    by: 'admin',
+    action: 'export',
+    module: 'system',
+    resource: 'AuditLog',
+    flagged: true,
     flagReason: 'Unusually large export',
   },
 ];

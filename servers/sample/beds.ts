@@ -46,7 +46,10 @@ const unusedState = ({ index }: BedPlace): string | undefined =>
 
 const bedsOf = (code: string) => bedPlaces.filter(({ ward }) => ward.code === code);
 const placeOf = ({ _id: bedId, bedNumber, ward }: BedPlace) => ({
-  ...{ wardId: ward._id, ward: ward.name, bedId, bedNumber },
+  wardId: ward._id,
+  ward: ward.name,
+  bedId,
+  bedNumber,
 });
 
 /** Wards that take somebody, those of the department first. */

@@ -124,13 +124,12 @@ export function invoices(sample: Sample): (Invoice & { _id: string })[] {
       status,
       invoiceDate: `${day}T00:00:00.000Z`,
       dueDate: `${sample.day(14 - age)}T00:00:00.000Z`,
-      ...{
-        patientId: patient._id,
-        patientName: patient.fullName,
-        mrn: patient.mrn,
-        veltoId: patient.veltoId,
-      },
-      ...{ departmentId: place._id, departmentName: place.name },
+      patientId: patient._id,
+      patientName: patient.fullName,
+      mrn: patient.mrn,
+      veltoId: patient.veltoId,
+      departmentId: place._id,
+      departmentName: place.name,
       ...(doctor && { prescribingDoctorId: doctor.userId, doctorName: doctor.name }),
       lineItems,
       ...sums,
@@ -198,9 +197,16 @@ export function shifts(sample: Sample) {
     const person = people.find(each => each.name === name);
     const _id = sampleId('cashier shift', number);
     return {
-      ...{ _id, id: _id, shiftNumber: `SH-${openedAt.slice(0, 4)}-${String(number).padStart(6, '0')}` },
-      ...{ cashierId: person?.userId ?? '', cashierName: name, status: 'open', openedAt, openingFloat },
-      ...{ facilityId: harbour._id, createdAt: openedAt },
+      _id,
+      id: _id,
+      shiftNumber: `SH-${openedAt.slice(0, 4)}-${String(number).padStart(6, '0')}`,
+      cashierId: person?.userId ?? '',
+      cashierName: name,
+      status: 'open',
+      openedAt,
+      openingFloat,
+      facilityId: harbour._id,
+      createdAt: openedAt,
     };
   };
   if (people.length === 0 || sample.size === 'none') return [];
@@ -222,11 +228,9 @@ export function deposits(sample: Sample): object[] {
     const _id = sampleId('deposit', at);
     const status = at % 8 === 3 ? 'refunded' : at % 15 === 6 ? 'voided' : 'collected';
     return {
-      ...{
-        _id,
-        id: _id,
-        depositNumber: `DEP-${stay.startedAt.slice(0, 4)}-${String(at + 1).padStart(6, '0')}`,
-      },
+      _id,
+      id: _id,
+      depositNumber: `DEP-${stay.startedAt.slice(0, 4)}-${String(at + 1).padStart(6, '0')}`,
       patientId: stay.patientId,
       patientName: patients.get(stay.patientId)?.fullName,
       encounterId: stay._id,
@@ -252,17 +256,22 @@ export function charges(sample: Sample): object[] {
       const service = pickFor(dice, patients.get(stay.patientId)!, dice.pick(KINDS_OF_STAY), nameOf);
       const _id = sampleId('charge', `${at} ${line}`);
       return {
-        ...{
-          _id,
-          id: _id,
-          encounterId: stay._id,
-          encounterType: ENCOUNTER_TYPES[stay.type],
-          patientId: stay.patientId,
-        },
-        ...{ category: service.category, description: service.description, serviceCode: service.serviceCode },
-        ...{ quantity: 1, unitPrice: service.standardPrice, netAmount: service.standardPrice },
-        ...{ serviceDate: stay.startedAt.slice(0, 10), payerType: 'patient', status: 'posted' },
-        ...{ facilityId: harbour._id, createdAt: stay.startedAt },
+        _id,
+        id: _id,
+        encounterId: stay._id,
+        encounterType: ENCOUNTER_TYPES[stay.type],
+        patientId: stay.patientId,
+        category: service.category,
+        description: service.description,
+        serviceCode: service.serviceCode,
+        quantity: 1,
+        unitPrice: service.standardPrice,
+        netAmount: service.standardPrice,
+        serviceDate: stay.startedAt.slice(0, 10),
+        payerType: 'patient',
+        status: 'posted',
+        facilityId: harbour._id,
+        createdAt: stay.startedAt,
       };
     }),
   );
@@ -272,7 +281,10 @@ export function charges(sample: Sample): object[] {
 export function readyAccounts(sample: Sample): object[] {
   const ids = new Set(sample.rows('ehr/charge-items').map(each => String(each.encounterId)));
   return [...ids].slice(-9).map(encounterId => ({
-    ...{ _id: encounterId, id: encounterId, status: 'ready', facilityId: harbour._id },
+    _id: encounterId,
+    id: encounterId,
+    status: 'ready',
+    facilityId: harbour._id,
   }));
 }
 
@@ -295,14 +307,20 @@ export function creditNotes(sample: Sample): object[] {
     const [line] = invoice.lineItems;
     const status = at < done.length ? 'applied' : STEPS[at % 3]!;
     return {
-      ...{ _id, id: _id, creditNoteNumber: numbered('CN', sample.day(), at), originalInvoiceId: invoice._id },
-      ...{ reason: at % 3 === 0 ? 'duplicate_charge' : 'billing_error', reasonDetail: '', status },
+      _id,
+      id: _id,
+      creditNoteNumber: numbered('CN', sample.day(), at),
+      originalInvoiceId: invoice._id,
+      reason: at % 3 === 0 ? 'duplicate_charge' : 'billing_error',
+      reasonDetail: '',
+      status,
       lineItems: [
         { originalLineItemId: line!.id, description: line!.description, creditAmount: line!.netAmount },
       ],
       totalCreditAmount: line!.netAmount,
       ...(status === 'applied' && { appliedAt: sample.time(at - days, 11) }),
-      ...{ facilityId: harbour._id, createdAt: sample.time(at - days, 10) },
+      facilityId: harbour._id,
+      createdAt: sample.time(at - days, 10),
     };
   });
 }
@@ -315,11 +333,17 @@ export function writeOffs(sample: Sample): object[] {
     const _id = sampleId('write-off', at);
     const status = at < done.length ? 'applied' : STEPS[at % 3]!;
     return {
-      ...{ _id, id: _id, writeOffNumber: numbered('WO', sample.day(), at), invoiceId: invoice._id },
-      ...{ reason: 'bad_debt', reasonDetail: '', status },
+      _id,
+      id: _id,
+      writeOffNumber: numbered('WO', sample.day(), at),
+      invoiceId: invoice._id,
+      reason: 'bad_debt',
+      reasonDetail: '',
+      status,
       amount: status === 'applied' ? invoice.writtenOffAmount : invoice.balanceAmount,
       ...(status === 'applied' && { appliedAt: sample.time(at - days, 11) }),
-      ...{ facilityId: harbour._id, createdAt: sample.time(at - days, 10) },
+      facilityId: harbour._id,
+      createdAt: sample.time(at - days, 10),
     };
   });
 }
@@ -339,17 +363,20 @@ export function plans(sample: Sample): object[] {
       return { ...each, ...payment, id: `${_id.slice(0, 8)}-${each.installmentNumber}`, status };
     });
     return {
-      ...{ _id, id: _id, planNumber: numbered('PP', begun, at), invoiceId: invoice._id },
-      ...{ patientId: invoice.patientId, patientName: invoice.patientName },
+      _id,
+      id: _id,
+      planNumber: numbered('PP', begun, at),
+      invoiceId: invoice._id,
+      patientId: invoice.patientId,
+      patientName: invoice.patientName,
       ...made,
-      ...{
-        frequency: 'monthly',
-        status: 'active',
-        paidAmount: invoice.paidAmount,
-        paidBefore: 0,
-        installments,
-      },
-      ...{ facilityId: harbour._id, createdAt: `${begun}T02:00:00.000Z` },
+      frequency: 'monthly',
+      status: 'active',
+      paidAmount: invoice.paidAmount,
+      paidBefore: 0,
+      installments,
+      facilityId: harbour._id,
+      createdAt: `${begun}T02:00:00.000Z`,
     };
   });
 }
@@ -368,10 +395,18 @@ export function estimates(sample: Sample): object[] {
       lineOf(`${_id.slice(0, 8)}-${line + 1}`, service, line === 0 ? 1 : 3, sample.day()),
     );
     return {
-      ...{ _id, id: _id, estimateNumber: numbered('EST', sample.day(), at) },
-      ...{ patientId: patient._id, patientName: patient.fullName, lineItems, ...reckon(lineItems, 0, 10) },
-      ...{ validUntil: sample.day(at % 5 === 4 ? -4 : 20), notes: '', status: QUOTES[at % 5] },
-      ...{ facilityId: harbour._id, createdAt: sample.time(at - 20, 9) },
+      _id,
+      id: _id,
+      estimateNumber: numbered('EST', sample.day(), at),
+      patientId: patient._id,
+      patientName: patient.fullName,
+      lineItems,
+      ...reckon(lineItems, 0, 10),
+      validUntil: sample.day(at % 5 === 4 ? -4 : 20),
+      notes: '',
+      status: QUOTES[at % 5],
+      facilityId: harbour._id,
+      createdAt: sample.time(at - 20, 9),
     };
   });
 }
@@ -391,22 +426,24 @@ export function invoicePayers(sample: Sample): object[] {
       const approved =
         claimStatus === 'approved' ? coverageAmount : money(Math.round(cents(coverageAmount) * 0.75));
       return {
-        ...{
-          _id,
-          id: _id,
-          invoiceId: invoice._id,
-          patientId: invoice.patientId,
-          payerType: 'primary_insurance',
-        },
-        ...{ payerName: invoice.insuranceProvider, policyNumber: invoice.insurancePolicyNumber },
-        ...{ coverageAmount, coveragePercentage: 80, claimStatus },
+        _id,
+        id: _id,
+        invoiceId: invoice._id,
+        patientId: invoice.patientId,
+        payerType: 'primary_insurance',
+        payerName: invoice.insuranceProvider,
+        policyNumber: invoice.insurancePolicyNumber,
+        coverageAmount,
+        coveragePercentage: 80,
+        claimStatus,
         ...(claimStatus && { claimId: `CL-${20_000 + at}` }),
         ...(claimStatus?.endsWith('approved') && { approvedAmount: approved }),
         ...(claimStatus === 'rejected' && {
           denialReason: 'Not covered by the policy',
           denialReasonCode: 'CO-96',
         }),
-        ...{ facilityId: harbour._id, createdAt: invoice.createdAt },
+        facilityId: harbour._id,
+        createdAt: invoice.createdAt,
       };
     });
 }

@@ -59,8 +59,10 @@ export function births(sample: Sample): BirthEntry[] {
   const team = () => {
     const [doctor, nurse] = [dice.pick(doctors), dice.pick(nurses)];
     return {
-      ...{ attendingClinicianId: doctor?.userId, attendingClinicianName: doctor?.name },
-      ...{ assignedNurseId: nurse?.userId, assignedNurseName: nurse?.name },
+      attendingClinicianId: doctor?.userId,
+      attendingClinicianName: doctor?.name,
+      assignedNurseId: nurse?.userId,
+      assignedNurseName: nurse?.name,
     };
   };
   const anna = nurses.find(({ userId }) => userId === sampleId('ehr user', 'nurse'));
@@ -70,7 +72,11 @@ export function births(sample: Sample): BirthEntry[] {
     const _id = sampleId('birth entry', rows.length);
     const number = `${isStill ? 'SB' : 'BR'}-${bornAt.slice(0, 4)}-${two(rows.length + 1)}`;
     rows.push({
-      ...{ _id, id: _id, recordType: 'birth', registrationNumber: number, facilityId: harbour._id },
+      _id,
+      id: _id,
+      recordType: 'birth',
+      registrationNumber: number,
+      facilityId: harbour._id,
       ...(isStill ? { dateOfDelivery: bornAt } : { dateOfBirth: bornAt, birthOutcome: 'live_birth' }),
       createdAt: new Date(Math.min(Date.now(), Date.parse(bornAt) + 2 * 3_600_000)).toISOString(),
       ...labour(),
@@ -97,8 +103,10 @@ export function births(sample: Sample): BirthEntry[] {
       mothers.find(each => each._id === child.linkedMotherId) ?? mothers[(index * 7) % mothers.length]!;
     const isOne = child.birthOrderInSet === undefined;
     const ofStay = stay && {
-      ...{ birthWeightGrams: stay.birthWeightGrams, gestationalAgeWeeks: stay.gestationalAgeWeeks },
-      ...{ apgarScore1: stay.apgarScore1, apgarScore5: stay.apgarScore5 },
+      birthWeightGrams: stay.birthWeightGrams,
+      gestationalAgeWeeks: stay.gestationalAgeWeeks,
+      apgarScore1: stay.apgarScore1,
+      apgarScore5: stay.apgarScore5,
       ...(stay.status === 'active' && {
         nicuAdmissionId: stay._id,
         nicuAdmissionReason: stay.admissionReason,

@@ -46,7 +46,13 @@ export function childrenBornHere(
       const number = first + babies.length;
       const bornAt = sample.time(-days, hour, minute + order * 7);
       babies.push({
-        ...{ _id, id: _id, patientId: _id, firstName, lastName: mother.lastName, fullName, name: fullName },
+        _id,
+        id: _id,
+        patientId: _id,
+        firstName,
+        lastName: mother.lastName,
+        fullName,
+        name: fullName,
         veltoId: `VEL-${String(100_000 + number)}`,
         mrn: `MRN${String(1 + number).padStart(6, '0')}`,
         nhid: `NH${String(40_000_000 + number * 37)}`,

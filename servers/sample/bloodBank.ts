@@ -4,6 +4,7 @@ import { FAMILY, FEMALE, MALE } from './words';
 
 export interface Unit {
   _id: string;
+  id: string;
   unitNumber: string;
   bloodGroup: string;
   component: string;
@@ -97,11 +98,14 @@ function bag(sample: Sample, dice: Dice, { number, age, ...fields }: Bag): Unit 
   const donor = dice.int(0, DONORS - 1);
   return {
     _id,
-    ...{ id: _id, unitNumber: `BU-${String(5_100 + number)}`, volumeMl },
+    id: _id,
+    unitNumber: `BU-${String(5_100 + number)}`,
+    volumeMl,
     collectionDate: `${sample.day(-age)}T00:00:00.000Z`,
     expiryDate: `${sample.day(days - age)}T00:00:00.000Z`,
-    ...{ storageLocation: `Fridge ${'ABC'[number % 3]}, Shelf ${String((number % 5) + 1)}` },
-    ...{ donorId: sampleId('blood donor', donor), ...fields },
+    storageLocation: `Fridge ${'ABC'[number % 3]}, Shelf ${String((number % 5) + 1)}`,
+    donorId: sampleId('blood donor', donor),
+    ...fields,
     facilityId: harbour._id,
     createdAt: sample.time(-age, 9),
   };

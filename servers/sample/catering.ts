@@ -41,8 +41,18 @@ function dishesOf(kind: string, at: object, today = 0): object[] {
       const dish = (diet: string, name: string, holds: string, costPerServe: number) => {
         const _id = sampleId(`menu ${kind}`, `${dayIndex} ${meal} ${diet}`);
         return {
-          ...{ _id, id: _id, ...at, ...own, dayIndex, meal, diet, specialDiet: null, dish: name },
-          ...{ allergens: holds ? holds.split(',') : [], costPerServe, note: null },
+          _id,
+          id: _id,
+          ...at,
+          ...own,
+          dayIndex,
+          meal,
+          diet,
+          specialDiet: null,
+          dish: name,
+          allergens: holds ? holds.split(',') : [],
+          costPerServe,
+          note: null,
         };
       };
       const softHolds = /egg/i.test(soft) ? 'Egg' : /fish/i.test(soft) ? 'Fish' : 'None';
@@ -128,19 +138,21 @@ export function patientDiets(sample: Sample): object[] {
     const isFasting = isForgotten || dice.chance(0.07);
     const mode = isForgotten || waits.has(stay.patientId) ? 'after_theatre' : 'open';
     return {
-      ...{
-        _id: stay.patientId,
-        id: stay.patientId,
-        patientId: stay.patientId,
-        encounterId: stay._id,
-        ...own,
-      },
-      ...{ diet, specialDiet: diet === 'special' ? SPECIAL[index % SPECIAL.length] : null, note: null },
-      ...{ recommendedBy: diet === 'normal' ? null : stay.doctorName, dietConfirmed: true },
+      _id: stay.patientId,
+      id: stay.patientId,
+      patientId: stay.patientId,
+      encounterId: stay._id,
+      ...own,
+      diet,
+      specialDiet: diet === 'special' ? SPECIAL[index % SPECIAL.length] : null,
+      note: null,
+      recommendedBy: diet === 'normal' ? null : stay.doctorName,
+      dietConfirmed: true,
       fasting: isFasting,
       ...(isFasting && {
         fastingFrom: new Date(isForgotten ? forgottenFrom : now - dice.int(2, 7) * HOUR).toISOString(),
-        ...{ fastingUntil: null, fastingUntilMode: mode },
+        fastingUntil: null,
+        fastingUntilMode: mode,
         fastingReason: mode === 'after_theatre' ? 'Before theatre' : 'Before a test',
       }),
     };
@@ -169,10 +181,18 @@ export function bedStatements(sample: Sample): object[] {
       const _id = `${ward._id}.${date}`;
       const signedAt = soFar(sample.time(day, 6, 20 + at * 4));
       return {
-        ...{ _id, id: _id, wardId: ward._id, date, ...own, signedAt, signedByName: nurse.name },
+        _id,
+        id: _id,
+        wardId: ward._id,
+        date,
+        ...own,
+        signedAt,
+        signedByName: nurse.name,
         ...(isPaper
           ? {
-              ...{ status: 'paper', source: 'paper', lines: [] },
+              status: 'paper',
+              source: 'paper',
+              lines: [],
               paper: {
                 patients: 12,
                 meals: 12,
@@ -250,28 +270,22 @@ export function cateringRequests(sample: Sample): object[] {
   return REQUESTS.map(([status, department, occasion, day, time, people, needs, more = {}], at) => {
     const _id = sampleId('catering request', at);
     return {
-      ...{
-        _id,
-        id: _id,
-        number: `CR-${String(118 + at).padStart(4, '0')}`,
-        ...own,
-        status,
-        department,
-        occasion,
-      },
-      ...{
-        date: sample.day(day),
-        time,
-        people,
-        needs: needs.split(','),
-        chargeTo: department,
-        location: 'Ward office',
-      },
-      ...{
-        requestedBy: doctor.userId,
-        requestedByName: doctor.name,
-        createdAt: sample.time(Math.min(day - 5, -1), 9, 12),
-      },
+      _id,
+      id: _id,
+      number: `CR-${String(118 + at).padStart(4, '0')}`,
+      ...own,
+      status,
+      department,
+      occasion,
+      date: sample.day(day),
+      time,
+      people,
+      needs: needs.split(','),
+      chargeTo: department,
+      location: 'Ward office',
+      requestedBy: doctor.userId,
+      requestedByName: doctor.name,
+      createdAt: sample.time(Math.min(day - 5, -1), 9, 12),
       ...(status === 'delivered' && { deliveredAt: sample.time(day, 13, 5) }),
       ...more,
     };
@@ -397,7 +411,13 @@ export function requisitions(sample: Sample): object[] {
 
 export const reportSchedules = (): object[] => [
   {
-    ...{ _id: sampleId('catering schedule', 1), ...own, report: 'menu', cadence: 'weekly', at: '15:30' },
-    ...{ dayOfWeek: 4, dayOfMonth: null, recipients: ['nursing@harbour.example'] },
+    _id: sampleId('catering schedule', 1),
+    ...own,
+    report: 'menu',
+    cadence: 'weekly',
+    at: '15:30',
+    dayOfWeek: 4,
+    dayOfMonth: null,
+    recipients: ['nursing@harbour.example'],
   },
 ];

@@ -26,7 +26,10 @@ export function clinicReturns(sample: Sample): object[] {
       const sent = new Date(first.getFullYear(), first.getMonth() + 1, 2 + number, 15, 20);
       return {
         _id: sampleId('clinic return', `${department.code} ${back} ${number}`),
-        ...{ departmentId: department._id, clinic, version: number, facilityId: harbour._id },
+        departmentId: department._id,
+        clinic,
+        version: number,
+        facilityId: harbour._id,
         year: first.getFullYear(),
         month: first.getMonth() + 1,
         status: 'submitted',

@@ -98,7 +98,9 @@ export function psychMeasures(sample: Sample): PsychMeasure[] {
         return {
           _id: sampleId('psych measure', `${index} ${instrument} ${at}`),
           ...of(enrolment),
-          ...{ instrument, answers, administeredOn: sample.day(-dice.int(1, 12) - at * 45) },
+          instrument,
+          answers,
+          administeredOn: sample.day(-dice.int(1, 12) - at * 45),
         };
       }),
     );
@@ -116,7 +118,10 @@ export function riskAssessments(sample: Sample): RiskAssessment[] {
       ...of(enrolment),
       assessedOn: sample.day(-days),
       createdAt: sample.time(-days, 11),
-      ...{ riskToSelf, overall: riskToSelf, riskToOthers: 'none', selfNeglect: 'none' },
+      riskToSelf,
+      overall: riskToSelf,
+      riskToOthers: 'none',
+      selfNeglect: 'none',
       safetyPlan: riskToSelf === 'high',
       nextReviewOn: riskToSelf === 'none' ? undefined : sample.day(dice.int(-9, 40)),
     };

@@ -148,7 +148,9 @@ export function chronicChecks(sample: Sample): object[] {
       const isNormal = check === 'egfr' ? value! >= 60 : check === 'urine_acr' ? value! < 3 : isFine;
       return {
         _id: sampleId('chronic check', `${enrolmentId} ${check}`),
-        ...{ enrolmentId, check, value: isWaiting ? undefined : value },
+        enrolmentId,
+        check,
+        value: isWaiting ? undefined : value,
         result: isWaiting ? undefined : isNormal ? 'normal' : 'abnormal',
         assessedAt: isWaiting ? undefined : sample.day(-dice.int(10, 520)),
         serviceRequestId: isWaiting ? sampleId('check order', enrolmentId) : undefined,

@@ -83,13 +83,11 @@ function chart(sample: Sample, dice: Dice, enrolment: StoredEnrolment, index: nu
   const add = (entry: Partial<DentalEntry> & Pick<DentalEntry, 'kind' | 'code'>, at = day()) => {
     const _id = sampleId('dental entry', `${index} ${rows.length}`);
     rows.push({
-      ...{
-        _id,
-        id: _id,
-        enrolmentId: enrolment._id,
-        surfaces: [],
-        recordedAt: sample.time(at, 9, dice.int(0, 59)),
-      },
+      _id,
+      id: _id,
+      enrolmentId: enrolment._id,
+      surfaces: [],
+      recordedAt: sample.time(at, 9, dice.int(0, 59)),
       ...entry,
     });
   };

@@ -86,7 +86,12 @@ function waysOf(sample: Sample): Way[] {
     const isTested = months > 5 && dice.chance(0.87);
     const copies = dice.chance(0.07) ? dice.int(1200, 48_000) : dice.chance(0.1) ? dice.int(60, 900) : 0;
     return {
-      ...{ enrolmentId: enrolment._id, index, patient, isActive: enrolment.status === 'active', months, due },
+      enrolmentId: enrolment._id,
+      index,
+      patient,
+      isActive: enrolment.status === 'active',
+      months,
+      due,
       ...(isTested && { load: { days: dice.int(20, 330), copies } }),
     };
   });
@@ -105,16 +110,19 @@ export function hivVisits(sample: Sample): HivVisitRow[] {
       next: number | null,
       more: { visitType: string; [more: string]: unknown },
     ) => ({
-      ...{ _id: sampleId('hiv visit', `${enrolmentId} ${name}`), enrolmentId, visitDate: sample.day(day) },
-      ...{ nextAppointment: next === null ? null : sample.day(next), tbSymptoms: [], sideEffects: [] },
-      ...{
-        whoStage: dice.int(1, 2),
-        adherence: dice.chance(0.8) ? 'good' : 'fair',
-        ctxDispensed: false,
-        tptDispensed: false,
-      },
+      _id: sampleId('hiv visit', `${enrolmentId} ${name}`),
+      enrolmentId,
+      visitDate: sample.day(day),
+      nextAppointment: next === null ? null : sample.day(next),
+      tbSymptoms: [],
+      sideEffects: [],
+      whoStage: dice.int(1, 2),
+      adherence: dice.chance(0.8) ? 'good' : 'fair',
+      ctxDispensed: false,
+      tptDispensed: false,
       ...(isWoman && { pregnant: false, breastfeeding: false }),
-      ...{ signedAt: sample.time(day, 11, dice.int(0, 59)), updatedAt: sample.time(day, 11) },
+      signedAt: sample.time(day, 11, dice.int(0, 59)),
+      updatedAt: sample.time(day, 11),
       ...more,
     });
     if (months === 0)
@@ -141,12 +149,10 @@ export function hivVisits(sample: Sample): HivVisitRow[] {
 export function hivLabs(sample: Sample): HivLabRow[] {
   return waysOf(sample).flatMap(({ enrolmentId, index, months, load }) => {
     const row = (name: string, test: string, day: number, more: object) => ({
-      ...{
-        _id: sampleId('hiv lab', `${enrolmentId} ${name}`),
-        enrolmentId,
-        test,
-        sampleDate: sample.day(day),
-      },
+      _id: sampleId('hiv lab', `${enrolmentId} ${name}`),
+      enrolmentId,
+      test,
+      sampleDate: sample.day(day),
       resultSource: 'lis',
       ...more,
     });
@@ -177,10 +183,15 @@ export function exposedInfants(sample: Sample): ExposedInfantRow[] {
       const weeks = [3, 9, 20, 44, 70][at % 5]!;
       const names = at === 1 ? ['Baby one', 'Baby two'] : ['Baby'];
       return names.map(name => ({
-        ...{ _id: sampleId('infant', `${enrolmentId} ${name}`), enrolmentId, dob: sample.day(-weeks * 7) },
+        _id: sampleId('infant', `${enrolmentId} ${name}`),
+        enrolmentId,
+        dob: sample.day(-weeks * 7),
         name: `${name} ${patient.lastName}`,
-        ...{ sex: dice.pick(['F', 'M']), birthWeightKg: dice.int(26, 36) / 10, feeding: 'breast' },
-        ...{ prophylaxis: 'nvp', prophylaxisStart: sample.day(-weeks * 7) },
+        sex: dice.pick(['F', 'M']),
+        birthWeightKg: dice.int(26, 36) / 10,
+        feeding: 'breast',
+        prophylaxis: 'nvp',
+        prophylaxisStart: sample.day(-weeks * 7),
         tests:
           weeks > 7 ? [{ kind: 'pcr', sampleDate: sample.day(-weeks * 7 + 43), result: 'negative' }] : [],
       }));
@@ -195,7 +206,9 @@ export function indexContacts(sample: Sample): IndexContactRow[] {
       const isTold = dice.chance(0.6);
       const day = sample.day(-dice.int(10, 200));
       return {
-        ...{ _id: sampleId('index contact', enrolmentId), enrolmentId, relationship: 'partner' },
+        _id: sampleId('index contact', enrolmentId),
+        enrolmentId,
+        relationship: 'partner',
         name: `${patient.gender === 'female' ? 'Simon' : 'Ruth'} ${patient.lastName}`,
         phone: dice.chance(0.6) ? `+675 7${dice.int(100, 999)} ${dice.int(1000, 9999)}` : null,
         ...(isTold
@@ -219,7 +232,12 @@ export const withArtAppointments = (sample: Sample, others: object[]): object[] 
   ...waysOf(sample)
     .filter(({ isActive }) => isActive)
     .map(({ enrolmentId, due }) => ({
-      ...{ _id: sampleId('art appointment', enrolmentId), enrolmentId, departmentId: artClinic() },
-      ...{ dueAt: sample.time(due, 9), type: 'visit', notes: 'ART appointment', status: 'due' },
+      _id: sampleId('art appointment', enrolmentId),
+      enrolmentId,
+      departmentId: artClinic(),
+      dueAt: sample.time(due, 9),
+      type: 'visit',
+      notes: 'ART appointment',
+      status: 'due',
     })),
 ];

@@ -98,7 +98,12 @@ function story(sample: Sample) {
       'referred',
     ]);
     episodes.push({
-      ...{ _id: episodeId, enrolmentId: enrolment._id, episodeNo: 1, openedOn, sexRecorded, reasonForVisit },
+      _id: episodeId,
+      enrolmentId: enrolment._id,
+      episodeNo: 1,
+      openedOn,
+      sexRecorded,
+      reasonForVisit,
       ...(reasonForVisit === 'referred' && { referredFrom: 'anc' }),
       targetPopulation: dice.pick(['general', 'general', 'sex_worker', 'msm']),
       status: isOpen ? 'open' : 'closed',
@@ -117,12 +122,10 @@ function story(sample: Sample) {
     const isNew = isToday && index % 12 === 0;
     const isSigned = !isToday && index % 7 !== 3;
     visits.push({
-      ...{
-        _id: sampleId('sti visit', enrolment._id),
-        enrolmentId: enrolment._id,
-        episodeId,
-        visitDate: openedOn,
-      },
+      _id: sampleId('sti visit', enrolment._id),
+      enrolmentId: enrolment._id,
+      episodeId,
+      visitDate: openedOn,
       visitKind: 'first',
       diagnoses: isNew ? [] : [{ syndrome, regimenCode: REGIMENS[syndrome] ?? null }],
       labs: isNew

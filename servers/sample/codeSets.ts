@@ -138,13 +138,24 @@ interface SampleSet extends CodeSet {
 
 const national = (countryCode: string, key: string, name: string, version: number) => ({
   _id: sampleId('code-set', `${key} ${version}`),
-  ...{ key, name, version: String(version), codeSystem: 'ICD10', scope: 'national', countryCode },
+  key,
+  name,
+  version: String(version),
+  codeSystem: 'ICD10',
+  scope: 'national',
+  countryCode,
 });
 
 const HUB: SampleSet = {
   _id: HUB_ID,
-  ...{ key: HUB_KEY, name: 'Velto diagnosis list', version: '2026', status: 'active' },
-  ...{ codeSystem: 'ICD10', scope: 'global', isHub: true, activatedAt: '2026-01-01T00:00:00.000Z' },
+  key: HUB_KEY,
+  name: 'Velto diagnosis list',
+  version: '2026',
+  status: 'active',
+  codeSystem: 'ICD10',
+  scope: 'global',
+  isHub: true,
+  activatedAt: '2026-01-01T00:00:00.000Z',
   lines: ICD10,
 };
 
@@ -156,7 +167,8 @@ const NATIONAL: SampleSet[] = [
   },
   {
     ...national('PG', 'PNG_MORBIDITY', 'PNG morbidity tally list', 2),
-    ...{ status: 'active', activatedAt: '2024-01-01T00:00:00.000Z' },
+    status: 'active',
+    activatedAt: '2024-01-01T00:00:00.000Z',
     // Heads were counted with all other injuries, and bites nowhere.
     lines: tally
       .filter(({ code }) => !['142', '151', '093'].includes(code))
@@ -164,7 +176,8 @@ const NATIONAL: SampleSet[] = [
   },
   {
     ...national('WS', 'SAMOA_NATIONAL', 'Samoa national list', 5),
-    ...{ status: 'active', activatedAt: '2025-07-01T00:00:00.000Z' },
+    status: 'active',
+    activatedAt: '2025-07-01T00:00:00.000Z',
     lines: categories,
   },
 ];
@@ -182,7 +195,9 @@ export const codeSetEntries = (sample: Sample): object[] =>
         codeSetId === HUB_ID
           ? sampleId('diagnosis', line.code)
           : sampleId('code', `${codeSetId} ${line.code}`),
-      ...{ codeSetId, ...line, sortOrder: at + 1 },
+      codeSetId,
+      ...line,
+      sortOrder: at + 1,
     })),
   );
 
@@ -245,7 +260,11 @@ export function crosswalkOf(hub: readonly Line[], lines: readonly Line[]): Omit<
     const isSame = Boolean(same) || (isSingle && found?.range[0] === code);
     const matchKind = isSame ? 'exact' : parent || isSingle ? 'broader' : 'range_rollup';
     return {
-      ...{ fromCode: code, fromDisplay: display, toCode: to.code, toDisplay: to.display, matchKind },
+      fromCode: code,
+      fromDisplay: display,
+      toCode: to.code,
+      toDisplay: to.display,
+      matchKind,
       origin: same || parent ? 'auto_truncate' : /^[ST]/.test(code) ? 'auto_trauma_rule' : 'auto_range',
       reviewStatus: matchKind === 'range_rollup' ? 'pending_review' : 'approved',
     };

@@ -37,13 +37,22 @@ export function consultations(sample: Sample): Row[] {
     const status = n < 14 ? (n % 5 === 4 ? 'under_review' : 'pending') : STATUSES[n % STATUSES.length]!;
     const _id = sampleId('outpatient consultation', n);
     return {
-      ...{ _id, id: _id, consultationNumber: `CON-${2000 + n}`, patientId: visit.patientId },
+      _id,
+      id: _id,
+      consultationNumber: `CON-${2000 + n}`,
+      patientId: visit.patientId,
       patientName: patients.get(visit.patientId)?.fullName,
-      ...{ departmentId: departmentNamed(departmentName)._id, departmentName },
-      ...{ requestingDoctorId: asking.userId, requestingDoctorName: asking.name },
-      ...{ provisionalDiagnosis, clinicalNotes, objectOfConsultation: ['opinion', 'treatment_suggestion'] },
+      departmentId: departmentNamed(departmentName)._id,
+      departmentName,
+      requestingDoctorId: asking.userId,
+      requestingDoctorName: asking.name,
+      provisionalDiagnosis,
+      clinicalNotes,
+      objectOfConsultation: ['opinion', 'treatment_suggestion'],
       urgency: n % 13 === 0 ? 'emergency' : n % 4 === 1 ? 'urgent' : 'routine',
-      ...{ status, facilityId: harbour._id, encounterId: visit._id },
+      status,
+      facilityId: harbour._id,
+      encounterId: visit._id,
       ...(status === 'declined' && { declineReason: 'Can be seen in the next clinic' }),
       createdAt: hoursAfter(visit.startedAt, 1),
     };

@@ -42,7 +42,11 @@ export function controlledProducts(sample: Sample): Product[] {
     if (!batch.isControlledDrug || batch.facilityId !== pharmacy._id) continue;
     const { medicineId, unit, batchNumber, expiryDate } = batch;
     const known = found.get(medicineId) ?? {
-      ...{ medicineId, unit, batchNumber, expiryDate, held: 0 },
+      medicineId,
+      unit,
+      batchNumber,
+      expiryDate,
+      held: 0,
       // Two makers of the same tablet have a page each in the book.
       name: [batch.medicineName, batch.strength, /^Pacific/.test(batch.brandName ?? '') && '(Pacific)']
         .filter(Boolean)
@@ -86,17 +90,30 @@ export function controlledLogs(sample: Sample): ControlledLog[] {
         const doctor = dice.pick(doctors);
         const isForPatient = kind === 'supply' || kind === 'return';
         return {
-          ...{ _id, id: _id, medicineId: product.medicineId, medicineName: product.name },
-          ...{ movementType: kind, quantityDispensed: quantity, units: product.unit, runningBalance },
-          ...{ batchNumber: product.batchNumber, expiryDate: product.expiryDate, stockLocation: 'Safe' },
+          _id,
+          id: _id,
+          medicineId: product.medicineId,
+          medicineName: product.name,
+          movementType: kind,
+          quantityDispensed: quantity,
+          units: product.unit,
+          runningBalance,
+          batchNumber: product.batchNumber,
+          expiryDate: product.expiryDate,
+          stockLocation: 'Safe',
           ...(isForPatient && {
             patientName: patient.fullName,
             patientId: patient.mrn,
             prescribingDoctor: doctor.name,
             ward: dice.pick(WARDS),
           }),
-          ...{ ...WITNESS, witnessVerified: true, witnessedAt: createdAt, enteredById: PHARMACIST },
-          ...{ facilityId: pharmacy._id, createdAt, updatedAt: createdAt },
+          ...WITNESS,
+          witnessVerified: true,
+          witnessedAt: createdAt,
+          enteredById: PHARMACIST,
+          facilityId: pharmacy._id,
+          createdAt,
+          updatedAt: createdAt,
         };
       },
     );
@@ -115,9 +132,18 @@ export function investigations(sample: Sample): object[] {
     const _id = sampleId('investigation', at);
     const openedAt = sample.time(-2 - at * 40, 12);
     return {
-      ...{ _id, id: _id, medicineId, medicineName: name, units: unit },
-      ...{ expectedBalance: held, countedQuantity: held - 2, discrepancy: -2 },
-      ...{ notes: 'Counted twice', openedByName: 'Joseph Mek', openedAt, facilityId: pharmacy._id },
+      _id,
+      id: _id,
+      medicineId,
+      medicineName: name,
+      units: unit,
+      expectedBalance: held,
+      countedQuantity: held - 2,
+      discrepancy: -2,
+      notes: 'Counted twice',
+      openedByName: 'Joseph Mek',
+      openedAt,
+      facilityId: pharmacy._id,
       ...(at === 0
         ? { status: 'open' }
         : {
@@ -139,12 +165,19 @@ export function destructions(sample: Sample): object[] {
       const _id = sampleId('destruction', at);
       const destroyedAt = sample.time(-12 - at * 45, 14, 20);
       return {
-        ...{ _id, id: _id, medicineId, medicineName: name, batchNumber, quantity: 4 + at * 3 },
+        _id,
+        id: _id,
+        medicineId,
+        medicineName: name,
+        batchNumber,
+        quantity: 4 + at * 3,
         denaturingMethod: ['kit', 'kit', 'incineration', 'encapsulation'][at % 4],
         witness: { fullName: 'Julie Dadi', email: 'pharmacist2@velto.example' },
         authoriser: { fullName: 'Miriam Haro', email: 'seniorpharmacist@velto.example' },
         ...(at % 2 === 0 && { regulatorFormReference: `CD-${2200 + at}` }),
-        ...{ destroyedAt, createdAt: destroyedAt, facilityId: pharmacy._id },
+        destroyedAt,
+        createdAt: destroyedAt,
+        facilityId: pharmacy._id,
       };
     });
 }

@@ -107,15 +107,13 @@ export function deaths(sample: Sample): DeathEntry[] {
     const kin = `${dice.pick(dice.chance(0.5) ? FEMALE : MALE)} ${dice.pick(FAMILY)}`;
     const releasedAt = new Date(Date.parse(dateOfDeath) + 4 * DAY).toISOString();
     rows.push({
-      ...{
-        _id,
-        id: _id,
-        facilityId: harbour._id,
-        dateOfDeath,
-        causeOfDeath,
-        causeOfDeathIcdCode,
-        mannerOfDeath,
-      },
+      _id,
+      id: _id,
+      facilityId: harbour._id,
+      dateOfDeath,
+      causeOfDeath,
+      causeOfDeathIcdCode,
+      mannerOfDeath,
       registrationNumber: `DR-${dateOfDeath.slice(0, 4)}-${number}`,
       placeOfDeath: dice.pick(WARDS),
       certifiedBy: doctor.userId,
@@ -126,8 +124,11 @@ export function deaths(sample: Sample): DeathEntry[] {
           phone: `+675 7${dice.int(100, 999)} ${dice.int(1000, 9999)}`,
         },
       ],
-      ...{ bodyStatus: 'Released', releasedTo: kin, releasedAt },
-      ...{ certificateStatus: 'issued', deathCertificateNumber: `DC-${number}` },
+      bodyStatus: 'Released',
+      releasedTo: kin,
+      releasedAt,
+      certificateStatus: 'issued',
+      deathCertificateNumber: `DC-${number}`,
       createdAt: new Date(Math.min(Date.now(), Date.parse(dateOfDeath) + 3_600_000)).toISOString(),
       ...fields,
     });
@@ -141,7 +142,9 @@ export function deaths(sample: Sample): DeathEntry[] {
       ...holdOf(index, String(patient.deceasedDate)),
       nextOfKin: kinOf(patient, index),
       ...(isHere && {
-        ...{ bodyStatus: 'In Morgue', releasedTo: undefined, releasedAt: undefined },
+        bodyStatus: 'In Morgue',
+        releasedTo: undefined,
+        releasedAt: undefined,
         // Three of them have no place yet.
         morgueBayId: index % 6 === 4 ? undefined : bayId(index),
       }),
@@ -154,7 +157,10 @@ export function deaths(sample: Sample): DeathEntry[] {
     const days = 135 + Math.floor((rows.length * 1400) / DEATHS);
     add(sample.time(-days, dice.int(0, 23), dice.int(0, 59)), {
       person: {
-        ...{ firstName, lastName, gender, name: `${firstName} ${lastName}` },
+        firstName,
+        lastName,
+        gender,
+        name: `${firstName} ${lastName}`,
         mrn: `MRN${String(800_000 + rows.length)}`,
         dateOfBirth: `${sample.day(-days - dice.int(20, 88) * 365)}T00:00:00.000Z`,
       },

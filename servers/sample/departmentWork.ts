@@ -206,7 +206,10 @@ export function treatmentPlans(sample: Sample): object[] {
       const [item, itemType] = dice.pick(TREATMENTS);
       return {
         _id: sampleId('treatment plan', enrolmentId),
-        ...{ enrolmentId, departmentId, item, itemType },
+        enrolmentId,
+        departmentId,
+        item,
+        itemType,
         status: dice.pick(['recommended', 'recommended', 'scheduled', 'in_progress', 'completed']),
         targetDate: dice.chance(0.6) ? sample.day(dice.int(-5, 60)) : undefined,
         notes: '',
@@ -339,7 +342,10 @@ export function departmentActivity(sample: Sample): object[] {
       const enrolment = dice.pick(own);
       return {
         _id: sampleId('department activity', `${code} ${index}`),
-        ...{ departmentId, action, resource, tab },
+        departmentId,
+        action,
+        resource,
+        tab,
         module: 'department',
         userId: dice.pick(people).userId,
         patientId: enrolment.patientId,

@@ -36,7 +36,13 @@ export function diedHere(sample: Sample, first: number): Patient[] {
     const bornAt = new Date(Date.parse(deceasedDate) - 5 * 3_600_000).toISOString();
     const born = isNewborn ? sample.day(-days) : sample.day(-days - years * 365 - dice.int(10, 340));
     return {
-      ...{ _id, id: _id, patientId: _id, firstName, lastName, fullName, name: fullName },
+      _id,
+      id: _id,
+      patientId: _id,
+      firstName,
+      lastName,
+      fullName,
+      name: fullName,
       veltoId: `VEL-${String(100_000 + number)}`,
       mrn: `MRN${String(1 + number).padStart(6, '0')}`,
       nhid: `NH${String(40_000_000 + number * 37)}`,

@@ -61,7 +61,11 @@ function contentOf(kind: Kind, dice: Dice, patient: Patient) {
   const [dosage = '', dosageUnit = ''] = drug.strength.split(' ');
   const medicationName = `${drug.genericName} ${drug.strength}`;
   return {
-    ...{ name: medicationName, medicationName, medicineId: drug.pharmacyMedicineId, dosage, dosageUnit },
+    name: medicationName,
+    medicationName,
+    medicineId: drug.pharmacyMedicineId,
+    dosage,
+    dosageUnit,
     frequency: dice.pick(FREQUENCIES),
     route: 'oral',
     duration: dice.pick([3, 5, 7, 14, 30]),

@@ -15,8 +15,12 @@ export function earlierPregnancies(sample: Sample): Pregnancy[] {
       const mode = now.hadCaesarean ? 'caesarean' : 'vaginal';
       return {
         _id: sampleId('earlier pregnancy', now._id),
-        ...{ enrolmentId: now.enrolmentId, patientId: now.patientId, status: 'delivered' },
-        ...{ gravida: now.para, para: (now.para ?? 1) - 1, estimatedDeliveryDate: sample.day(born) },
+        enrolmentId: now.enrolmentId,
+        patientId: now.patientId,
+        status: 'delivered',
+        gravida: now.para,
+        para: (now.para ?? 1) - 1,
+        estimatedDeliveryDate: sample.day(born),
         ancVisits: ANC_WEEKS.slice(0, dice.int(1, 7)).map((week, at) => ({
           id: sampleId('earlier anc visit', `${now._id} ${at}`),
           visitDate: sample.day(born - TERM_DAYS + week * 7),

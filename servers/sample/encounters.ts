@@ -220,8 +220,15 @@ export function encounters(sample: Sample): Encounter[] {
     const midnight = Date.parse(`${baby.dateOfBirth.slice(0, 10)}T00:00:00`);
     const came = new Date(Math.max(Date.parse(baby.dateOfBirth), midnight) + 5 * 3_600_000).toISOString();
     add(baby, 'IPD', came, {
-      ...{ wardId: ward._id, ward: ward.name, bedId, bedNumber, departmentId, department },
-      ...{ admissionDate: came, condition: baby.condition, reasonForVisit: 'Care of a newborn' },
+      wardId: ward._id,
+      ward: ward.name,
+      bedId,
+      bedNumber,
+      departmentId,
+      department,
+      admissionDate: came,
+      condition: baby.condition,
+      reasonForVisit: 'Care of a newborn',
       ...(index % 2 === 0
         ? { diagnosis: 'Prematurity', icdCode: 'P07.3' }
         : { diagnosis: 'Neonatal jaundice', icdCode: 'P59.9' }),

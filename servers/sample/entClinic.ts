@@ -139,8 +139,10 @@ export function audiograms(sample: Sample): StoredAudiogram[] {
       const right = dice.pick([8, 10, 12, 30, 45, 60]);
       return {
         _id: sampleId('audiogram', `${index} ${back}`),
-        ...{ enrolmentId: enrolment._id, patientId: enrolment.patientId },
-        ...{ testedOn: sample.day(-days), createdAt: sample.time(-days, 10) },
+        enrolmentId: enrolment._id,
+        patientId: enrolment.patientId,
+        testedOn: sample.day(-days),
+        createdAt: sample.time(-days, 10),
         thresholds: {
           right: earOf(dice, right, dice.chance(0.3)),
           left: earOf(dice, dice.chance(0.3) ? right + 25 : right, dice.chance(0.5)),
@@ -166,8 +168,10 @@ export function tympanograms(sample: Sample): StoredTympanogram[] {
     const days = dice.int(4, 90);
     return {
       _id: sampleId('tympanogram', index),
-      ...{ enrolmentId: enrolment._id, patientId: enrolment.patientId },
-      ...{ testedOn: sample.day(-days), createdAt: sample.time(-days, 10, 20) },
+      enrolmentId: enrolment._id,
+      patientId: enrolment.patientId,
+      testedOn: sample.day(-days),
+      createdAt: sample.time(-days, 10, 20),
       ears: { right: ear(), left: ear() },
     };
   });
@@ -199,8 +203,10 @@ export function entExams(sample: Sample): StoredExam[] {
       };
       return {
         _id: sampleId('ent exam', `${index} ${back}`),
-        ...{ enrolmentId: enrolment._id, patientId: enrolment.patientId },
-        ...{ examinedOn: sample.day(-days), createdAt: sample.time(-days, 9, 30) },
+        enrolmentId: enrolment._id,
+        patientId: enrolment.patientId,
+        examinedOn: sample.day(-days),
+        createdAt: sample.time(-days, 9, 30),
         findings: {
           ear: { right: drum(), left: drum() },
           nose: {

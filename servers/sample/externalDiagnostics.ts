@@ -7,22 +7,42 @@ import { studyIdsOf } from './studies';
 
 export const diagnosticsProviders = (): object[] => [
   {
-    ...{ _id: 'pacific-path', id: 'pacific-path', name: 'Pacific Pathology', providerType: 'lab' },
-    ...{ status: 'active', veltoConnected: true, veltoFacilityId: 'velto-lab-1' },
+    _id: 'pacific-path',
+    id: 'pacific-path',
+    name: 'Pacific Pathology',
+    providerType: 'lab',
+    status: 'active',
+    veltoConnected: true,
+    veltoFacilityId: 'velto-lab-1',
     veltoLabName: 'Pacific Pathology, Port Moresby',
-    ...{ contactName: 'Ivy Lohia', contactPhone: '+675 321 4400', endpoints: [], authType: 'none' },
+    contactName: 'Ivy Lohia',
+    contactPhone: '+675 321 4400',
+    endpoints: [],
+    authType: 'none',
   },
   {
-    ...{ _id: 'port-imaging', id: 'port-imaging', name: 'Port Imaging Centre', providerType: 'imaging' },
-    ...{ status: 'active', veltoConnected: false, contactEmail: 'desk@port-imaging.example' },
+    _id: 'port-imaging',
+    id: 'port-imaging',
+    name: 'Port Imaging Centre',
+    providerType: 'imaging',
+    status: 'active',
+    veltoConnected: false,
+    contactEmail: 'desk@port-imaging.example',
     endpoints: [{ domain: 'imaging', transport: 'rest', baseUrl: 'https://port-imaging.example/api' }],
-    ...{ authType: 'api_key', secrets: { secret: 'kept by the server' } },
+    authType: 'api_key',
+    secrets: { secret: 'kept by the server' },
   },
   {
-    ...{ _id: 'highlands', id: 'highlands', name: 'Highlands Diagnostics', providerType: 'both' },
-    ...{ status: 'active', veltoConnected: false, notes: 'Answers on paper until their interface is mended' },
+    _id: 'highlands',
+    id: 'highlands',
+    name: 'Highlands Diagnostics',
+    providerType: 'both',
+    status: 'active',
+    veltoConnected: false,
+    notes: 'Answers on paper until their interface is mended',
     endpoints: [{ domain: 'lab', transport: 'fhir', baseUrl: 'https://highlands.example/fhir' }],
-    ...{ authType: 'basic', secrets: { username: 'harbour', secret: 'kept by the server' } },
+    authType: 'basic',
+    secrets: { username: 'harbour', secret: 'kept by the server' },
   },
 ];
 
@@ -101,8 +121,18 @@ export const providerCatalog = (): object[] =>
         const [standardSystem, standardCode] = mappingStatus === 'unmapped' ? [] : (standardFor(name) ?? []);
         const domain = /MRI|CT|Mammo/.test(name) ? 'imaging' : 'lab';
         return {
-          ...{ _id, id: _id, providerId, name, domain, localCode, price, standardSystem, standardCode },
-          ...{ mappingStatus, aoeRequired: aoeQuestions !== undefined, aoeQuestions },
+          _id,
+          id: _id,
+          providerId,
+          name,
+          domain,
+          localCode,
+          price,
+          standardSystem,
+          standardCode,
+          mappingStatus,
+          aoeRequired: aoeQuestions !== undefined,
+          aoeQuestions,
           ...(domain === 'lab' && { specimenType: /urine/.test(name) ? 'Urine' : 'Blood' }),
         };
       }),
@@ -142,20 +172,35 @@ export function diagnosticOrders(sample: Sample): object[] {
       const offered = catalogue.filter(each => each.providerId === providerId);
       const chosen = offered.filter((_, place) => place === index % offered.length || dice.chance(0.3));
       return {
-        ...{ _id, id: _id, placerOrderNumber: `PLC-${String(1_000 + index)}`, providerId, status },
+        _id,
+        id: _id,
+        placerOrderNumber: `PLC-${String(1_000 + index)}`,
+        providerId,
+        status,
         providerName: providers.get(providerId),
-        ...{ patientId: stay.patientId, patientName: patients.get(stay.patientId)?.fullName },
+        patientId: stay.patientId,
+        patientName: patients.get(stay.patientId)?.fullName,
         priority: dice.pick(['routine', 'routine', 'urgent', 'stat']),
-        ...{ doctorId: stay.doctorId, orderingClinicianName: stay.doctorName, facilityId: stay.facilityId },
-        ...{ consentConfirmed: true, consentConfirmedAt: createdAt, createdAt, updatedAt: createdAt },
+        doctorId: stay.doctorId,
+        orderingClinicianName: stay.doctorName,
+        facilityId: stay.facilityId,
+        consentConfirmed: true,
+        consentConfirmedAt: createdAt,
+        createdAt,
+        updatedAt: createdAt,
         ...(status === 'resulted' && { resultedAt, updatedAt: resultedAt }),
         items: chosen.map((item, place) => {
           const [value, unit, referenceRange, flag] = RESULTS[item.localCode] ?? [];
           const isImaging = item.domain === 'imaging';
           const findings = { reportText: 'No abnormality seen.', ...studyIdsOf(_id) };
           return {
-            ...{ id: `${_id}-${place}`, name: item.name, domain: item.domain, localCode: item.localCode },
-            ...{ standardSystem: item.standardSystem, standardCode: item.standardCode, price: item.price },
+            id: `${_id}-${place}`,
+            name: item.name,
+            domain: item.domain,
+            localCode: item.localCode,
+            standardSystem: item.standardSystem,
+            standardCode: item.standardCode,
+            price: item.price,
             status,
             ...(status === 'resulted' && {
               fillerOrderNumber: `A${String(70_000 + index * 10 + place)}`,
@@ -184,12 +229,20 @@ export const outboundMessages = (sample: Sample): object[] =>
     const _id = sampleId('outbound message', order._id);
     const status = index % 9 === 4 ? 'failed' : index % 13 === 6 ? 'pending' : 'sent';
     return {
-      ...{ _id, id: _id, orderId: order._id, providerName: order.providerName, status },
-      ...{ domain: order.items[0]?.domain, placerOrderNumber: order.placerOrderNumber },
-      ...{ itemCount: order.items.length, attempts: status === 'failed' ? 5 : 1, maxAttempts: 5 },
+      _id,
+      id: _id,
+      orderId: order._id,
+      providerName: order.providerName,
+      status,
+      domain: order.items[0]?.domain,
+      placerOrderNumber: order.placerOrderNumber,
+      itemCount: order.items.length,
+      attempts: status === 'failed' ? 5 : 1,
+      maxAttempts: 5,
       ...(status === 'sent' && { sentAt: order.createdAt }),
       ...(status === 'failed' && { lastError: 'The provider did not answer within 30 seconds (504)' }),
-      ...{ facilityId: order.facilityId, createdAt: order.createdAt },
+      facilityId: order.facilityId,
+      createdAt: order.createdAt,
     };
   });
 
@@ -201,12 +254,14 @@ export const reconciliationEntries = (sample: Sample): object[] => {
     const _id = sampleId('reconciliation', index);
     const placerOrderNumber = index === 0 ? 'PLC-0001' : order.placerOrderNumber;
     return {
-      ...{ _id, id: _id, status: 'pending', reason: reasons[index], placerOrderNumber },
-      ...{
-        fillerOrderNumber: `A9${index}031`,
-        facilityId: harbour._id,
-        createdAt: sample.time(-index, 7, 20),
-      },
+      _id,
+      id: _id,
+      status: 'pending',
+      reason: reasons[index],
+      placerOrderNumber,
+      fillerOrderNumber: `A9${index}031`,
+      facilityId: harbour._id,
+      createdAt: sample.time(-index, 7, 20),
       ...(index === 1 && { claimedPatientId: 'VEL-900001' }),
       payload: {
         results: [
@@ -239,21 +294,32 @@ export function portalItems(sample: Sample): object[] {
     const hasTime = ['scheduled', 'in_progress', 'resulted', 'no_show'].includes(status);
     const isDone = status === 'resulted';
     return {
-      ...{ _id, id: _id, itemId: _id, orderId: sampleId('portal order', index), status, itemStatus: status },
-      ...{
-        patientName: patient.fullName,
-        patientId: patient.mrn,
-        requestNumber: `HT-${String(600 + index)}`,
-      },
-      ...{ modality, notes, priority: ['routine', 'urgent', 'routine', 'stat'][index % 4] },
-      ...{ referringDoctorName: 'Paul Gande', facilityId: harbour._id, createdAt },
+      _id,
+      id: _id,
+      itemId: _id,
+      orderId: sampleId('portal order', index),
+      status,
+      itemStatus: status,
+      patientName: patient.fullName,
+      patientId: patient.mrn,
+      requestNumber: `HT-${String(600 + index)}`,
+      modality,
+      notes,
+      priority: ['routine', 'urgent', 'routine', 'stat'][index % 4],
+      referringDoctorName: 'Paul Gande',
+      facilityId: harbour._id,
+      createdAt,
       ...(hasTime && {
         scheduledAt: sample.time(status === 'scheduled' ? index % 3 : -1, 9 + (index % 6)),
         roomLabel: 'Scan room',
       }),
       ...(isDone && {
-        ...{ findings: 'No abnormality seen.', impression: 'Normal examination.', resultFlag: 'N' },
-        ...{ verifiedBy: 'Samuel Tau', resultedAt: sample.time(-1, 15), dispatched: index % 2 === 0 },
+        findings: 'No abnormality seen.',
+        impression: 'Normal examination.',
+        resultFlag: 'N',
+        verifiedBy: 'Samuel Tau',
+        resultedAt: sample.time(-1, 15),
+        dispatched: index % 2 === 0,
         ...studyIdsOf(_id),
       }),
       timeline: [{ status: 'new', at: createdAt, note: 'Ordered at Hilltop District Hospital' }],

@@ -445,7 +445,9 @@ export function ownFormEntries(sample: Sample): object[] {
       entry(stay, admission(2), 0, {
         touchpoint: 'ipd.admission',
         data: {
-          ...{ came_from: 'home', reason: stay.reasonForVisit, has_wounds: 'no' },
+          came_from: 'home',
+          reason: stay.reasonForVisit,
+          has_wounds: 'no',
           ...WELL,
           fall_score: 0,
         },
@@ -461,8 +463,15 @@ export function ownFormEntries(sample: Sample): object[] {
       const submittedAt = sample.time(-1, 8 + 4 * n, 10);
       return entry(stay, headInjury, n, {
         data: {
-          ...{ eyes, speech, movement, gcs: total },
-          ...{ right: 3, right_reacts: 'brisk', left: 3, left_reacts: 'brisk', signs: [] },
+          eyes,
+          speech,
+          movement,
+          gcs: total,
+          right: 3,
+          right_reacts: 'brisk',
+          left: 3,
+          left_reacts: 'brisk',
+          signs: [],
         },
         scores: [{ code: 'gcs', label: 'Glasgow coma score', total, band: 'Mild' }],
         submittedAt,

@@ -51,8 +51,18 @@ export const guidelines = (): Guideline[] =>
       return codes.split(',').map(icdCode => {
         const _id = sampleId('guideline', `${icdCode} ${genericName}${years}`);
         return {
-          ...{ _id, id: _id, genericName, strength, icdCode, line: Number(line) },
-          ...{ dose: Number(dose), doseUnit, frequency, route, durationDays: Number(days), source: SOURCE },
+          _id,
+          id: _id,
+          genericName,
+          strength,
+          icdCode,
+          line: Number(line),
+          dose: Number(dose),
+          doseUnit,
+          frequency,
+          route,
+          durationDays: Number(days),
+          source: SOURCE,
           ...(from && { minAgeYears: Number(from) }),
           ...(to && { maxAgeYears: Number(to) }),
           ...(perKg && { dosePerKg: Number(perKg), maxDose: Number(dose) }),

@@ -24,18 +24,23 @@ export function hctRecords(sample: Sample): HctRow[] {
           : ['non_reactive'];
       const finalResult = isPositive ? 'positive' : isDoubtful ? 'indeterminate' : 'negative';
       return {
-        ...{ _id: sampleId('hct', index), patientId: patients.get(visit.enrolmentId)! },
-        ...{ facilityId: harbour._id, counsellorId: sampleId('ehr user', 'nurse') },
+        _id: sampleId('hct', index),
+        patientId: patients.get(visit.enrolmentId)!,
+        facilityId: harbour._id,
+        counsellorId: sampleId('ehr user', 'nurse'),
         serialNo: `HCT-${visit.visitDate.slice(0, 4)}-${String(index + 1).padStart(4, '0')}`,
         status: 'completed',
         stiVisitId: visit._id,
         testDate: visit.visitDate,
         entryPoint: 'sti',
-        ...{ preTestCounselling: true, postTestCounselling: true },
+        preTestCounselling: true,
+        postTestCounselling: true,
         ...(isDeclined
           ? { testingDeclined: true }
           : {
-              ...{ consentSigned: true, consentSignedBy: 'client', finalResult },
+              consentSigned: true,
+              consentSignedBy: 'client',
+              finalResult,
               ...Object.fromEntries(results.map((result, at) => [`test${at + 1}Result`, result])),
             }),
         createdAt: visit.createdAt,

@@ -134,7 +134,11 @@ export function icuReadings(sample: Sample): IcuReading[] {
       const _id = sampleId('icu reading', `${stay._id} ${back}`);
       return {
         ...values,
-        ...{ _id, id: _id, icuAdmissionId: stay._id, recordedAt, createdAt: recordedAt },
+        _id,
+        id: _id,
+        icuAdmissionId: stay._id,
+        recordedAt,
+        createdAt: recordedAt,
         recordedBy: sampleId('ehr user', 'headnurse'),
         recordedByName: 'Helen Sios',
         isCriticalAlert: criticalReason !== undefined,

@@ -46,7 +46,10 @@ export function leaves(sample: Sample): object[] {
       staffEmail: person.email,
       startDate: sample.day(from),
       endDate: sample.day(to),
-      ...{ leaveType, reason, status, facilityId: harbour._id },
+      leaveType,
+      reason,
+      status,
+      facilityId: harbour._id,
       createdAt: sample.time(-6 - at, 10),
     };
   });

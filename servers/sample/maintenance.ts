@@ -13,10 +13,17 @@ const DAY = 24 * HOUR;
 
 export const maintenanceSettings = (sample: Sample): object[] => [
   {
-    ...{ _id: harbour._id, id: harbour._id, ...own, liveAt: sample.time(-200, 8), currency: 'K' },
+    _id: harbour._id,
+    id: harbour._id,
+    ...own,
+    liveAt: sample.time(-200, 8),
+    currency: 'K',
     trades: ['Electrical', 'Plumbing', 'Refrigeration', 'Carpentry', 'Medical equipment', 'Grounds'],
     locations: ['Plant room', 'Laundry', 'Mortuary', 'Car park', 'Staff housing'],
-    ...{ approvalLimit: 500, approverIds: [], quotes: { above: 1000, count: 2 }, autoCloseDays: 3 },
+    approvalLimit: 500,
+    approverIds: [],
+    quotes: { above: 1000, count: 2 },
+    autoCloseDays: 3,
     priorities: [
       { key: 'emergency', hint: 'Somebody may be harmed now', inspectMins: HOUR, completeMins: DAY },
       { key: 'urgent', hint: 'Work on a ward is held up', inspectMins: 4 * HOUR, completeMins: 3 * DAY },
@@ -27,7 +34,8 @@ export const maintenanceSettings = (sample: Sample): object[] => [
       reminder: ['maintenance@velto.example', 'accounts@harbour.example'],
       copyTo: '',
     },
-    ...{ prefixes: {}, stepsDone: ['priorities', 'approvals', 'places'] },
+    prefixes: {},
+    stepsDone: ['priorities', 'approvals', 'places'],
   },
 ];
 
@@ -72,9 +80,19 @@ const asset = (code: string) => idOf('asset', code);
 
 export const assets = (): object[] =>
   ASSETS.map(([code, name, location, trade, make, condition], at) => ({
-    ...{ ...row('asset', code), code: `AS ${code}`, name, location, trade, make, condition },
-    ...{ model: `${make.slice(0, 2).toUpperCase()}-${210 + at * 7}`, serial: `${48_210 + at * 913}` },
-    ...{ installedYear: 2014 + (at % 10), warranty: null, notes: null, documents: [] },
+    ...row('asset', code),
+    code: `AS ${code}`,
+    name,
+    location,
+    trade,
+    make,
+    condition,
+    model: `${make.slice(0, 2).toUpperCase()}-${210 + at * 7}`,
+    serial: `${48_210 + at * 913}`,
+    installedYear: 2014 + (at % 10),
+    warranty: null,
+    notes: null,
+    documents: [],
   }));
 
 const PLANS: readonly (readonly [
@@ -95,8 +113,13 @@ const PLANS: readonly (readonly [
 
 export const servicingPlans = (sample: Sample): object[] =>
   PLANS.map(([code, work, frequency, due, contractor = null], at) => ({
-    ...{ ...row('plan', String(at)), assetId: asset(code), work, frequency, nextDue: sample.day(due) },
-    ...{ assignedIds: contractor ? [] : [technicianOf(sample)], contractor },
+    ...row('plan', String(at)),
+    assetId: asset(code),
+    work,
+    frequency,
+    nextDue: sample.day(due),
+    assignedIds: contractor ? [] : [technicianOf(sample)],
+    contractor,
   }));
 
 const PARTS: readonly (readonly [
@@ -122,23 +145,39 @@ const part = (name: string) => idOf('part', name);
 
 export const parts = (): object[] =>
   PARTS.map(([name, trade, unit, balance, reorderAt, reorderQty, unitCost], at) => ({
-    ...{ ...row('part', name), name, trade, unit, balance, reorderAt, reorderQty, unitCost },
-    ...{ store: `Store ${'ABC'[at % 3]}`, supplierId: supplier(1 + (at % 2)) },
+    ...row('part', name),
+    name,
+    trade,
+    unit,
+    balance,
+    reorderAt,
+    reorderQty,
+    unitCost,
+    store: `Store ${'ABC'[at % 3]}`,
+    supplierId: supplier(1 + (at % 2)),
   }));
 
 export const partsMovements = (sample: Sample): object[] =>
   PARTS.flatMap(([name, , , balance, , reorderQty], at) => {
     const used = Math.max(1, Math.round(reorderQty / 5));
     const entry = (key: string, fields: object) => ({
-      ...{ ...row('movement', `${name} ${key}`), partId: part(name), ...fields },
+      ...row('movement', `${name} ${key}`),
+      partId: part(name),
+      ...fields,
     });
     return [
       entry('in', {
-        ...{ type: 'received', quantity: reorderQty, balanceAfter: balance + used, reference: 'PR 26-0071' },
+        type: 'received',
+        quantity: reorderQty,
+        balanceAfter: balance + used,
+        reference: 'PR 26-0071',
         at: sample.time(-40 + at, 10),
       }),
       entry('out', {
-        ...{ type: 'issued', quantity: used, balanceAfter: balance, reference: `WO 26-03${12 + at}` },
+        type: 'issued',
+        quantity: used,
+        balanceAfter: balance,
+        reference: `WO 26-03${12 + at}`,
         at: sample.time(-6, 11 + (at % 4)),
       }),
     ];
@@ -162,7 +201,13 @@ interface Told {
 const at = (hoursAgo: number): string => new Date(Date.now() - hoursAgo * 3_600_000).toISOString();
 
 const line = (id: string, name: string, qty: number, unitPrice: number, received = 0) => ({
-  ...{ id, name, qty, unit: 'each', unitPrice, received, partId: null },
+  id,
+  name,
+  qty,
+  unit: 'each',
+  unitPrice,
+  received,
+  partId: null,
 });
 
 /** One broken thing at each stage of its way. */
@@ -170,41 +215,61 @@ function told(sample: Sample): Told[] {
   const technician = technicianOf(sample);
   const day = (offset: number) => sample.day(offset);
   const inspected = (ago: number, findings: string, scope: string, more: object = {}) => ({
-    ...{ inspectorId: technician, startedAt: at(ago + 0.3), doneAt: at(ago), outcome: 'work_order' },
+    inspectorId: technician,
+    startedAt: at(ago + 0.3),
+    doneAt: at(ago),
+    outcome: 'work_order',
     recordedByName: 'Tom Aihi',
-    ...{
-      findings,
-      scope,
-      contractorNeeded: false,
-      estimatedHours: 2,
-      materials: [],
-      attachments: [],
-      ...more,
-    },
+    findings,
+    scope,
+    contractorNeeded: false,
+    estimatedHours: 2,
+    materials: [],
+    attachments: [],
+    ...more,
   });
   return [
     {
-      ...{ where: 'Emergency, resus bay 1', what: 'Socket without power above the bed', ago: 0.4 },
-      ...{ priority: 'emergency', trade: 'Electrical', by: 'headnurse' },
+      where: 'Emergency, resus bay 1',
+      what: 'Socket without power above the bed',
+      ago: 0.4,
+      priority: 'emergency',
+      trade: 'Electrical',
+      by: 'headnurse',
     },
     {
-      ...{ where: 'Surgical Ward, bathroom 2', what: 'Tap drips', ago: 5, priority: 'routine' },
-      ...{ trade: 'Plumbing', by: 'headnurse' },
+      where: 'Surgical Ward, bathroom 2',
+      what: 'Tap drips',
+      ago: 5,
+      priority: 'routine',
+      trade: 'Plumbing',
+      by: 'headnurse',
     },
     {
-      ...{ where: 'Laboratory', what: 'Air conditioner leaks on the floor', ago: 7, priority: 'urgent' },
-      ...{ trade: 'Refrigeration', by: 'doctor', asset: '0140' },
+      where: 'Laboratory',
+      what: 'Air conditioner leaks on the floor',
+      ago: 7,
+      priority: 'urgent',
+      trade: 'Refrigeration',
+      by: 'doctor',
+      asset: '0140',
       inspection: { inspectorId: technician, plannedAt: sample.time(0, 14) },
     },
     {
-      ...{ where: 'Kitchen, cold room 2', what: 'Cold room 2 does not cool', ago: 50, priority: 'emergency' },
-      ...{ trade: 'Refrigeration', by: 'catering', asset: '0114' },
+      where: 'Kitchen, cold room 2',
+      what: 'Cold room 2 does not cool',
+      ago: 50,
+      priority: 'emergency',
+      trade: 'Refrigeration',
+      by: 'catering',
+      asset: '0114',
       inspection: inspected(
         49,
         'Compressor seized. Needs a new one and refrigerant.',
         'Replace the compressor',
         {
-          ...{ outcome: 'procurement', estimatedHours: 4 },
+          outcome: 'procurement',
+          estimatedHours: 4,
           materials: [
             line('l1', 'Compressor, 3 horsepower', 1, 3400),
             line('l2', 'Refrigerant R404A, 10 kg', 2, 310),
@@ -212,62 +277,108 @@ function told(sample: Sample): Told[] {
         },
       ),
       purchase: {
-        ...{ status: 'part_received', supplierId: supplier(0), neededBy: day(0), expectedOn: day(1) },
+        status: 'part_received',
+        supplierId: supplier(0),
+        neededBy: day(0),
+        expectedOn: day(1),
         lines: [
           line('l1', 'Compressor, 3 horsepower', 1, 3400),
           line('l2', 'Refrigerant R404A, 10 kg', 2, 310, 2),
         ],
-        ...{ reason: 'Meat and milk stand in cold room 1', stateSince: at(5) },
-        ...{ sentAt: at(28), decidedAt: at(26), decidedByName: 'Grace Kila', orderedAt: at(25) },
+        reason: 'Meat and milk stand in cold room 1',
+        stateSince: at(5),
+        sentAt: at(28),
+        decidedAt: at(26),
+        decidedByName: 'Grace Kila',
+        orderedAt: at(25),
         orderedByName: 'Tom Aihi',
       },
       order: { assignedIds: [technician], safety: 'Isolate power at board K2 before opening the unit' },
     },
     {
-      ...{ where: 'Operating Theatres, sterilising', what: 'Autoclave 1 loses steam at the door', ago: 30 },
-      ...{ priority: 'urgent', trade: 'Medical equipment', by: 'doctor', asset: '0121' },
+      where: 'Operating Theatres, sterilising',
+      what: 'Autoclave 1 loses steam at the door',
+      ago: 30,
+      priority: 'urgent',
+      trade: 'Medical equipment',
+      by: 'doctor',
+      asset: '0121',
       inspection: inspected(26, 'Door seal is brittle, hinge worn.', 'Replace seal and hinge', {
         outcome: 'procurement',
       }),
       purchase: {
-        ...{ status: 'awaiting_approval', supplierName: 'Getinge service', neededBy: day(6) },
+        status: 'awaiting_approval',
+        supplierName: 'Getinge service',
+        neededBy: day(6),
         lines: [line('l1', 'Door seal', 1, 1150), line('l2', 'Hinge set', 1, 840)],
-        ...{ reason: 'Autoclave 2 does all the work', stateSince: at(20), sentAt: at(20) },
+        reason: 'Autoclave 2 does all the work',
+        stateSince: at(20),
+        sentAt: at(20),
         quotes: ['getinge', 'medical'].map((name, index) => ({
-          ...{ key: `maintenance/quote-${name}.pdf`, name: `Quote ${name}.pdf`, kind: 'quote' },
-          ...{ amount: 1990 + index * 260, byName: 'Tom Aihi', at: at(21) },
+          key: `maintenance/quote-${name}.pdf`,
+          name: `Quote ${name}.pdf`,
+          kind: 'quote',
+          amount: 1990 + index * 260,
+          byName: 'Tom Aihi',
+          at: at(21),
         })),
       },
     },
     {
-      ...{ where: 'Main Building, lift 1', what: 'Lift 1 stops between floors', ago: 20, priority: 'urgent' },
-      ...{ trade: 'Electrical', by: 'frontdesk', asset: '0108' },
+      where: 'Main Building, lift 1',
+      what: 'Lift 1 stops between floors',
+      ago: 20,
+      priority: 'urgent',
+      trade: 'Electrical',
+      by: 'frontdesk',
+      asset: '0108',
       inspection: inspected(18, 'Door contact on floor 2 is burnt.', 'Replace the door contact'),
       order: {
-        ...{ assignedIds: [technician], plannedDate: day(0), plannedStart: '09:00', startedAt: at(1) },
+        assignedIds: [technician],
+        plannedDate: day(0),
+        plannedStart: '09:00',
+        startedAt: at(1),
         safety: 'Lock the lift off at the main switch; nobody in the shaft alone',
       },
     },
     {
-      ...{ where: 'Maternity Ward, store', what: 'Door of the store does not lock', ago: 40 },
-      ...{ priority: 'routine', trade: 'Carpentry', by: 'nurse' },
+      where: 'Maternity Ward, store',
+      what: 'Door of the store does not lock',
+      ago: 40,
+      priority: 'routine',
+      trade: 'Carpentry',
+      by: 'nurse',
       inspection: inspected(30, 'Lock is worn out.', 'Fit a new mortice lock', {
         materials: [line('l1', 'Door lock, mortice', 1, 64)],
       }),
       order: { assignedIds: [technician], plannedDate: day(1), plannedStart: '10:30' },
     },
     {
-      ...{ where: 'Medical Ward, bed 12', what: 'Oxygen outlet hisses', ago: 26, priority: 'urgent' },
-      ...{ trade: 'Medical equipment', by: 'nurse' },
+      where: 'Medical Ward, bed 12',
+      what: 'Oxygen outlet hisses',
+      ago: 26,
+      priority: 'urgent',
+      trade: 'Medical equipment',
+      by: 'nurse',
       inspection: inspected(24, 'Seal of the outlet is torn.', 'Replace the seal'),
       order: {
-        ...{ assignedIds: [technician], plannedDate: day(-1), startedAt: at(22), completedAt: at(21) },
-        ...{ workDone: 'Seal replaced, outlet tested for leaks', hours: 0.75, totalCost: 18, partsUsed: [] },
+        assignedIds: [technician],
+        plannedDate: day(-1),
+        startedAt: at(22),
+        completedAt: at(21),
+        workDone: 'Seal replaced, outlet tested for leaks',
+        hours: 0.75,
+        totalCost: 18,
+        partsUsed: [],
       },
     },
     {
-      ...{ where: 'Paediatrics, playroom', what: 'Window does not close', ago: 120, priority: 'routine' },
-      ...{ trade: 'Carpentry', by: 'headnurse' },
+      where: 'Paediatrics, playroom',
+      what: 'Window does not close',
+      ago: 120,
+      priority: 'routine',
+      trade: 'Carpentry',
+      by: 'headnurse',
       inspection: inspected(90, 'Closes well; a toy was in the frame.', '', { outcome: 'no_work' }),
       more: { confirmedAt: at(80), confirmedByName: 'Helen Sios' },
     },
@@ -292,12 +403,21 @@ const former = (sample: Sample): Told[] =>
     const ago = 150 + index * 31;
     const technician = technicianOf(sample);
     return {
-      ...{ where, what, ago, trade, priority: index % 5 === 0 ? 'urgent' : 'routine' },
+      where,
+      what,
+      ago,
+      trade,
+      priority: index % 5 === 0 ? 'urgent' : 'routine',
       by: index % 3 ? 'nurse' : 'frontdesk',
       order: {
-        ...{ assignedIds: [technician], plannedDate: at(ago - 20).slice(0, 10), startedAt: at(ago - 22) },
-        ...{ completedAt: at(ago - 24), workDone: 'Repaired and tested', hours: 1 + (index % 3) / 2 },
-        ...{ totalCost, partsUsed: [] },
+        assignedIds: [technician],
+        plannedDate: at(ago - 20).slice(0, 10),
+        startedAt: at(ago - 22),
+        completedAt: at(ago - 24),
+        workDone: 'Repaired and tested',
+        hours: 1 + (index % 3) / 2,
+        totalCost,
+        partsUsed: [],
       },
     };
   });
@@ -312,11 +432,21 @@ export const workRequests = (sample: Sample): object[] => {
     const person = staff.find(({ userId }) => userId === sampleId('ehr user', by));
     const isPhoned = by === 'frontdesk';
     return {
-      ...{ ...row('request', String(index)), number: number('WR', index, sample), location: where },
-      ...{ departmentName: where.split(',')[0], description: what, priority, trade },
-      ...{ source: isPhoned ? 'phone' : 'velto', requestedBy: isPhoned ? '' : (person?.userId ?? '') },
-      ...{ requestedByName: person?.name ?? 'Front desk', contact: isPhoned ? 'extension 100' : null },
-      ...{ assetId: code ? asset(code) : null, receivedAt: at(ago), attachments: [], round: 0 },
+      ...row('request', String(index)),
+      number: number('WR', index, sample),
+      location: where,
+      departmentName: where.split(',')[0],
+      description: what,
+      priority,
+      trade,
+      source: isPhoned ? 'phone' : 'velto',
+      requestedBy: isPhoned ? '' : (person?.userId ?? ''),
+      requestedByName: person?.name ?? 'Front desk',
+      contact: isPhoned ? 'extension 100' : null,
+      assetId: code ? asset(code) : null,
+      receivedAt: at(ago),
+      attachments: [],
+      round: 0,
       ...(ago > 6 ? { triagedAt: at(ago - 0.2), triagedByName: 'Tom Aihi' } : {}),
       ...more,
     };
@@ -327,13 +457,12 @@ export const maintenanceInspections = (sample: Sample): object[] =>
   all(sample).flatMap(({ inspection }, index) =>
     inspection
       ? {
-          ...{ ...row('inspection', String(index)), number: number('IN', 24 + index, sample) },
-          ...{
-            requestId: idOf('request', String(index)),
-            round: 0,
-            recordedByName: 'Tom Aihi',
-            ...inspection,
-          },
+          ...row('inspection', String(index)),
+          number: number('IN', 24 + index, sample),
+          requestId: idOf('request', String(index)),
+          round: 0,
+          recordedByName: 'Tom Aihi',
+          ...inspection,
         }
       : [],
   );
@@ -342,25 +471,45 @@ export const procurements = (sample: Sample): object[] => [
   ...all(sample).flatMap(({ purchase, ago }, index) =>
     purchase
       ? {
-          ...{ ...row('procurement', String(index)), number: number('PR', 320 + index, sample) },
-          ...{ kind: 'materials', source: 'inspection', requestId: idOf('request', String(index)), round: 0 },
-          ...{ inspectionId: idOf('inspection', String(index)), quotes: [], revision: 1, createdBy: TOM },
-          ...{ createdAt: at(ago - 2), supplierId: null, supplierName: null, ...purchase },
+          ...row('procurement', String(index)),
+          number: number('PR', 320 + index, sample),
+          kind: 'materials',
+          source: 'inspection',
+          requestId: idOf('request', String(index)),
+          round: 0,
+          inspectionId: idOf('inspection', String(index)),
+          quotes: [],
+          revision: 1,
+          createdBy: TOM,
+          createdAt: at(ago - 2),
+          supplierId: null,
+          supplierName: null,
+          ...purchase,
         }
       : [],
   ),
   {
-    ...{
-      ...row('procurement', 'tap'),
-      number: number('PR', 318, sample),
-      kind: 'materials',
-      source: 'reorder',
-    },
-    ...{ status: 'ordered', supplierId: supplier(2), supplierName: null, quotes: [], revision: 1 },
+    ...row('procurement', 'tap'),
+    number: number('PR', 318, sample),
+    kind: 'materials',
+    source: 'reorder',
+    status: 'ordered',
+    supplierId: supplier(2),
+    supplierName: null,
+    quotes: [],
+    revision: 1,
     lines: [{ ...line('l1', 'Ceramic tap cartridge', 10, 38), partId: part('Ceramic tap cartridge') }],
-    ...{ createdBy: TOM, createdAt: at(60), sentAt: at(59), decidedAt: at(59), decidedByName: 'Tom Aihi' },
-    ...{ orderedAt: at(58), orderedByName: 'Tom Aihi', expectedOn: sample.day(2), stateSince: at(58) },
-    ...{ neededBy: null, reason: null },
+    createdBy: TOM,
+    createdAt: at(60),
+    sentAt: at(59),
+    decidedAt: at(59),
+    decidedByName: 'Tom Aihi',
+    orderedAt: at(58),
+    orderedByName: 'Tom Aihi',
+    expectedOn: sample.day(2),
+    stateSince: at(58),
+    neededBy: null,
+    reason: null,
   },
 ];
 
@@ -372,27 +521,31 @@ const serviced = (sample: Sample): object[] =>
       const due = sample.day(-14 * before - index);
       const isLate = index === 1 && before === 1;
       return {
-        ...{
-          ...row('order', `service ${index} ${before}`),
-          kind: 'servicing',
-          planId: idOf('plan', String(index)),
-        },
-        ...{
-          number: number('WO', 60 + FORMER + index * 3 + before, sample),
-          serviceDue: due,
-          assetId: asset(code),
-        },
-        ...{ title: `${work}, ${name}`, scope: work, location, trade, priority: 'routine', contractor: null },
-        ...{ assignedIds: [technicianOf(sample)], plannedDate: due, issuedAt: `${due}T00:10:00.000Z` },
-        ...{
-          issuedByName: 'Velto',
-          startedAt: `${due}T00:20:00.000Z`,
-          hours: 1,
-          totalCost: 0,
-          partsUsed: [],
-        },
-        ...{ completedAt: isLate ? sample.time(-10, 11) : `${due}T01:00:00.000Z`, attachments: [] },
-        ...{ workDone: 'Done as planned', doneByName: 'Tom Aihi', recordedByName: 'Tom Aihi' },
+        ...row('order', `service ${index} ${before}`),
+        kind: 'servicing',
+        planId: idOf('plan', String(index)),
+        number: number('WO', 60 + FORMER + index * 3 + before, sample),
+        serviceDue: due,
+        assetId: asset(code),
+        title: `${work}, ${name}`,
+        scope: work,
+        location,
+        trade,
+        priority: 'routine',
+        contractor: null,
+        assignedIds: [technicianOf(sample)],
+        plannedDate: due,
+        issuedAt: `${due}T00:10:00.000Z`,
+        issuedByName: 'Velto',
+        startedAt: `${due}T00:20:00.000Z`,
+        hours: 1,
+        totalCost: 0,
+        partsUsed: [],
+        completedAt: isLate ? sample.time(-10, 11) : `${due}T01:00:00.000Z`,
+        attachments: [],
+        workDone: 'Done as planned',
+        doneByName: 'Tom Aihi',
+        recordedByName: 'Tom Aihi',
       };
     }),
   );
@@ -402,17 +555,27 @@ export const workOrders = (sample: Sample): object[] => [
   ...all(sample).flatMap(({ order, where, what, ago, priority, trade, asset: code }, index) =>
     order
       ? {
-          ...{ ...row('order', String(index)), number: number('WO', 57 + index, sample), kind: 'job' },
-          ...{
-            requestId: idOf('request', String(index)),
-            round: 0,
-            title: what,
-            scope: what,
-            location: where,
-          },
-          ...{ priority, trade, contractor: null, plannedDate: null, plannedStart: null, estimatedHours: 2 },
-          ...{ safety: null, attachments: [], assetId: code ? asset(code) : null, doneByName: 'Tom Aihi' },
-          ...{ issuedAt: at(Math.max(0.5, ago - 12)), issuedByName: 'Tom Aihi', ...order },
+          ...row('order', String(index)),
+          number: number('WO', 57 + index, sample),
+          kind: 'job',
+          requestId: idOf('request', String(index)),
+          round: 0,
+          title: what,
+          scope: what,
+          location: where,
+          priority,
+          trade,
+          contractor: null,
+          plannedDate: null,
+          plannedStart: null,
+          estimatedHours: 2,
+          safety: null,
+          attachments: [],
+          assetId: code ? asset(code) : null,
+          doneByName: 'Tom Aihi',
+          issuedAt: at(Math.max(0.5, ago - 12)),
+          issuedByName: 'Tom Aihi',
+          ...order,
         }
       : [],
   ),
@@ -422,7 +585,10 @@ export const maintenanceHistory = (sample: Sample): object[] =>
   told(sample).flatMap(({ ago, purchase, order }, index) => {
     const request = idOf('request', String(index));
     const event = (key: string, summary: string, hours: number, ...about: string[]) => ({
-      ...{ ...row('event', `${index} ${key}`), about: [request, ...about], summary, at: at(hours) },
+      ...row('event', `${index} ${key}`),
+      about: [request, ...about],
+      summary,
+      at: at(hours),
     });
     const bought = purchase && 'orderedAt' in purchase;
     return [
@@ -451,8 +617,13 @@ export const maintenanceHistory = (sample: Sample): object[] =>
 
 export const maintenanceSchedules = (): object[] => [
   {
-    ...{ ...row('schedule', '1'), report: 'open-jobs', cadence: 'daily', at: '16:00' },
-    ...{ dayOfWeek: null, dayOfMonth: null, recipients: ['maintenance@velto.example'] },
+    ...row('schedule', '1'),
+    report: 'open-jobs',
+    cadence: 'daily',
+    at: '16:00',
+    dayOfWeek: null,
+    dayOfMonth: null,
+    recipients: ['maintenance@velto.example'],
   },
 ];
 
@@ -462,7 +633,10 @@ export const maintenanceFiles = (): object[] =>
     ['getinge', 'Getinge service', 'Door seal and hinge set, fitted: K 1,990.00'],
     ['medical', 'Medical Equipment Ltd', 'Door seal and hinge set: K 2,250.00'],
   ].map(([name, from, text]) => ({
-    ...{ ...row('file', name!), key: `maintenance/quote-${name}.pdf`, fileName: `Quote ${name}.pdf` },
-    ...{ mimeType: 'application/pdf', uploadedBy: TOM },
+    ...row('file', name!),
+    key: `maintenance/quote-${name}.pdf`,
+    fileName: `Quote ${name}.pdf`,
+    mimeType: 'application/pdf',
+    uploadedBy: TOM,
     drawing: { letter: `Quote of ${from}`, lines: [text!] } satisfies Drawing,
   }));

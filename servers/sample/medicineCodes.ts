@@ -161,7 +161,9 @@ export const catalogue: readonly CatalogueEntry[] = [
     return {
       id: sampleId('catalogue', keyOf(product)),
       code: `VC-${String(1001 + at)}`,
-      ...{ genericName, strength, dosageForm },
+      genericName,
+      strength,
+      dosageForm,
       ...(atcCode && { atcCode }),
       group: GROUPS.find(([, , classes]) => classes.test(drugClass))?.[0] ?? 'other',
       subgroup: drugClass,

@@ -80,7 +80,11 @@ export function nicuReadings(sample: Sample): object[] {
         const at = new Date(Date.now() - back * HOUR - (baby % 4) * 50 * 60_000 - 60_000).toISOString();
         const _id = sampleId('nicu reading', `${stay._id} ${back}`);
         return {
-          ...{ _id, id: _id, nicuAdmissionId: stay._id, recordedAt: at, createdAt: at },
+          _id,
+          id: _id,
+          nicuAdmissionId: stay._id,
+          recordedAt: at,
+          createdAt: at,
           heartRateBpm: 138 + dice.int(-12, 14) + (baby === 1 && back === 0 ? 50 : 0),
           respiratoryRateBpm: 46 + dice.int(-6, 8),
           systolicBp: 68 + dice.int(-5, 6),

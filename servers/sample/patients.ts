@@ -78,7 +78,13 @@ function newborns(sample: Sample, first: number): Patient[] {
     const fullName = `${firstName} ${lastName}`;
     const born = `${sample.day(-days)}T00:00:00.000Z`;
     return {
-      ...{ _id, id: _id, patientId: _id, firstName, lastName, fullName, name: fullName },
+      _id,
+      id: _id,
+      patientId: _id,
+      firstName,
+      lastName,
+      fullName,
+      name: fullName,
       veltoId: `VEL-${String(100_000 + number)}`,
       mrn: `MRN${String(1 + number).padStart(6, '0')}`,
       nhid: `NH${String(40_000_000 + number * 37)}`,

@@ -60,17 +60,17 @@ export function approvalRequests(sample: Sample): object[] {
       ago === 0 ? new Date(Date.now() - (at + 1) * 1_500_000).toISOString() : sample.time(-ago, 10);
     const reviewDays = at % 2 === 0 ? 2 : 3;
     return record('approval request', at, {
-      ...{ patientId: patient._id, medicineId: drug.pharmacyMedicineId },
+      patientId: patient._id,
+      medicineId: drug.pharmacyMedicineId,
       medicineName: `${drug.genericName} ${drug.strength}`,
       dose: `${drug.strength} every 8 hours`,
-      ...{ indication: 'other', clinicalJustification: JUSTIFICATIONS[at % JUSTIFICATIONS.length] },
-      ...{
-        requestedBy: doctor.userId,
-        prescriberName: doctor.name,
-        status,
-        facilityId: harbour._id,
-        createdAt,
-      },
+      indication: 'other',
+      clinicalJustification: JUSTIFICATIONS[at % JUSTIFICATIONS.length],
+      requestedBy: doctor.userId,
+      prescriberName: doctor.name,
+      status,
+      facilityId: harbour._id,
+      createdAt,
       ...(days !== undefined && {
         approvedDurationDays: days,
         dddTotal: days * 3,
@@ -121,7 +121,12 @@ export function medicationIssues(sample: Sample): object[] {
     const noticedAt =
       ago === 0 ? new Date(Date.now() - (at + 1) * 2_400_000).toISOString() : sample.time(-ago, 11);
     return record('medication issue', at, {
-      ...{ issueType, severity, description, status, noticedAt, createdAt: noticedAt },
+      issueType,
+      severity,
+      description,
+      status,
+      noticedAt,
+      createdAt: noticedAt,
       patient: { id: patient._id, name: patient.fullName, mrn: patient.mrn },
       medication: sampleDrugs[(at * 41) % sampleDrugs.length]!.genericName,
       ward: ['Surgical Ward', 'Medical Ward', 'OPD'][at % 3],
@@ -159,7 +164,11 @@ export function interventions(sample: Sample): object[] {
       const asked = at < 3 ? order.createdAt : sample.time(-at, 10, 15);
       const createdAt = patient ? withinLife(patient, asked) : asked;
       return record('intervention', at, {
-        ...{ type, description, outcome, patientId: order.patientId, createdAt },
+        type,
+        description,
+        outcome,
+        patientId: order.patientId,
+        createdAt,
         patientName: patient?.fullName,
         prescriberName: order.doctorName,
         pharmacist: PHARMACIST.name,
@@ -223,11 +232,17 @@ const drugOf = (name: string, strength: string, form: string): SampleDrug | unde
 export const formulas = (sample: Sample): object[] =>
   RECIPES.map(([name, yieldQuantity, yieldUnit, shelfLifeDays, instructions, parts], at) =>
     record('formula', at, {
-      ...{ name, instructions, yieldQuantity, yieldUnit, shelfLifeDays, superseded: false },
+      name,
+      instructions,
+      yieldQuantity,
+      yieldUnit,
+      shelfLifeDays,
+      superseded: false,
       ingredients: parts.map(([generic, strength, form, quantity, unit]) => ({
         medicineId: drugOf(generic, strength, form)?.pharmacyMedicineId ?? '',
         medicineName: `${generic} ${strength}`,
-        ...{ quantity, unit },
+        quantity,
+        unit,
       })),
       facilityId: pharmacy._id,
       createdAt: sample.time(-200 + at, 9),
@@ -250,9 +265,15 @@ export const compounded = (sample: Sample): object[] =>
     const isChecked = status === 'released' || status === 'rejected';
     const createdAt = ago === 0 ? new Date(Date.now() - 3_000_000).toISOString() : sample.time(-ago, 11);
     return record('compounded batch', at, {
-      ...{ formulaId: sampleId('formula', recipe), formulaName, status, preparedBy, createdAt },
+      formulaId: sampleId('formula', recipe),
+      formulaName,
+      status,
+      preparedBy,
+      createdAt,
       ...(isChecked && { checkedBy: preparedBy === SENIOR ? PHARMACIST : SENIOR }),
-      ...{ actualYield: amount, wastage: 0, beyondUseDate: sample.day(days - ago) },
+      actualYield: amount,
+      wastage: 0,
+      beyondUseDate: sample.day(days - ago),
       ingredients: parts.map(([generic, strength, form, quantityUsed], part) => ({
         medicineId: drugOf(generic, strength, form)?.pharmacyMedicineId ?? '',
         medicineName: `${generic} ${strength}`,

@@ -120,15 +120,23 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
         const _id = sampleId('pharmacy order', `${at} ${line}`);
         const isHalf = status === 'confirmed' && nth % 4 === 1 && line === 0 && Number(quantity) > 5;
         return {
-          ...{ _id, id: _id, kind: 'medication', orderType: 'Rx', orderNumber, prescriptionId: `day ${at}` },
-          ...{
-            name: `${name} ${strength}`,
-            medicationName: `${name} ${strength}`,
-            genericName: name,
-            strength,
-            dosageForm: form,
-          },
-          ...{ dosage, dosageUnit, route, frequency, duration: Number(days), durationUnit: 'days' },
+          _id,
+          id: _id,
+          kind: 'medication',
+          orderType: 'Rx',
+          orderNumber,
+          prescriptionId: `day ${at}`,
+          name: `${name} ${strength}`,
+          medicationName: `${name} ${strength}`,
+          genericName: name,
+          strength,
+          dosageForm: form,
+          dosage,
+          dosageUnit,
+          route,
+          frequency,
+          duration: Number(days),
+          durationUnit: 'days',
           drugCode: sampleCode(name, isMiscoded && line === 0 ? '10 mg' : strength, form),
           quantityPrescribed: Number(quantity),
           ...(isHalf && { totalDispensed: Math.floor(Number(quantity) / 2) }),
@@ -150,7 +158,9 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
           targetPharmacyId: pharmacy._id,
           ...(nth === 4 &&
             status === 'pending' && { referralStatus: 'pending', ...referredTo(pharmacy._id, sample) }),
-          ...{ prescribedAt: createdAt, createdAt, updatedAt: createdAt },
+          prescribedAt: createdAt,
+          createdAt,
+          updatedAt: createdAt,
         } as SampleOrder;
       },
     );
@@ -199,11 +209,12 @@ export function dispensings(sample: Sample): object[] {
     const { batchNumber, expiryDate } = batches.get(order.drugCode) ?? {};
     const isWaiting = before === 0 ? order.status === 'dispensed' : dice.chance(0.06);
     return {
-      ...{ _id, id: _id, dispensingId: _id, dispensingNumber: `DSP-${5000 + at}` },
-      ...{
-        orderId: before === 0 ? order._id : undefined,
-        orderNumber: before === 0 ? order.orderNumber : `RX-${19_000 + at}`,
-      },
+      _id,
+      id: _id,
+      dispensingId: _id,
+      dispensingNumber: `DSP-${5000 + at}`,
+      orderId: before === 0 ? order._id : undefined,
+      orderNumber: before === 0 ? order.orderNumber : `RX-${19_000 + at}`,
       patientId: patient?._id,
       patientName: patient?.fullName,
       drugName: order.medicationName,
@@ -236,7 +247,11 @@ export function owings(sample: Sample): object[] {
     const _id = sampleId('owing', order._id);
     const isOpen = open.includes(order);
     return {
-      ...{ _id, id: _id, orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId },
+      _id,
+      id: _id,
+      orderId: order._id,
+      orderNumber: order.orderNumber,
+      patientId: order.patientId,
       patientName: patients.get(order.patientId)?.fullName,
       medicationName: order.medicationName,
       quantityOwed: isOpen
@@ -274,7 +289,12 @@ export const pharmacyEvents = (sample: Sample): object[] =>
   PLANNED.map(([type, title, day, hour, minutes, location], at) => {
     const _id = sampleId('pharmacy event', at);
     return {
-      ...{ _id, id: _id, type, title, location, status: day < 0 ? 'completed' : 'pending' },
+      _id,
+      id: _id,
+      type,
+      title,
+      location,
+      status: day < 0 ? 'completed' : 'pending',
       startTime: sample.time(day, hour),
       endTime: sample.time(day, hour, minutes),
       assignedToName: at % 2 === 0 ? 'Joseph Mek' : 'Miriam Haro',

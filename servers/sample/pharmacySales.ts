@@ -74,8 +74,15 @@ export const payerSchemes = (): Scheme[] =>
     const _id = sampleId('payer scheme', at);
     const copayPercent = 100 - defaultCoveragePercentage;
     return {
-      ...{ _id, id: _id, name, payerName, code, defaultCoveragePercentage, copayPercent },
-      ...{ facilityId: pharmacy._id, createdAt: '2024-02-01T00:00:00.000Z' },
+      _id,
+      id: _id,
+      name,
+      payerName,
+      code,
+      defaultCoveragePercentage,
+      copayPercent,
+      facilityId: pharmacy._id,
+      createdAt: '2024-02-01T00:00:00.000Z',
     };
   });
 
@@ -123,7 +130,9 @@ export function sales(sample: Sample): Sale[] {
         id: sampleId('sale line', `${at} ${line}`),
         medicineId: batch.medicineId,
         description: `${batch.medicineName} ${batch.strength}`,
-        ...{ quantity, unitPrice: batch.sellingPrice, netAmount: roundMoney(quantity * batch.sellingPrice) },
+        quantity,
+        unitPrice: batch.sellingPrice,
+        netAmount: roundMoney(quantity * batch.sellingPrice),
       };
     });
     const sums = reckon(lineItems as never, 0, 10);
@@ -141,16 +150,21 @@ export function sales(sample: Sample): Sale[] {
         : 0;
     const paymentMethod = dice.pick(['cash', 'cash', 'debit_card', 'mobile_money']);
     return {
-      ...{
-        _id,
-        id: _id,
-        invoiceId,
-        invoiceNumber: `PHI-${20_000 + COUNT - at}`,
-        orderNumber: `SO-${8_000 + COUNT - at}`,
-      },
-      ...{ patientId: patient._id, patientName: patient.fullName, mrn: patient.mrn, gender: patient.gender },
+      _id,
+      id: _id,
+      invoiceId,
+      invoiceNumber: `PHI-${20_000 + COUNT - at}`,
+      orderNumber: `SO-${8_000 + COUNT - at}`,
+      patientId: patient._id,
+      patientName: patient.fullName,
+      mrn: patient.mrn,
+      gender: patient.gender,
       age: Math.floor(yearsOf(patient)),
-      ...{ billingStatus: status, lineItems, ...sums, paidAmount, paymentMethod },
+      billingStatus: status,
+      lineItems,
+      ...sums,
+      paidAmount,
+      paymentMethod,
       balanceAmount: status === 'refunded' ? 0 : roundMoney(owed - paidAmount),
       payments:
         paidAmount > 0
@@ -158,7 +172,9 @@ export function sales(sample: Sample): Sale[] {
           : [],
       ...(status === 'paid' && { paidAt: createdAt }),
       payers: payer ? [payer] : [],
-      ...{ createdAt, updatedAt: createdAt, facilityId: pharmacy._id },
+      createdAt,
+      updatedAt: createdAt,
+      facilityId: pharmacy._id,
     };
   }).reverse();
 }
@@ -183,10 +199,18 @@ export const claimBatches = (sample: Sample): object[] =>
     });
     const scheme = payerSchemes()[index]!;
     return {
-      ...{ _id, id: _id, batchNumber: `CB-${700 + at}`, schemeId: scheme._id, schemeName: scheme.name },
-      ...{ payerName: scheme.payerName, status, claims, claimCount: claims.length },
+      _id,
+      id: _id,
+      batchNumber: `CB-${700 + at}`,
+      schemeId: scheme._id,
+      schemeName: scheme.name,
+      payerName: scheme.payerName,
+      status,
+      claims,
+      claimCount: claims.length,
       totalAmount: roundMoney(claims.reduce((sum, each) => sum + each.amount, 0)),
-      ...{ createdAt: sample.time(-8 - at * 6, 16), facilityId: pharmacy._id },
+      createdAt: sample.time(-8 - at * 6, 16),
+      facilityId: pharmacy._id,
     };
   });
 
@@ -195,8 +219,14 @@ export const remittances = (sample: Sample): object[] =>
     const _id = sampleId('remittance', at);
     const batch = sample.rows('ehr/pharmacy-claim-batches')[at - 1];
     return {
-      ...{ _id, id: _id, referenceNumber: `EFT-${55_100 + at}`, claimBatchId: claimBatchId(at) },
-      ...{ batchNumber: `CB-${700 + at}`, amount: batch?.totalAmount, status: at === 2 ? 'draft' : 'posted' },
-      ...{ createdAt: sample.time(-at * 2, 11), facilityId: pharmacy._id },
+      _id,
+      id: _id,
+      referenceNumber: `EFT-${55_100 + at}`,
+      claimBatchId: claimBatchId(at),
+      batchNumber: `CB-${700 + at}`,
+      amount: batch?.totalAmount,
+      status: at === 2 ? 'draft' : 'posted',
+      createdAt: sample.time(-at * 2, 11),
+      facilityId: pharmacy._id,
     };
   });

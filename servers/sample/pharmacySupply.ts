@@ -9,7 +9,12 @@ const HERE = { facilityId: pharmacy._id };
 
 export const suppliers = (sample: Sample): object[] =>
   SUPPLIERS.map(([name, leadTimeDays, paymentTerms, contactName], at) => ({
-    ...{ _id: supplierId(at), id: supplierId(at), name, leadTimeDays, paymentTerms, contactName },
+    _id: supplierId(at),
+    id: supplierId(at),
+    name,
+    leadTimeDays,
+    paymentTerms,
+    contactName,
     phone: `+675 32${at} 45${at}0`,
     email: `orders@${name.split(' ')[0]!.toLowerCase()}${at}.example`,
     address: 'Port Moresby',
@@ -40,14 +45,18 @@ export function stockMovements(sample: Sample): object[] {
       );
       const isDelivery = step === count - 1 && at % 3 === 0;
       return {
-        ...{ _id, id: _id, type: isDelivery ? 'received' : at % 2 ? 'ward issue' : 'dispensed' },
+        _id,
+        id: _id,
+        type: isDelivery ? 'received' : at % 2 ? 'ward issue' : 'dispensed',
         drugCode: batch.drugCode,
         medicineName: packName(batch),
         batchNumber: batch.batchNumber,
         quantity: isDelivery ? each * 8 : -each,
         balanceAfter: batch.quantity + step * each,
         unit: batch.unit,
-        ...{ ...JOSEPH, createdAt, ...HERE },
+        ...JOSEPH,
+        createdAt,
+        ...HERE,
       };
     });
   });
@@ -84,12 +93,19 @@ export function purchaseOrders(sample: Sample): object[] {
       unitCost: batch.purchasePrice,
     }));
     return {
-      ...{ _id, id: _id, orderNumber: `PO-${1080 - at}`, status, lines, reason },
-      ...{ supplierId: supplierId(supplier), supplier: SUPPLIERS[supplier]![0] },
+      _id,
+      id: _id,
+      orderNumber: `PO-${1080 - at}`,
+      status,
+      lines,
+      reason,
+      supplierId: supplierId(supplier),
+      supplier: SUPPLIERS[supplier]![0],
       expectedDeliveryDate: `${sample.day(-daysAgo + (SUPPLIERS[supplier]![1] ?? 7))}T00:00:00.000Z`,
       createdByName: JOSEPH.userName,
       ...(received === 1 && { receivedAt: sample.time(-daysAgo + 6 + at, 10) }),
-      ...{ createdAt: soFar(sample.time(-daysAgo, 9, 20)), ...HERE },
+      createdAt: soFar(sample.time(-daysAgo, 9, 20)),
+      ...HERE,
     };
   });
 }
@@ -104,13 +120,18 @@ export function writeOffs(sample: Sample): object[] {
     .map((batch, at) => {
       const _id = sampleId('write-off', at);
       return {
-        ...{ _id, id: _id, medicineId: batch.medicineId, batchNumber: batch.batchNumber, unit: batch.unit },
+        _id,
+        id: _id,
+        medicineId: batch.medicineId,
+        batchNumber: batch.batchNumber,
+        unit: batch.unit,
         medicineName: packName(batch),
         quantity: 4 + at * 3,
         unitPrice: batch.purchasePrice,
         reason: ['expired', 'damaged', 'expired', 'temperature', 'lost'][at % 5],
         createdByName: JOSEPH.userName,
-        ...{ createdAt: sample.time(-3 - at * 11, 15, 10), ...HERE },
+        createdAt: sample.time(-3 - at * 11, 15, 10),
+        ...HERE,
       };
     });
 }
@@ -131,7 +152,13 @@ export const coldChainLogs = (sample: Sample): object[] =>
     const half = Math.floor(at / 3);
     const recordedAt = soFar(sample.time(-Math.floor(half / 2), half % 2 ? 8 : 16, dice.int(0, 25)));
     return {
-      ...{ _id, id: _id, deviceId, location, recordedAt, createdAt: recordedAt, ...HERE },
+      _id,
+      id: _id,
+      deviceId,
+      location,
+      recordedAt,
+      createdAt: recordedAt,
+      ...HERE,
       minTemp: 2 + dice.int(2, 14) / 10,
       maxTemp: isWarm ? 11.4 : 4 + dice.int(2, 30) / 10,
       notes: `${isWarm ? 'The door stood open | ' : ''}Stored medicines: ${holds}`,

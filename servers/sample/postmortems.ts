@@ -56,16 +56,21 @@ function findingsOf(_id: string, doctor: StaffMember, at: string, isWhole: boole
     Array.from({ length: count }, (_, index) => photo(_id, place, index, doctor.userId, at));
   return {
     examinerInfo: {
-      ...{ examinationDate: at.slice(0, 10), examinationStartTime: '09:10', examinationEndTime: '' },
-      ...{
-        examinerName: `Dr. ${doctor.name}`,
-        examinerLicense: (doctor as { licenseNumber?: string }).licenseNumber,
-      },
+      examinationDate: at.slice(0, 10),
+      examinationStartTime: '09:10',
+      examinationEndTime: '',
+      examinerName: `Dr. ${doctor.name}`,
+      examinerLicense: (doctor as { licenseNumber?: string }).licenseNumber,
       assistants: [],
     },
     externalExamination: {
-      ...{ generalAppearance: 'Adult body in good condition', identificationMethod: 'visual' },
-      ...{ height: 172, weight: 70, nutrition: 'well-nourished', rigidity: 'full', decomposition: 'none' },
+      generalAppearance: 'Adult body in good condition',
+      identificationMethod: 'visual',
+      height: 172,
+      weight: 70,
+      nutrition: 'well-nourished',
+      rigidity: 'full',
+      decomposition: 'none',
       lividity: { present: true, location: 'Back', fixed: true, color: 'Purple' },
       skin: { color: 'Pale', images: photos('skin', 2) },
     },
@@ -76,12 +81,17 @@ function findingsOf(_id: string, doctor: StaffMember, at: string, isWhole: boole
         pleuralCavities: 'Left 350 mL, blood-stained',
         pericardialSac: 'Clear, no fluid',
         heart: {
-          ...{ weight: 410, chambers: 'Right ventricle dilated', valves: 'Normal' },
-          ...{ coronaryArteries: 'Left anterior descending 40 % narrowed', myocardium: 'No scar' },
+          weight: 410,
+          chambers: 'Right ventricle dilated',
+          valves: 'Normal',
+          coronaryArteries: 'Left anterior descending 40 % narrowed',
+          myocardium: 'No scar',
           images: photos('heart', 2),
         },
         lungs: {
-          ...{ leftWeight: 540, rightWeight: 620, abnormalities: 'Saddle embolus in the pulmonary trunk' },
+          leftWeight: 540,
+          rightWeight: 620,
+          abnormalities: 'Saddle embolus in the pulmonary trunk',
           images: photos('lungs', 3),
         },
       },
@@ -99,12 +109,11 @@ function findingsOf(_id: string, doctor: StaffMember, at: string, isWhole: boole
         contributingConditions: ['Hip operation'],
         summary: 'Death by a saddle embolus that came from the veins of the left leg.',
       },
-      ...{
-        primaryCauseOfDeath: 'Pulmonary embolism',
-        primaryCauseIcdCode: 'I26.9',
-        mannerOfDeath: 'Natural',
-      },
-      ...{ causeChangedByAutopsy: true, doctorNotes: 'Samples are kept for three months.' },
+      primaryCauseOfDeath: 'Pulmonary embolism',
+      primaryCauseIcdCode: 'I26.9',
+      mannerOfDeath: 'Natural',
+      causeChangedByAutopsy: true,
+      doctorNotes: 'Samples are kept for three months.',
     }),
   };
 }
@@ -129,7 +138,10 @@ export function postmortems(sample: Sample): PostmortemEntry[] {
       const isDoctor = ['started', 'submitted'].includes(action);
       return {
         id: sampleId('postmortem step', `${_id} ${action}`),
-        ...{ action, toStatus, details: {}, changedAt: when(step) },
+        action,
+        toStatus,
+        details: {},
+        changedAt: when(step),
         changedByName: isDoctor ? doctor.name : 'Grace Kila',
         changedByRole: isDoctor ? 'doctor' : 'admin',
         ...fields,
@@ -169,9 +181,18 @@ export function postmortems(sample: Sample): PostmortemEntry[] {
     const isBegun = status !== 'cancelled' && reached >= 2;
     return [
       {
-        ...{ _id, id: _id, facilityId: death.facilityId, caseNumber, deathRecordId: death._id },
-        ...{ patientId: String(death.deceasedId), status, priority: PRIORITIES[index % 4]! },
-        ...{ reason: REASONS[index % 4], requestedAt: when(0), requestedByName: 'Grace Kila', history },
+        _id,
+        id: _id,
+        facilityId: death.facilityId,
+        caseNumber,
+        deathRecordId: death._id,
+        patientId: String(death.deceasedId),
+        status,
+        priority: PRIORITIES[index % 4]!,
+        reason: REASONS[index % 4],
+        requestedAt: when(0),
+        requestedByName: 'Grace Kila',
+        history,
         holdPlaced: !['finalized', 'cancelled'].includes(status),
         ...(reached >= 1 && { assignedDoctorId: doctor.userId, assignedAt: when(1) }),
         ...(isBegun && findingsOf(_id, doctor, when(2), reached >= 3)),
@@ -190,7 +211,8 @@ export function postmortems(sample: Sample): PostmortemEntry[] {
           reportDocumentId: reportId(reportNumbers.at(-1)!),
         }),
         ...(status === 'cancelled' && { cancelledAt: when(2), cancelledReason: 'Family objection upheld' }),
-        ...{ createdAt: when(0), updatedAt: when(reached) },
+        createdAt: when(0),
+        updatedAt: when(reached),
       },
     ];
   });
@@ -205,8 +227,12 @@ export function autopsyReports(sample: Sample): object[] {
     return issued.map(({ changedAt, details }, at) => {
       const { documentNumber } = details as { documentNumber: string };
       return {
-        ...{ _id: reportId(documentNumber), postmortemId: _id, facilityId, documentNumber },
-        ...{ generatedAt: changedAt, voidedAt: issued[at + 1]?.changedAt },
+        _id: reportId(documentNumber),
+        postmortemId: _id,
+        facilityId,
+        documentNumber,
+        generatedAt: changedAt,
+        voidedAt: issued[at + 1]?.changedAt,
       };
     });
   });
@@ -232,7 +258,12 @@ export function postmortemFiles(sample: Sample): object[] {
   return sample.rows<PostmortemEntry>('ehr/postmortems').flatMap(each =>
     photosIn([each.externalExamination, each.internalExamination]).map(
       ({ key, fileName, uploadedBy }, index) => ({
-        ...{ _id: key, key, fileName, mimeType: 'image/png', uploadedBy, facilityId: each.facilityId },
+        _id: key,
+        key,
+        fileName,
+        mimeType: 'image/png',
+        uploadedBy,
+        facilityId: each.facilityId,
         drawing: { wound: (index % 4) / 4 } satisfies Drawing,
       }),
     ),

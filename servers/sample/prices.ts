@@ -34,13 +34,17 @@ const service = (
 ): PricedService => {
   const _id = sampleId('priced service', serviceCode);
   return {
-    ...{ _id, id: _id, serviceCode, category, description, standardPrice: price, currency: 'PGK' },
-    ...{
-      isActive: true,
-      effectiveFrom: '2024-01-01',
-      facilityId: harbour._id,
-      createdAt: '2024-01-01T00:00:00.000Z',
-    },
+    _id,
+    id: _id,
+    serviceCode,
+    category,
+    description,
+    standardPrice: price,
+    currency: 'PGK',
+    isActive: true,
+    effectiveFrom: '2024-01-01',
+    facilityId: harbour._id,
+    createdAt: '2024-01-01T00:00:00.000Z',
   };
 };
 
@@ -102,7 +106,12 @@ export const servicePackages = () =>
   PACKAGES.map(([name, category, price, ...components], at) => {
     const _id = sampleId('service package', name);
     return {
-      ...{ _id, id: _id, code: code('PKG', at), name, category, price },
+      _id,
+      id: _id,
+      code: code('PKG', at),
+      name,
+      category,
+      price,
       description: '',
       components: components.map(description => ({
         description,

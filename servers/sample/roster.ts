@@ -421,7 +421,10 @@ export function swaps(sample: Sample): object[] {
         requesterId: found.mine.assignedNurseId,
         requesterSlotId: found.mine._id,
         counterpartyId: found.theirs.assignedNurseId,
-        ...{ status, reason, facilityId: harbour._id, createdAt: sample.time(-1, 9 + at) },
+        status,
+        reason,
+        facilityId: harbour._id,
+        createdAt: sample.time(-1, 9 + at),
       },
     ];
   });

@@ -40,7 +40,12 @@ export const studies = (sample: Sample): object[] =>
     if (!orthancStudyId || !studyInstanceUid) return [];
     const patient = sample.rows<{ fullName: string }>('ehr/patients').find(each => each._id === patientId);
     return {
-      ...{ _id: orthancStudyId, id: orthancStudyId, orthancStudyId, studyInstanceUid, patientId, modality },
+      _id: orthancStudyId,
+      id: orthancStudyId,
+      orthancStudyId,
+      studyInstanceUid,
+      patientId,
+      modality,
       patientName: patient?.fullName,
       description: request.studyDescription,
       studyDate: request.requestedAt,

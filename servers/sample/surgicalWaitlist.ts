@@ -62,15 +62,20 @@ const booking = (
   day: number,
 ): SampleBooking => ({
   _id: sampleId('clinic booking', name),
-  ...{ patientId: entry.patientId, status },
+  patientId: entry.patientId,
+  status,
   procedureNameSnapshot:
     entry.side === 'na'
       ? entry.procedureLabel
       : `${entry.procedureLabel} · ${entry.side === 'left' ? 'Left' : 'Right'}`,
   scheduledStart: sample.time(day, 9),
   durationMinutes: 90,
-  ...{ surgeonId: '', surgeonNameSnapshot: '', nursingStaff: [], assistingSurgeons: [] },
-  ...{ urgency: 'routine', bookingNumber: `OT-9${name.replace(/\D/g, '').padStart(3, '0')}` },
+  surgeonId: '',
+  surgeonNameSnapshot: '',
+  nursingStaff: [],
+  assistingSurgeons: [],
+  urgency: 'routine',
+  bookingNumber: `OT-9${name.replace(/\D/g, '').padStart(3, '0')}`,
   requestedByName: 'Dr Alice Namaliu',
   requestedAt: sample.time(-6, 10),
   ...(status === 'cancelled' && {
@@ -110,9 +115,15 @@ function listOf(sample: Sample, name: string, procedures: readonly ListedProcedu
     const doneOn = -dice.int(1, Math.min(days, 60));
     const entry: WaitingOperation & { _id: string } = {
       _id: sampleId('waiting operation', `${code} ${index}`),
-      ...{ enrolmentId: enrolment._id, departmentId, patientId: enrolment.patientId },
-      ...{ procedure: chosen, procedureLabel: label, side: hasSides ? dice.pick(['left', 'right']) : 'na' },
-      ...{ urgency, indication: WHY[chosen], decidedBy: enrolment.assignedOfficerId ?? undefined },
+      enrolmentId: enrolment._id,
+      departmentId,
+      patientId: enrolment.patientId,
+      procedure: chosen,
+      procedureLabel: label,
+      side: hasSides ? dice.pick(['left', 'right']) : 'na',
+      urgency,
+      indication: WHY[chosen],
+      decidedBy: enrolment.assignedOfficerId ?? undefined,
       // The clinic for ear, nose and throat plans some of them itself.
       ...(code === 'ENT' && index % 8 === 4 && { scheduledFor: sample.day(dice.int(2, 25)) }),
       status: isDone ? 'done' : code === 'ENT' && index % 8 === 4 ? 'scheduled' : 'waiting',

@@ -28,9 +28,17 @@ const theatre = (
 ): Theatre => {
   const _id = sampleId('theatre', name);
   return {
-    ...{ _id, id: _id, name, category, dailyAvailableMinutes, bufferMinutes },
-    ...{ hourlyRate: category === 'eye' ? 250 : 400, currency: 'PGK', status: 'active' },
-    ...{ facilityId: harbour._id, createdAt: '2023-02-01T00:00:00.000Z' },
+    _id,
+    id: _id,
+    name,
+    category,
+    dailyAvailableMinutes,
+    bufferMinutes,
+    hourlyRate: category === 'eye' ? 250 : 400,
+    currency: 'PGK',
+    status: 'active',
+    facilityId: harbour._id,
+    createdAt: '2023-02-01T00:00:00.000Z',
   };
 };
 
@@ -136,9 +144,15 @@ function soFarIn({ operation: [, minutes], start, delay }: Plan, now: number): P
   const cut = incision < now ? { incisionTime: at(incision) } : {};
   if (ended > now) return { ...moments, ...cut, status: 'in_progress' };
   return {
-    ...{ ...moments, ...cut, status: 'completed', outcome: 'successful' },
-    ...{ closureTime: at(ended - 5 * MINUTE), outOfTheatreTime: at(ended), actualEndTime: at(ended) },
-    ...{ keepSameBed: true, postOpDestination: 'same_bed' },
+    ...moments,
+    ...cut,
+    status: 'completed',
+    outcome: 'successful',
+    closureTime: at(ended - 5 * MINUTE),
+    outOfTheatreTime: at(ended),
+    actualEndTime: at(ended),
+    keepSameBed: true,
+    postOpDestination: 'same_bed',
   };
 }
 
@@ -187,8 +201,15 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
     const nursing = [dice.pick(nurses), ...(dice.chance(0.3) && nurse ? [nurse] : [])].filter(Boolean);
     const patient = patientFor(plan.operation);
     return {
-      ...{ _id, id: _id, bookingNumber: `OT-${number}`, facilityId: harbour._id, patientId: patient._id },
-      ...{ procedureNameSnapshot, durationMinutes, preOpDiagnosis, isMajorCase },
+      _id,
+      id: _id,
+      bookingNumber: `OT-${number}`,
+      facilityId: harbour._id,
+      patientId: patient._id,
+      procedureNameSnapshot,
+      durationMinutes,
+      preOpDiagnosis,
+      isMajorCase,
       theatreId: plan.theatre._id,
       scheduledStart: at(plan.start),
       urgency: plan.theatre.category === 'emergency' ? 'urgent' : 'routine',
@@ -221,7 +242,9 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
         const over = soFarIn(plan, now);
         const isOff = dice.chance(0.08);
         const off = {
-          ...{ status: 'cancelled', cancellationCode: 'patient_unfit', cancellationSource: 'anaesthetist' },
+          status: 'cancelled',
+          cancellationCode: 'patient_unfit',
+          cancellationSource: 'anaesthetist',
           cancelledReason: 'Fever on the morning of the operation',
         };
         const published = { reportPublishedAt: over.actualEndTime, reportPublishedByName: surgeons[0]?.name };
@@ -232,7 +255,9 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
   // Today: the emergency theatre works around the clock, the others have their lists.
   const [emergency] = sampleTheatres;
   const running: Plan = {
-    ...{ theatre: emergency!, operation: OPERATIONS.emergency![0]!, delay: 0 },
+    theatre: emergency!,
+    operation: OPERATIONS.emergency![0]!,
+    delay: 0,
     start: now - 55 * MINUTE,
   };
   rows.push(booking(running, { ...soFarIn(running, now), isEmergency: true, urgency: 'emergent' }));
@@ -254,7 +279,8 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
           status: isLast ? 'scheduled' : 'confirmed',
           // Patients are prepared shortly before their turn.
           ...(plan.start > now + 120 * MINUTE && { nursePreOpReady: false, nursePreOpByName: undefined }),
-          ...{ ...lacks, ...soFarIn(plan, now) },
+          ...lacks,
+          ...soFarIn(plan, now),
         }),
       );
     }
@@ -270,9 +296,14 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
     const theatreOf = dice.pick(elective);
     const plan = { theatre: theatreOf, operation: dice.pick(OPERATIONS[theatreOf.category]!), delay: 0 };
     const by = {
-      ...{ requestedBy: doctor?.userId, requestedByName: doctor?.name, requestedByRole: 'Doctor' },
-      ...{ requestedAt: at(now - dice.int(2, 60) * 60 * MINUTE), surgeonId: doctor?.userId },
-      ...{ surgeonNameSnapshot: doctor?.name, nursePreOpReady: false, nursePreOpByName: undefined },
+      requestedBy: doctor?.userId,
+      requestedByName: doctor?.name,
+      requestedByRole: 'Doctor',
+      requestedAt: at(now - dice.int(2, 60) * 60 * MINUTE),
+      surgeonId: doctor?.userId,
+      surgeonNameSnapshot: doctor?.name,
+      nursePreOpReady: false,
+      nursePreOpByName: undefined,
       nursingStaff: [],
       requirements: {
         preOpNote: 'Pain for three months, worse when lifting.',
@@ -289,13 +320,17 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
     asked(8, { status: 'scheduled', approvedByName: 'Helen Sios' }),
     asked(4, { status: 'under_review', reviewNote: 'Asking the anaesthetist for that day' }),
     asked(5, {
-      ...{ status: 'cancelled', cancellationSource: 'facility' },
+      status: 'cancelled',
+      cancellationSource: 'facility',
       cancelledReason: 'No anaesthetist on that day',
     }),
     asked(6, { status: 'postponed', postponedReason: 'Chest infection', cancellationCode: 'patient_unfit' }),
     asked(-3, {
-      ...{ status: 'aborted', outcome: 'abandoned', cancelledReason: 'Blood pressure could not be held' },
-      ...{ actualStartTime: sample.time(-3, 15), incisionTime: sample.time(-3, 15, 20) },
+      status: 'aborted',
+      outcome: 'abandoned',
+      cancelledReason: 'Blood pressure could not be held',
+      actualStartTime: sample.time(-3, 15),
+      incisionTime: sample.time(-3, 15, 20),
     }),
   );
   return [...rows, ...ofFormerStays(sample)];
@@ -315,8 +350,12 @@ function ofFormerStays(sample: Sample): SampleBooking[] {
       const ended = at(Date.parse(scheduledStart) + 60 * MINUTE);
       const _id = sampleId('theatre booking', stay._id);
       return {
-        ...{ _id, id: _id, bookingNumber: `OT-${String(300 + index)}` },
-        ...{ patientId: stay.patientId, encounterId: stay._id, facilityId: stay.facilityId },
+        _id,
+        id: _id,
+        bookingNumber: `OT-${String(300 + index)}`,
+        patientId: stay.patientId,
+        encounterId: stay._id,
+        facilityId: stay.facilityId,
         procedureNameSnapshot: DIAGNOSED[stay.icdCode]!,
         theatreId: sampleTheatres[dice.int(1, 3)]!._id,
         scheduledStart,
@@ -330,11 +369,11 @@ function ofFormerStays(sample: Sample): SampleBooking[] {
         assistingSurgeons: [{ id: 'a1', name: 'Simon Vagi' }],
         nursingStaff: [{ id: 'n1', name: 'Rose Kila' }],
         ...(isOver && {
-          ...{ outcome: 'successful', actualStartTime: scheduledStart, actualEndTime: ended },
-          ...{
-            reportPublishedAt: at(Date.parse(ended) + 30 * MINUTE),
-            reportPublishedByName: stay.doctorName,
-          },
+          outcome: 'successful',
+          actualStartTime: scheduledStart,
+          actualEndTime: ended,
+          reportPublishedAt: at(Date.parse(ended) + 30 * MINUTE),
+          reportPublishedByName: stay.doctorName,
         }),
         createdAt: stay.startedAt,
       };
@@ -359,8 +398,15 @@ export function theatreSessions(sample: Sample): object[] {
       const label = `${labels[each.category]}${index % 2 === 0 ? ' AM' : ''}`;
       return [
         {
-          ...{ _id, id: _id, theatreId: each._id, dayOfWeek, label, speciality: labels[each.category] },
-          ...{ startTime: '08:00', endTime: index % 2 === 0 ? '13:00' : '17:00', isActive: index !== 4 },
+          _id,
+          id: _id,
+          theatreId: each._id,
+          dayOfWeek,
+          label,
+          speciality: labels[each.category],
+          startTime: '08:00',
+          endTime: index % 2 === 0 ? '13:00' : '17:00',
+          isActive: index !== 4,
           assignedSurgeons: [{ id: surgeon.userId, name: surgeon.name }],
           facilityId: harbour._id,
         },
@@ -382,7 +428,11 @@ export function preferenceCards(sample: Sample): object[] {
       const _id = sampleId('preference card', procedureName);
       const { surgeonId, surgeonNameSnapshot: surgeonName } = known;
       return {
-        ...{ _id, id: _id, surgeonId, surgeonName, procedureName },
+        _id,
+        id: _id,
+        surgeonId,
+        surgeonName,
+        procedureName,
         instruments: [{ name: 'Basic set' }, { name: 'Langenbeck retractors' }, { name: 'Bipolar forceps' }],
         equipment: [{ name: 'Diathermy' }, { name: 'Suction' }],
         patientPosition: 'Supine',
@@ -428,7 +478,9 @@ export function theatreChecklists(sample: Sample): object[] {
     return phases.flatMap(([phase, completedAt]) =>
       completedAt
         ? partOf(booking, `checklist ${phase}`, {
-            ...{ phase, completedAt, completedByName: booking.nursingStaff[0]?.name },
+            phase,
+            completedAt,
+            completedByName: booking.nursingStaff[0]?.name,
             items: SAFETY_CHECKLIST_ITEMS[phase].map(item => ({ ...item, checked: true })),
           })
         : [],
@@ -449,8 +501,14 @@ export function theatreCounts(sample: Sample): object[] {
       if (!moment) return [];
       return types.map(([countType, count], index) =>
         partOf(booking, `count ${phase} ${countType}`, {
-          ...{ phase, countType, initialCount: count, addedCount: 0, finalCount: count, isCorrect: true },
-          ...{ recordedAt: minutesAfter(moment, -4 + index), recordedByName: booking.nursingStaff[0]?.name },
+          phase,
+          countType,
+          initialCount: count,
+          addedCount: 0,
+          finalCount: count,
+          isCorrect: true,
+          recordedAt: minutesAfter(moment, -4 + index),
+          recordedByName: booking.nursingStaff[0]?.name,
           createdAt: minutesAfter(moment, -4 + index),
         }),
       );
@@ -474,7 +532,9 @@ export function theatreAnaesthesia(sample: Sample): object[] {
     const clock = (time: number) =>
       new Date(time).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
     return partOf(booking, 'anaesthesia', {
-      ...{ technique: 'general', asaGrade: 'II', notes: '' },
+      technique: 'general',
+      asaGrade: 'II',
+      notes: '',
       preOpAssessment: 'Mallampati 2, no loose teeth. Nothing eaten since midnight.',
       agents: AGENTS.filter(([, , , after]) => begun + after * MINUTE < now).map(
         ([drug, dose, route, after]) => ({ drug, dose, route, time: clock(begun + after * MINUTE) }),
@@ -490,9 +550,13 @@ export function theatreNotes(sample: Sample): object[] {
       const { procedureNameSnapshot, surgeonNameSnapshot, actualEndTime } = booking;
       const [, side = 'na'] = /\b(left|right)\b/.exec(procedureNameSnapshot) ?? [];
       return partOf(booking, 'operative note', {
-        ...{ procedurePlanned: procedureNameSnapshot, procedurePerformed: procedureNameSnapshot },
-        ...{ laterality: side, estimatedBloodLoss: 80, findings: 'As expected, no complication.' },
-        ...{ createdByName: surgeonNameSnapshot, createdAt: minutesAfter(actualEndTime, 5) },
+        procedurePlanned: procedureNameSnapshot,
+        procedurePerformed: procedureNameSnapshot,
+        laterality: side,
+        estimatedBloodLoss: 80,
+        findings: 'As expected, no complication.',
+        createdByName: surgeonNameSnapshot,
+        createdAt: minutesAfter(actualEndTime, 5),
       });
     });
 }

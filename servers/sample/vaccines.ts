@@ -112,14 +112,23 @@ export const vaccineSchedule = (): ScheduleTemplate[] =>
       const [strength, form, dosesPerUnit, defaultOpenVialHours] = PRODUCTS[vaccineName] ?? [];
       return {
         _id: sampleId('schedule dose', `${vaccineName} ${doseNumber}`),
-        ...{ vaccineName, doseNumber, seriesName: vaccineName, vaccineCode, route, site, sortOrder },
+        vaccineName,
+        doseNumber,
+        seriesName: vaccineName,
+        vaccineCode,
+        route,
+        site,
+        sortOrder,
         source: source as ScheduleTemplate['source'],
         ageInDays: Number(age),
         ...(last && { ageRangeMaxDays: Number(last) }),
-        ...{ isEnabled: on !== '-', isMandatory: on === 'M', isActive: true },
+        isEnabled: on !== '-',
+        isMandatory: on === 'M',
+        isActive: true,
         ...(source === 'hospital' && { facilityId: harbour._id }),
         ...(strength && {
-          ...{ stockDrugCode: sampleCode(`${vaccineName} vaccine`, strength, form), dosesPerUnit },
+          stockDrugCode: sampleCode(`${vaccineName} vaccine`, strength, form),
+          dosesPerUnit,
           defaultOpenVialHours,
         }),
       };
@@ -187,17 +196,27 @@ export function immunizations(sample: Sample): object[] {
     const administeredDate = new Date(givenAt).toISOString();
     const series = vaccineSeries.get(template.vaccineName);
     return {
-      ...{ _id, id: _id, patientId: child._id, facilityId: child.facilityId },
-      ...{ vaccineName: template.vaccineName, vaccineCode: template.vaccineCode },
+      _id,
+      id: _id,
+      patientId: child._id,
+      facilityId: child.facilityId,
+      vaccineName: template.vaccineName,
+      vaccineCode: template.vaccineCode,
       doseNumber: numberIn(template.doseNumber) ?? template.doseNumber,
       ...(series && series > 1 && { seriesTotal: series }),
-      ...{ scheduleTemplateId: template._id, status: 'completed', fhirStatus: 'completed', administeredDate },
+      scheduleTemplateId: template._id,
+      status: 'completed',
+      fhirStatus: 'completed',
+      administeredDate,
       administeredBy: { name: NURSES[chance % 3], role: 'nurse' },
       lotNumber: `${template.vaccineCode.slice(0, 2)}${1000 + (Math.floor(givenAt / DAY / 90) % 9000)}`,
-      ...{ manufacturer: 'Serum Institute', route: template.route, site: template.site },
+      manufacturer: 'Serum Institute',
+      route: template.route,
+      site: template.site,
       hasAdverseReaction: chance % 33 === 0,
       ...(chance % 33 === 0 && {
-        ...{ reactionSeverity: 'mild', adverseReactions: 'Fever of 38.2 °C on the next day' },
+        reactionSeverity: 'mild',
+        adverseReactions: 'Fever of 38.2 °C on the next day',
         reportedByName: NURSES[0],
       }),
       createdAt: administeredDate,
@@ -208,12 +227,23 @@ export function immunizations(sample: Sample): object[] {
   if (!reacted) return given;
   const [_id, at] = [sampleId('immunization', 'elsewhere'), new Date(now - 40 * DAY).toISOString()];
   const elsewhere = {
-    ...{ _id, id: _id, patientId: reacted.child._id, facilityId: reacted.child.facilityId },
-    ...{ vaccineName: 'Pentavalent vaccine', vaccineCode: 'PENTA', doseNumber: 'Catch-up dose' },
-    ...{ status: 'completed', fhirStatus: 'completed', administeredDate: at, createdAt: at },
+    _id,
+    id: _id,
+    patientId: reacted.child._id,
+    facilityId: reacted.child.facilityId,
+    vaccineName: 'Pentavalent vaccine',
+    vaccineCode: 'PENTA',
+    doseNumber: 'Catch-up dose',
+    status: 'completed',
+    fhirStatus: 'completed',
+    administeredDate: at,
+    createdAt: at,
     administeredBy: { name: 'Waigani Family Clinic', role: '' },
-    ...{ lotNumber: 'PN5521', reactionSeverity: 'severe', hasAdverseReaction: true },
-    ...{ adverseReactions: 'Seizure within 6 hours of the dose', reportedByName: NURSES[1] },
+    lotNumber: 'PN5521',
+    reactionSeverity: 'severe',
+    hasAdverseReaction: true,
+    adverseReactions: 'Seizure within 6 hours of the dose',
+    reportedByName: NURSES[1],
   };
   return [...given, elsewhere];
 }
@@ -248,11 +278,20 @@ export function vaccinePlans(sample: Sample): PlanRow[] {
       const _id = sampleId('planned dose', `${child._id} ${template.sortOrder}`);
       const last = template.ageRangeMaxDays;
       return {
-        ...{ _id, id: _id, patientId: child._id, facilityId: child.facilityId },
-        ...{ vaccineName: template.vaccineName, doseNumber: template.doseNumber },
-        ...{ seriesName: template.seriesName, route: template.route, site: template.site },
-        ...{ scheduleTemplateId: template._id, ageInDays: template.ageInDays, sortOrder: template.sortOrder },
-        ...{ dueDate: utcDay(due), originalDueDate: utcDay(due) },
+        _id,
+        id: _id,
+        patientId: child._id,
+        facilityId: child.facilityId,
+        vaccineName: template.vaccineName,
+        doseNumber: template.doseNumber,
+        seriesName: template.seriesName,
+        route: template.route,
+        site: template.site,
+        scheduleTemplateId: template._id,
+        ageInDays: template.ageInDays,
+        sortOrder: template.sortOrder,
+        dueDate: utcDay(due),
+        originalDueDate: utcDay(due),
         ...(last && { windowEndsAt: utcDay(Date.parse(child.dateOfBirth) + last * DAY) }),
         ...(givenAt === undefined
           ? { status: 'scheduled' as const }
@@ -280,8 +319,16 @@ export function openVials(sample: Sample): object[] {
     const openedAt = sample.time(-2, 9);
     const usableUntil = new Date(Date.parse(openedAt) + hours * 3_600_000).toISOString();
     return {
-      ...{ _id, id: _id, facilityId: batch.facilityId, drugCode, batchId: batch._id, openedAt, usableUntil },
-      ...{ batchNumber: batch.batchNumber, dosesLeft, dosesPerUnit },
+      _id,
+      id: _id,
+      facilityId: batch.facilityId,
+      drugCode,
+      batchId: batch._id,
+      openedAt,
+      usableUntil,
+      batchNumber: batch.batchNumber,
+      dosesLeft,
+      dosesPerUnit,
     };
   });
 }

@@ -8,6 +8,7 @@ import { soFar } from './soFar';
 /** What a ward has of one batch. */
 export interface WardBatch {
   _id: string;
+  id: string;
   wardId: string;
   medicineId: string;
   medicineName: string;
@@ -33,8 +34,17 @@ export function wardStock(sample: Sample): WardBatch[] {
         const { medicineId, drugCode, batchNumber, expiryDate, unit } = batch;
         const _id = sampleId('ward batch', `${ward._id} ${batch._id}`);
         return {
-          ...{ _id, id: _id, wardId: ward._id, medicineId, drugCode, batchNumber, expiryDate, unit },
-          ...{ medicineName: packName(batch), quantity: dice.int(0, 60), facilityId: harbour._id },
+          _id,
+          id: _id,
+          wardId: ward._id,
+          medicineId,
+          drugCode,
+          batchNumber,
+          expiryDate,
+          unit,
+          medicineName: packName(batch),
+          quantity: dice.int(0, 60),
+          facilityId: harbour._id,
         };
       }),
   );
@@ -57,17 +67,28 @@ export function wardRequisitions(sample: Sample): object[] {
       const share = status === 'issued' ? 1 : status === 'partially_issued' && line === 0 ? 0.5 : 0;
       return {
         id: sampleId('requisition item', `${at} ${line}`),
-        ...{ medicineId: batch.medicineId, drugCode: batch.drugCode, unit: batch.unit, quantityRequested },
+        medicineId: batch.medicineId,
+        drugCode: batch.drugCode,
+        unit: batch.unit,
+        quantityRequested,
         medicineName: packName(batch),
         quantityIssued: quantityRequested * share,
       };
     });
     return {
-      ...{ _id, id: _id, requisitionNumber: `WR-${3100 - at}`, status, items, wardId: ward._id },
-      ...{ wardName: ward.name, urgency: URGENCIES[at % URGENCIES.length], createdByName: 'Helen Sios' },
+      _id,
+      id: _id,
+      requisitionNumber: `WR-${3100 - at}`,
+      status,
+      items,
+      wardId: ward._id,
+      wardName: ward.name,
+      urgency: URGENCIES[at % URGENCIES.length],
+      createdByName: 'Helen Sios',
       ...(status === 'cancelled' && { cancellationReason: 'Ordered twice' }),
       ...(at % 6 === 2 && { notes: 'For the weekend' }),
-      ...{ createdAt: soFar(sample.time(-Math.floor(at / 3), 7 + (at % 6), 15)), ...BETWEEN },
+      createdAt: soFar(sample.time(-Math.floor(at / 3), 7 + (at % 6), 15)),
+      ...BETWEEN,
     };
   });
 }
@@ -89,11 +110,20 @@ export function wardIssues(sample: Sample): object[] {
     .map(({ _id: requisitionId, requisitionNumber, items, status: _state, ...requisition }, at) => {
       const _id = sampleId('ward issue', at);
       return {
-        ...{ ...requisition, _id, id: _id, requisitionId, issueNumber: `WI-${8000 - at}`, status: 'issued' },
+        ...requisition,
+        _id,
+        id: _id,
+        requisitionId,
+        issueNumber: `WI-${8000 - at}`,
+        status: 'issued',
         items: items
           .filter(item => item.quantityIssued > 0)
           .map(({ quantityIssued: quantity, drugCode, medicineName, unit }) => ({
-            ...{ drugCode, medicineName, unit, quantity, batchNumber: batches.get(drugCode) },
+            drugCode,
+            medicineName,
+            unit,
+            quantity,
+            batchNumber: batches.get(drugCode),
           })),
         createdByName: 'Joseph Mek',
       };
@@ -109,12 +139,17 @@ export const wardReturns = (sample: Sample): object[] =>
       const { drugCode, medicineId, unit, batchNumber } = batch;
       const returnedAt = soFar(sample.time(-1 - at * 4, 14, 40));
       return {
-        ...{ _id, id: _id, returnNumber: `RT-${540 - at}`, wardId: ward._id, wardName: ward.name },
+        _id,
+        id: _id,
+        returnNumber: `RT-${540 - at}`,
+        wardId: ward._id,
+        wardName: ward.name,
         reason: ['Surplus stock', 'Patient discharged', 'Expires soon'][at % 3],
-        items: [
-          { ...{ drugCode, medicineId, unit, batchNumber }, medicineName: packName(batch), quantity: 5 + at },
-        ],
-        ...{ createdByName: 'Anna Wari', returnedAt, createdAt: returnedAt, ...BETWEEN },
+        items: [{ drugCode, medicineId, unit, batchNumber, medicineName: packName(batch), quantity: 5 + at }],
+        createdByName: 'Anna Wari',
+        returnedAt,
+        createdAt: returnedAt,
+        ...BETWEEN,
       };
     });
 
@@ -122,14 +157,22 @@ export const wardStockLists = (sample: Sample): object[] =>
   wards.slice(0, 5).map((ward, at) => {
     const _id = sampleId('ward stock list', at);
     return {
-      ...{ _id, id: _id, wardId: ward._id, wardName: ward.name, createdByName: 'Joseph Mek' },
+      _id,
+      id: _id,
+      wardId: ward._id,
+      wardName: ward.name,
+      createdByName: 'Joseph Mek',
       items: usual(sample)
         .filter((_, place) => place % 14 === at % 7)
         .slice(0, 12)
         .map(batch => ({
-          ...{ drugCode: batch.drugCode, medicineName: packName(batch), parLevel: 40, reorderPoint: 15 },
+          drugCode: batch.drugCode,
+          medicineName: packName(batch),
+          parLevel: 40,
+          reorderPoint: 15,
         })),
-      ...{ createdAt: sample.time(-90 - at, 9), ...BETWEEN },
+      createdAt: sample.time(-90 - at, 9),
+      ...BETWEEN,
     };
   });
 
@@ -143,14 +186,22 @@ export function warehouseStock(sample: Sample): object[] {
       const [, value, unit] = /^([\d.]+)\s*(.*)$/.exec(batch.strength) ?? [];
       const { medicineId, drugCode, category, manufacturer, batchNumber, sellingPrice } = batch;
       return {
-        ...{ _id, id: _id, medicineId, drugCode, category, manufacturer, batchNumber, sellingPrice },
+        _id,
+        id: _id,
+        medicineId,
+        drugCode,
+        category,
+        manufacturer,
+        batchNumber,
+        sellingPrice,
         medicationName: batch.medicineName,
         ...(value && { strengthValue: Number(value), strengthUnit: unit }),
         quantity: at % 13 === 0 ? 0 : at % 9 === 0 ? dice.int(5, 90) : dice.int(200, 4000),
         costPrice: batch.purchasePrice,
         expiryDate: `${sample.day(dice.int(60, 1100))}T00:00:00.000Z`,
         reorderLevel: 100,
-        ...{ createdAt: batch.createdAt, facilityId: pharmacy._id },
+        createdAt: batch.createdAt,
+        facilityId: pharmacy._id,
       };
     });
 }
@@ -172,7 +223,8 @@ const linesFrom = (sample: Sample, first: number, count: number) =>
     .map(each => ({
       stockId: each._id,
       medicationName: `${each.medicationName} ${each.strengthValue ?? ''}${each.strengthUnit ?? ''}`.trim(),
-      ...{ quantity: 100, batchNumber: each.batchNumber },
+      quantity: 100,
+      batchNumber: each.batchNumber,
     }));
 
 const warehouseRecords =
@@ -183,9 +235,15 @@ const warehouseRecords =
       const isOver = ['received', 'rejected', 'cancelled'].includes(status);
       const createdAt = soFar(sample.time(-at * 2, 8, 30 + at));
       return {
-        ...{ _id, id: _id, [`${kind}Number`]: `${prefix}-${700 - at}`, status, ...more(at) },
+        _id,
+        id: _id,
+        [`${kind}Number`]: `${prefix}-${700 - at}`,
+        status,
+        ...more(at),
         items: linesFrom(sample, at * 3, 1 + (at % 4)),
-        ...{ createdByName: 'Isaac Waim', createdAt, facilityId: pharmacy._id },
+        createdByName: 'Isaac Waim',
+        createdAt,
+        facilityId: pharmacy._id,
         ...(isOver && { completedAt: soFar(sample.time(-at * 2 + 1, 11)) }),
       };
     });
@@ -213,12 +271,10 @@ export function warehouseReturns(sample: Sample): object[] {
     ...record,
     reason: 'Overstocked',
     items: offered.slice(at * 2, at * 2 + 1 + at).map(batch => ({
-      ...{
-        stockId: batch._id,
-        medicationName: packName(batch),
-        quantity: 40,
-        batchNumber: batch.batchNumber,
-      },
+      stockId: batch._id,
+      medicationName: packName(batch),
+      quantity: 40,
+      batchNumber: batch.batchNumber,
     })),
   }));
 }

@@ -47,9 +47,14 @@ async function book(patientId: unknown, more = {}): Promise<string> {
   const id = crypto.randomUUID();
   await world.put('ehr', 'operating-theatres', [{ ...sample, _id: id, id, status: 'active' }]);
   const { data } = await ask('superadmin', 'POST', theatres, {
-    ...{ theatreId: id, patientId, procedureNameSnapshot: 'Laparotomy', durationMinutes: 30 },
-    ...{ surgeonId: people.twostep!.user.id, surgeonNameSnapshot: 'Michael Sere' },
-    ...{ anesthetistNameSnapshot: 'Ruth Temu', scheduledStart: new Date(Date.now() + 3_600_000) },
+    theatreId: id,
+    patientId,
+    procedureNameSnapshot: 'Laparotomy',
+    durationMinutes: 30,
+    surgeonId: people.twostep!.user.id,
+    surgeonNameSnapshot: 'Michael Sere',
+    anesthetistNameSnapshot: 'Ruth Temu',
+    scheduledStart: new Date(Date.now() + 3_600_000),
     ...more,
   });
   return data._id;
@@ -94,19 +99,24 @@ test('after a death in theatre no department is waited for, and none takes the p
   const { patientId } = await inpatient();
   const department = (await held('departments')).find(each => each.name === 'Surgery')!;
   const asked = await ask('doctor', 'POST', '/consultation-requests', {
-    ...{
-      patientId,
-      departmentId: department._id,
-      provisionalDiagnosis: 'Ileus',
-      clinicalNotes: 'Please see',
-    },
+    patientId,
+    departmentId: department._id,
+    provisionalDiagnosis: 'Ileus',
+    clinicalNotes: 'Please see',
   });
   const [referral] = await world.records('ehr', 'referrals');
   await world.put('ehr', 'referrals', [
     {
       ...referral,
-      ...{ _id: 'late', id: 'late', patientId, status: 'sent', pathway: 'internal', priority: 'routine' },
-      ...{ referredFromFacility: here(), referredToFacility: here(), referredToDepartmentId: department._id },
+      _id: 'late',
+      id: 'late',
+      patientId,
+      status: 'sent',
+      pathway: 'internal',
+      priority: 'routine',
+      referredFromFacility: here(),
+      referredToFacility: here(),
+      referredToDepartmentId: department._id,
     },
   ]);
   await become(await begin(patientId), 'completed', { outcome: 'death_on_table', keepSameBed: true });
@@ -115,7 +125,8 @@ test('after a death in theatre no department is waited for, and none takes the p
   expect(requests.find(each => each._id === asked.data._id)).toMatchObject({ status: 'cancelled' });
   const accept = `/department-workspace/${department._id}/referrals/late/decision`;
   expect(await ask('superadmin', 'POST', accept, { decision: 'accept' })).toMatchObject({
-    ...{ status: 422, code: 'PATIENT_DECEASED' },
+    status: 422,
+    code: 'PATIENT_DECEASED',
   });
 });
 
@@ -205,8 +216,14 @@ test('a nurse who falls ill leaves beds and tasks to those who are there, also w
   const dueAt = new Date().toISOString();
   await world.put('ehr', 'clinical-tasks', [
     ...['own', 'tomorrow'].map(_id => ({
-      ...{ _id, patientId, wardId, title: 'Turn', status: 'pending', facilityId: here() },
-      ...{ assigneeId: nurse.userId, assigneeName: nurse.name },
+      _id,
+      patientId,
+      wardId,
+      title: 'Turn',
+      status: 'pending',
+      facilityId: here(),
+      assigneeId: nurse.userId,
+      assigneeName: nurse.name,
       dueAt: _id === 'own' ? dueAt : new Date(Date.now() + 5 * 86_400_000).toISOString(),
     })),
   ]);

@@ -42,12 +42,13 @@ export function changeDoctor(
       teamOf(call).update(each._id, { unassignedAt: now, reason: 'Replaced' });
   if (!primary.some(each => each.doctorId === doctor.userId))
     teamOf(call).add({
-      ...{ patientId: stay.patientId, doctorId: doctor.userId, role: 'primary', assignedAt: now },
-      ...{
-        facilityId: call.facilityId,
-        encounterType: ENCOUNTER_TYPES[stay.type],
-        departmentId: stay.departmentId,
-      },
+      patientId: stay.patientId,
+      doctorId: doctor.userId,
+      role: 'primary',
+      assignedAt: now,
+      facilityId: call.facilityId,
+      encounterType: ENCOUNTER_TYPES[stay.type],
+      departmentId: stay.departmentId,
       ...more,
     });
   return call

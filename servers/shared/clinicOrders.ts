@@ -57,8 +57,15 @@ export function prescribeRegimen(
     const orderNumber = `RX-${String(40_000 + orders.size)}`;
     const { _id } = orders.add({
       ...drug,
-      ...{ patientId, facilityId, visitType: stay?.type, orderNumber, stockAvailability },
-      ...{ kind: 'medication', orderType: 'Rx', name: medicationName, status: 'pending' },
+      patientId,
+      facilityId,
+      visitType: stay?.type,
+      orderNumber,
+      stockAvailability,
+      kind: 'medication',
+      orderType: 'Rx',
+      name: medicationName,
+      status: 'pending',
       ...(allergyOverrideReason ? { allergyOverrideReason } : {}),
       doctorId: call.user._id,
       doctorName: `${call.user.firstName} ${call.user.lastName}`,
@@ -79,8 +86,15 @@ export function orderTests(
   if (testCodes.length === 0) refuse(400, 'Choose at least one test');
   const orders = call.table('ehr:orders');
   const order = orders.add({
-    ...{ patientId, facilityId, testCodes, tests: testCodes, kind: 'laboratory', orderType: 'Lab' },
-    ...{ name: 'Laboratory tests', status: 'pending', priority: 'routine' },
+    patientId,
+    facilityId,
+    testCodes,
+    tests: testCodes,
+    kind: 'laboratory',
+    orderType: 'Lab',
+    name: 'Laboratory tests',
+    status: 'pending',
+    priority: 'routine',
     requestNumber: `LO-${String(40_000 + orders.size)}`,
     doctorId: call.user._id,
     doctorName: `${call.user.firstName} ${call.user.lastName}`,

@@ -165,15 +165,16 @@ export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicRe
     >;
     const figures = Object.fromEntries(figuresOf(counted.report));
     const made = table.add({
-      ...{ departmentId: department._id, clinic, year: month.year, month: month.month },
-      ...{
-        reportingOfficerName: reportingOfficerName!,
-        designation: designation!,
-        note,
-        narrative,
-        manual,
-        figures,
-      },
+      departmentId: department._id,
+      clinic,
+      year: month.year,
+      month: month.month,
+      reportingOfficerName: reportingOfficerName!,
+      designation: designation!,
+      note,
+      narrative,
+      manual,
+      figures,
       version: (latest?.version ?? 0) + 1,
       status: 'submitted',
       submittedAt: new Date().toISOString(),
@@ -207,7 +208,8 @@ export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicRe
     call.table<StoredReturn>('clinic-returns').update(current._id, {
       approvedAt: new Date().toISOString(),
       approvedBy: call.user._id,
-      ...{ approverName: String(approverName), approverDesignation },
+      approverName: String(approverName),
+      approverDesignation,
     });
     return {
       version: current.version,

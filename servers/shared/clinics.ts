@@ -132,8 +132,16 @@ export function fileReadings(
   const { firstName, lastName, _id: recordedBy } = call.user;
   const add = (kind: string, value: unknown, fields: Fields) =>
     call.table<Reading>('patient-vitals').add({
-      ...{ kind, value, patientId, facilityId, recordedAt, recordedBy, unit: READING_KINDS[kind]!.unit },
-      ...{ recordedByName: `${firstName} ${lastName}`, source: 'clinic', ...about },
+      kind,
+      value,
+      patientId,
+      facilityId,
+      recordedAt,
+      recordedBy,
+      unit: READING_KINDS[kind]!.unit,
+      recordedByName: `${firstName} ${lastName}`,
+      source: 'clinic',
+      ...about,
       ...fields,
     });
   if (systolic && diastolic) add('blood-pressure', `${systolic}/${diastolic}`, { systolic, diastolic });

@@ -55,8 +55,12 @@ export const countryDefaultsOf = (call: Call) => call.table<StoredSettings>('ehr
 const versionsOf = (call: Call) => call.table<{ codeSetId: string }>('ehr:code-set-versions');
 
 const rowOf = (codeSetKey: string, more: Partial<SettingRow> = {}): SettingRow => ({
-  ...{ codeSetKey, isEnabled: false, showInPicker: false, searchPriority: 50 },
-  ...{ isPrimary: false, isReportingSet: false },
+  codeSetKey,
+  isEnabled: false,
+  showInPicker: false,
+  searchPriority: 50,
+  isPrimary: false,
+  isReportingSet: false,
   ...more,
 });
 const CHOSEN = { isEnabled: true, showInPicker: true, searchPriority: 10, isPrimary: true };
@@ -110,7 +114,10 @@ export function codeSettingsOf(call: Call, facilityId = call.facilityId) {
       const version = versionInForce(call, key, facilityId);
       const locked = key === required;
       return {
-        ...{ ...row, codeSetId: version?._id, name: version?.name ?? name, locked },
+        ...row,
+        codeSetId: version?._id,
+        name: version?.name ?? name,
+        locked,
         ...(required && { isReportingSet: locked }),
         ...(locked && { isEnabled: true, reportingMandatory: true }),
       };
@@ -120,7 +127,9 @@ export function codeSettingsOf(call: Call, facilityId = call.facilityId) {
     facility: { name: facility?.name, countryCode },
     source: own ? 'facility' : stored ? 'country' : 'platform',
     preset: own?.preset ?? (stored ? 'custom' : 'global'),
-    ...{ sets, nationalKey, reportingLocked: required !== undefined },
+    sets,
+    nationalKey,
+    reportingLocked: required !== undefined,
     presetsAvailable: { global: true, national: Boolean(nationalKey), mixed: Boolean(nationalKey) },
     warnings: [] as string[],
     /** Since when these lists are in force here: what was saved before has no codes of them. */

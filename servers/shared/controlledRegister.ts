@@ -25,8 +25,13 @@ export function enterInRegister(
   // An adjustment carries its own sign.
   const change = movementType === 'wastage' ? -quantity : quantity;
   book.add({
-    ...{ medicineId, medicineName: last?.medicineName ?? `${medicineName} ${strength}`, movementType },
-    ...{ quantityDispensed: quantity, units: unit, batchNumber, sequence: book.size },
+    medicineId,
+    medicineName: last?.medicineName ?? `${medicineName} ${strength}`,
+    movementType,
+    quantityDispensed: quantity,
+    units: unit,
+    batchNumber,
+    sequence: book.size,
     runningBalance: last ? Math.max(0, last.runningBalance + change) : onShelf,
     enteredById: call.user._id,
     enteredByName: `${call.user.firstName} ${call.user.lastName}`,

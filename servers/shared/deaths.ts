@@ -37,10 +37,24 @@ export function deceasedOf(call: Call, death: DeathEntry): Fields {
   if (!patient) return { ...death.person, isDeceased: true, deceasedDate: death.dateOfDeath };
   const { _id, firstName, lastName, fullName: name, gender, dateOfBirth, mrn, veltoId, nationalId } = patient;
   return {
-    ...{ _id, id: _id, firstName, lastName, name, gender, dateOfBirth, mrn, veltoId, nationalId },
-    ...{ bornAt: patient.bornAt, address: patient.address, village: patient.village },
-    ...{ nationality: patient.nationality, occupation: patient.occupation },
-    ...{ profilePhoto: patient.profilePhoto, isDeceased: true, deceasedDate: death.dateOfDeath },
+    _id,
+    id: _id,
+    firstName,
+    lastName,
+    name,
+    gender,
+    dateOfBirth,
+    mrn,
+    veltoId,
+    nationalId,
+    bornAt: patient.bornAt,
+    address: patient.address,
+    village: patient.village,
+    nationality: patient.nationality,
+    occupation: patient.occupation,
+    profilePhoto: patient.profilePhoto,
+    isDeceased: true,
+    deceasedDate: death.dateOfDeath,
   };
 }
 
@@ -69,15 +83,15 @@ export function shownDeath(call: Call, death: Death): Fields {
   return {
     ...own,
     id: death._id,
-    ...{
-      deceased,
-      patient: deceased,
-      deceasedName: deceased.name,
-      morgueBay: bay?.bayNumber ?? own.morgueBay,
-    },
+    deceased,
+    patient: deceased,
+    deceasedName: deceased.name,
+    morgueBay: bay?.bayNumber ?? own.morgueBay,
     certifiedByName: staffNamed(call, death.certifiedBy)?.name ?? own.certifiedBy,
     latestAutopsy: autopsy && {
-      ...{ id: autopsy._id, caseNumber: autopsy.caseNumber, status: autopsy.status },
+      id: autopsy._id,
+      caseNumber: autopsy.caseNumber,
+      status: autopsy.status,
       // Until its report is issued there is nothing to read.
       attachedToPatientProfile: Boolean(autopsy.attachedToPatientProfile && autopsy.reportDocumentId),
     },
@@ -104,9 +118,15 @@ export const deathCertificate = {
     const { dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin } = death;
     return {
       deceased: deceasedOf(call, death),
-      ...{ dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin },
-      ...{ witnessName: death.witnessName, witnessDesignation: death.witnessDesignation },
-      ...{ registrationNumber: death.registrationNumber },
+      dateOfDeath,
+      placeOfDeath,
+      causeOfDeath,
+      causeOfDeathIcdCode,
+      mannerOfDeath,
+      nextOfKin,
+      witnessName: death.witnessName,
+      witnessDesignation: death.witnessDesignation,
+      registrationNumber: death.registrationNumber,
       certifyingPhysician: staffNamed(call, death.certifiedBy)?.name ?? death.certifiedBy,
     };
   },

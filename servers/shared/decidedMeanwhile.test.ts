@@ -46,7 +46,9 @@ interface Act {
 
 const ACTS: Record<string, Act> = {
   'moves an examination': {
-    ...{ as: 'radiographer', table: 'imaging-requests', status: 'scheduled' },
+    as: 'radiographer',
+    table: 'imaging-requests',
+    status: 'scheduled',
     since: { scheduledAt: inDays(3) },
     async open(id) {
       const known = await imagingRequestsService.getRequestById(id);
@@ -54,7 +56,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'enters that nobody came for an examination': {
-    ...{ as: 'radiographer', table: 'portal-items', status: 'scheduled' },
+    as: 'radiographer',
+    table: 'portal-items',
+    status: 'scheduled',
     since: { scheduledAt: inDays(3) },
     async open(id) {
       const known = await radiologyPortalService.getPortalRequest(id);
@@ -62,7 +66,10 @@ const ACTS: Record<string, Act> = {
     },
   },
   'rejects a sample': {
-    ...{ as: 'scientist', server: 'lis', table: 'requests', status: 'sample_collected' },
+    as: 'scientist',
+    server: 'lis',
+    table: 'requests',
+    status: 'sample_collected',
     since: { specimenRejectedAt: inDays(0) },
     async open(id) {
       const known = await labRequestsService.getById(id);
@@ -70,7 +77,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'discards a bag of blood': {
-    ...{ as: 'doctor', table: 'blood-bank/units', status: 'available' },
+    as: 'doctor',
+    table: 'blood-bank/units',
+    status: 'available',
     since: { status: 'reserved' },
     async open(id) {
       const known = (await bloodBankService.getUnits({ limit: 500 })).rows.find(unit => unit._id === id);
@@ -78,7 +87,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'moves an operation': {
-    ...{ as: 'superadmin', table: 'theatre-bookings', status: 'scheduled' },
+    as: 'superadmin',
+    table: 'theatre-bookings',
+    status: 'scheduled',
     first: { scheduledStart: inDays(40) },
     since: { scheduledStart: inDays(42) },
     async open(id) {
@@ -88,7 +99,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'gives a referral to somebody': {
-    ...{ as: 'doctor', table: 'referrals', status: 'received' },
+    as: 'doctor',
+    table: 'referrals',
+    status: 'received',
     since: { assigneeName: 'Anna Wari' },
     async open(id) {
       const known = await referralsService.getById(id);
@@ -97,7 +110,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'delegates a referral': {
-    ...{ as: 'doctor', table: 'referrals', status: 'received' },
+    as: 'doctor',
+    table: 'referrals',
+    status: 'received',
     since: { assigneeName: 'Anna Wari' },
     async open(id) {
       const { rows } = await referralsService.getInbox({ scope: 'facility', page: 1, limit: 100 });
@@ -107,7 +122,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'changes what another hospital may read': {
-    ...{ as: 'doctor', table: 'referrals', status: 'accepted' },
+    as: 'doctor',
+    table: 'referrals',
+    status: 'accepted',
     fits: ({ referredFromFacility, referredToFacility, channel }) =>
       referredFromFacility === harbour._id && referredToFacility !== harbour._id && channel !== 'external',
     first: { requestedScope: { preset: 'episode', includeSensitive: ['hiv_sti'] } },
@@ -118,7 +135,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'hands out a medicine': {
-    ...{ as: 'pharmacist', table: 'orders', status: 'confirmed' },
+    as: 'pharmacist',
+    table: 'orders',
+    status: 'confirmed',
     fits: ({ prescriptionId }) => Boolean(prescriptionId),
     first: { quantityPrescribed: 20, drugCode: sampleCode('Aspirin', '100 mg'), strength: '100 mg' },
     since: { totalDispensed: 5 },
@@ -130,7 +149,8 @@ const ACTS: Record<string, Act> = {
     },
   },
   "changes a facility's level": {
-    ...{ as: 'platform', table: 'facility-features' },
+    as: 'platform',
+    table: 'facility-features',
     fits: ({ _id }) => _id === harbour._id,
     since: { levelCode: 'L1', levelLabel: 'Aid post' },
     async open(id) {
@@ -141,7 +161,8 @@ const ACTS: Record<string, Act> = {
     },
   },
   'corrects the times of a shift': {
-    ...{ as: 'headnurse', table: 'roster-attendance' },
+    as: 'headnurse',
+    table: 'roster-attendance',
     fits: ({ clockInAt, clockOutAt, outcome }) => Boolean(clockInAt && clockOutAt && !outcome),
     first: { clockInAt: inDays(-1), clockOutAt: inDays(-0.7) },
     since: { clockOutAt: inDays(-0.6), correctedBy: 'Anna Wari' },
@@ -154,7 +175,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'notes whom they told of a critical value': {
-    ...{ as: 'scientist', server: 'lis', table: 'results' },
+    as: 'scientist',
+    server: 'lis',
+    table: 'results',
     fits: ({ isCritical, notifiedAt }) => isCritical === true && !notifiedAt,
     since: { notifiedAt: inDays(-0.1), notifiedTo: 'Anna Wari' },
     async open(id) {
@@ -167,7 +190,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'agrees to an order of the pharmacy': {
-    ...{ as: 'seniorpharmacist', table: 'purchase-orders', status: 'awaiting_approval' },
+    as: 'seniorpharmacist',
+    table: 'purchase-orders',
+    status: 'awaiting_approval',
     since: { lines: [{ id: 'x', drugCode: 'x', medicineName: 'Aspirin', quantityOrdered: 9_000 }] },
     async open(id) {
       const known = (await stockProcurementApi.listPurchaseOrders({ limit: 100 })).rows.find(
@@ -177,7 +202,9 @@ const ACTS: Record<string, Act> = {
     },
   },
   'extends a course of an antimicrobial': {
-    ...{ as: 'pharmacist', table: 'formulary-approvals', status: 'approved' },
+    as: 'pharmacist',
+    table: 'formulary-approvals',
+    status: 'approved',
     first: { stopDate: inDays(2).slice(0, 10) },
     since: { stopDate: inDays(5).slice(0, 10) },
     async open(id) {

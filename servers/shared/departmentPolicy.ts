@@ -34,8 +34,16 @@ const group = (
 ): (DepartmentTemplate & Row)[] =>
   rows.map(([code, name, tier, { needs, ...rest } = {}]) => ({
     _id: code,
-    ...{ code, name, category, careSetting, tier, type: 'Clinical', specialtyModule: 'generic' },
-    ...{ dependsOnFeatures: needs ? [needs] : [], defaultIntakeForms: [], isActive: true },
+    code,
+    name,
+    category,
+    careSetting,
+    tier,
+    type: 'Clinical',
+    specialtyModule: 'generic',
+    dependsOnFeatures: needs ? [needs] : [],
+    defaultIntakeForms: [],
+    isActive: true,
     isSupport: careSetting === 'Diagnostic & Support',
     ...rest,
   }));
@@ -234,7 +242,14 @@ export function departmentCatalogue(call: Call) {
       const live = department && openWork(call, department._id);
       const blockedBy = missingFeatures(features, template);
       return {
-        ...{ code, name, category, careSetting, ...offer, lock, limitReached, pendingRequestId },
+        code,
+        name,
+        category,
+        careSetting,
+        ...offer,
+        lock,
+        limitReached,
+        pendingRequestId,
         department: department && {
           id: department._id,
           name: department.name,
@@ -277,8 +292,15 @@ export function enableDepartment(
   const department =
     departmentsHere(call).find(({ templateCode }) => templateCode === code) ??
     call.table<Department>('ehr:departments').add({
-      ...{ name, careSetting, code, specialtyModule, templateCode: code, status: 'active', state: '' },
-      ...{ facilityId: call.facilityId, acceptsConsultations: true },
+      name,
+      careSetting,
+      code,
+      specialtyModule,
+      templateCode: code,
+      status: 'active',
+      state: '',
+      facilityId: call.facilityId,
+      acceptsConsultations: true,
     });
   return switchDepartment(call, department, state, reason);
 }

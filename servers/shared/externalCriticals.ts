@@ -17,8 +17,10 @@ export function askForReadBack(call: Call, order: Row, item: Fields & { id: stri
       notify(call, String(order.doctorId), {
         title: 'Critical result corrected',
         message: `${String(order.patientName)} · ${String(item.name)}: ${withUnit(result)} (${withUnit(wrong)} was wrong)`,
-        ...{ type: 'critical_result', priority: 'urgent' },
-        ...{ patientId: order.patientId, patientName: order.patientName },
+        type: 'critical_result',
+        priority: 'urgent',
+        patientId: order.patientId,
+        patientName: order.patientName,
       });
     return;
   }

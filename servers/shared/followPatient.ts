@@ -48,7 +48,10 @@ export function moveTasks(call: Call, stay: Stay, formerWardId?: unknown): void 
       .first('userId', task.assigneeId ?? '');
     const isLeft = task.wardId !== stay.wardId && /nurse/i.test(String(nurse?.role ?? ''));
     call.table('clinical-tasks').update(task._id, {
-      ...{ wardId: stay.wardId, bedId: stay.bedId, patientWard: stay.ward, patientBed: stay.bedNumber },
+      wardId: stay.wardId,
+      bedId: stay.bedId,
+      patientWard: stay.ward,
+      patientBed: stay.bedNumber,
       ...(isLeft && { assigneeId: null, assigneeName: null }),
     });
   }

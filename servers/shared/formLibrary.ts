@@ -44,8 +44,17 @@ export function asLibraryForm({ _id, fit, version, draft, former, ...template }:
   const mark = fit === 'suggested' ? 'I' : 'O';
   const { formCode, name, description, departmentCodes } = template;
   return {
-    ...{ _id, formCode, name, description, departmentCodes, category: 'general', status: 'active' },
-    ...{ currentVersion: version, placements: draft.placements, draft, liveDraft: draft },
+    _id,
+    formCode,
+    name,
+    description,
+    departmentCodes,
+    category: 'general',
+    status: 'active',
+    currentVersion: version,
+    placements: draft.placements,
+    draft,
+    liveDraft: draft,
     // Nobody fills a template in: its copies have versions of their own.
     versions: [
       { formCode, formName: name, version, source: 'custom', sections: draft.sections, fields: draft.fields },
@@ -98,7 +107,12 @@ export function libraryTemplates(call: Call): FormTemplate[] {
       const mark = tier ? tiers[tier - 1] : 'O';
       if (form.status !== 'active' || !currentVersion || !liveDraft || mark === '-') return [];
       return {
-        ...{ _id, formCode, name, description, version: currentVersion, draft: liveDraft },
+        _id,
+        formCode,
+        name,
+        description,
+        version: currentVersion,
+        draft: liveDraft,
         fit: mark === 'I' ? ('suggested' as const) : ('available' as const),
         tiersLabel: tiersLabelOf(tiers),
         departmentCodes: [...(form.departmentCodes ?? [])],

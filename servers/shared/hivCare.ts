@@ -14,15 +14,21 @@ const option = (value: string, label: string) => ({ value, label });
 
 export const REGIMENS = [
   {
-    ...{ code: 'TLD', label: 'tenofovir, lamivudine, dolutegravir', line: 1 },
+    code: 'TLD',
+    label: 'tenofovir, lamivudine, dolutegravir',
+    line: 1,
     medicines: ['tenofovir-lamivudine-dolutegravir'],
   },
   {
-    ...{ code: 'ABC3TCDTG', label: 'abacavir, lamivudine, dolutegravir', line: 1 },
+    code: 'ABC3TCDTG',
+    label: 'abacavir, lamivudine, dolutegravir',
+    line: 1,
     medicines: ['abacavir-lamivudine', 'dolutegravir'],
   },
   {
-    ...{ code: 'AZT3TCLPV', label: 'zidovudine, lamivudine, lopinavir/ritonavir', line: 2 },
+    code: 'AZT3TCLPV',
+    label: 'zidovudine, lamivudine, lopinavir/ritonavir',
+    line: 2,
     medicines: ['zidovudine-lamivudine', 'lopinavir-ritonavir'],
   },
 ];
@@ -41,7 +47,10 @@ export const HIV_TESTS = [
   },
 ];
 const RESULT_LABELS: Readonly<Record<string, string>> = {
-  ...{ positive: 'Positive', negative: 'Negative', detected: 'TB detected', not_detected: 'TB not detected' },
+  positive: 'Positive',
+  negative: 'Negative',
+  detected: 'TB detected',
+  not_detected: 'TB not detected',
   resistant: 'TB detected, rifampicin resistant',
 };
 
@@ -240,7 +249,8 @@ function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitR
     const planned = last?.nextAppointment || undefined;
     const missedAt = planned && planned < day ? planned : undefined;
     return {
-      ...{ missedAt, appointment: planned },
+      missedAt,
+      appointment: planned,
       isLost: missedAt !== undefined && missedAt < dayAfter(day, -ltfuDays),
     };
   }
@@ -300,7 +310,9 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
     isLost,
     missedAt,
     record: {
-      ...{ status, artStartDate, regimens: periods },
+      status,
+      artStartDate,
+      regimens: periods,
       regimenCode: periods.at(-1)?.code,
     },
     summary: {

@@ -51,10 +51,13 @@ export function openCriticals(
         const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(call, row.patientId);
         return {
           ...row,
-          ...{ text: `${String(what(row))} ${found(row)}`.trim() },
+          text: `${String(what(row))} ${found(row)}`.trim(),
           ...(source === 'imaging' && { resultedAt: row.reportedAt }),
           ...(source === 'laboratory' && isPreliminary(call, row._id) && { status: 'preliminary' }),
-          ...{ source, ward, bedNumber, responsibleDoctorId },
+          source,
+          ward,
+          bedNumber,
+          responsibleDoctorId,
           patientName: patientName ?? row.patientName,
           room: [ward, bedNumber].filter(Boolean).join(' · ') || 'Not in the hospital',
         };

@@ -64,9 +64,13 @@ export function chargeTests(call: Call, request: Request & Row): void {
   const sources = sourcesOf(request);
   pricedTests(call, request).forEach(({ testName, price }, at) => {
     postCharge(call, {
-      ...{ sourceId: sources[at] ?? request._id, patientId, encounterId },
-      ...{ facilityId: requestingFacilityId, category: 'laboratory' },
-      ...{ description: testName, unitPrice: price },
+      sourceId: sources[at] ?? request._id,
+      patientId,
+      encounterId,
+      facilityId: requestingFacilityId,
+      category: 'laboratory',
+      description: testName,
+      unitPrice: price,
     });
   });
 }
@@ -85,7 +89,9 @@ export function billOutsideWork(call: Call, order: Row): Fields {
     if (Number(price) > 0) lineItems.push({ ...work, unitPrice: Number(price) });
     else if (price !== 0)
       postCharge(call, {
-        ...{ ...about, ...work, sourceId: `${order._id} ${String(id)}` },
+        ...about,
+        ...work,
+        sourceId: `${order._id} ${String(id)}`,
         facilityId: String(order.facilityId),
       });
   }

@@ -143,7 +143,8 @@ function leaveRequests(call: Call, { userId }: Person): void {
   for (const each of casesOf(call).by('assignedToUserId', userId))
     if (each.referredToFacility === call.facilityId && !CLOSED.includes(each.status))
       casesOf(call).update(each._id, {
-        ...{ assignedToUserId: undefined, assigneeName: undefined },
+        assignedToUserId: undefined,
+        assigneeName: undefined,
         ...(each.status === 'delegated' && { status: 'received' }),
       });
   const consultations = call.table<Consultation>('consultation-requests');

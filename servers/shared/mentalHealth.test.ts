@@ -3,12 +3,22 @@ import { type PsychMeasure, type RiskAssessment, unassessedSelfHarm } from './me
 
 const of = { enrolmentId: 'e', patientId: 'p' };
 const asked = (administeredOn: string, item9: number, createdAt?: string): PsychMeasure => ({
-  ...{ ...of, _id: administeredOn, instrument: 'phq9', administeredOn, createdAt },
+  ...of,
+  _id: administeredOn,
+  instrument: 'phq9',
+  administeredOn,
+  createdAt,
   answers: [0, 0, 0, 0, 0, 0, 0, 0, item9],
 });
 const assessed = (assessedOn: string, createdAt: string): RiskAssessment => ({
-  ...{ ...of, _id: createdAt, assessedOn, createdAt, overall: 'low' },
-  ...{ riskToSelf: 'low', riskToOthers: 'none', selfNeglect: 'none' },
+  ...of,
+  _id: createdAt,
+  assessedOn,
+  createdAt,
+  overall: 'low',
+  riskToSelf: 'low',
+  riskToOthers: 'none',
+  selfNeglect: 'none',
 });
 
 test.each([

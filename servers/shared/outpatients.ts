@@ -35,7 +35,9 @@ export function receivePatient(call: Call, arrival: Arrival): void {
   }
   if (departmentId && department && !isSwitchedOff(department))
     enrolOnce(call, {
-      ...{ patientId, departmentId, sourceType: 'walk_in' },
+      patientId,
+      departmentId,
+      sourceType: 'walk_in',
       sourceRecordType: sourceType === 'appointment' ? 'appointment' : 'care_assignment',
       assignedOfficerId: doctorId,
     });

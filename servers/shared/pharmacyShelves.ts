@@ -138,7 +138,9 @@ export function takeFromShelf(
   if (totalAvailable < wanted) {
     const unit = stockOfPharmacy(call).first('drugCode', drugCode)?.unit;
     refuse(422, 'There is not enough of it in stock', {
-      ...{ code: PHARMACY_CODES.notEnoughStock, requestedQuantity: wanted, totalAvailable },
+      code: PHARMACY_CODES.notEnoughStock,
+      requestedQuantity: wanted,
+      totalAvailable,
       ...(unit && { unit: `${unit}s` }),
     });
   }
@@ -231,11 +233,21 @@ export function deliverToShelf(call: Call, delivery: Delivery, type: string, mor
   const batch =
     same ??
     stockOfPharmacy(call).add({
-      ...{ medicineId: drugCode, medicineName, genericName: medicineName, unit: 'unit' },
-      ...{ strength: delivery.strength ?? '', category: delivery.category ?? 'other', reorderLevel: 10 },
-      ...{ sellingPrice: delivery.sellingPrice ?? purchasePrice ?? 0, isControlledDrug: false },
+      medicineId: drugCode,
+      medicineName,
+      genericName: medicineName,
+      unit: 'unit',
+      strength: delivery.strength ?? '',
+      category: delivery.category ?? 'other',
+      reorderLevel: 10,
+      sellingPrice: delivery.sellingPrice ?? purchasePrice ?? 0,
+      isControlledDrug: false,
       ...productOf(own[0]),
-      ...{ drugCode, batchNumber, expiryDate, quantity: 0, facilityId: pharmacyOf(call) },
+      drugCode,
+      batchNumber,
+      expiryDate,
+      quantity: 0,
+      facilityId: pharmacyOf(call),
       ...(purchasePrice !== undefined && { purchasePrice }),
       isActive: true,
     });

@@ -31,7 +31,8 @@ function outcomeOf(entries: readonly BirthEntry[]): Partial<Pregnancy> {
   return {
     birthIds: entries.map(({ _id }) => _id),
     delivery: first && { deliveredAt: bornAt(first), mode: modeOf(first) },
-    ...{ babies: entries.length - stillbirths, stillbirths },
+    babies: entries.length - stillbirths,
+    stillbirths,
   };
 }
 
@@ -81,7 +82,11 @@ export function takeBackBirth(call: Call, entryId: string): void {
     if (endedWith && endedWith === pregnancy.closedAt)
       followUpsOf(call).update(_id, { status: 'due', endedWith: undefined });
   pregnanciesOf(call).update(pregnancy._id, {
-    ...{ status: 'active', closedAt: undefined, birthIds: undefined },
-    ...{ delivery: undefined, babies: undefined, stillbirths: undefined },
+    status: 'active',
+    closedAt: undefined,
+    birthIds: undefined,
+    delivery: undefined,
+    babies: undefined,
+    stillbirths: undefined,
   });
 }

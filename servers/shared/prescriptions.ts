@@ -185,20 +185,18 @@ const shownPatient = ({
   isDeceased,
   deceasedDate,
 }: Patient) => ({
-  ...{
-    _id,
-    id: _id,
-    name: fullName,
-    firstName,
-    lastName,
-    gender,
-    dateOfBirth,
-    mrn,
-    veltoId,
-    profilePhoto,
-    phoneNumber,
-    ...(isDeceased && { isDeceased, deceasedDate }),
-  },
+  _id,
+  id: _id,
+  name: fullName,
+  firstName,
+  lastName,
+  gender,
+  dateOfBirth,
+  mrn,
+  veltoId,
+  profilePhoto,
+  phoneNumber,
+  ...(isDeceased && { isDeceased, deceasedDate }),
 });
 
 /** One entry for the orders that a prescriber wrote together. */
@@ -218,7 +216,11 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const minutes = Math.max(0, Math.round((Date.now() - Date.parse(createdAt)) / 60_000));
   const target = first.priority === 'urgent' || first.priority === 'stat' ? 10 : TURNAROUND;
   return {
-    ...{ _id: first._id, id: first._id, orderNumber: first.orderNumber, status: first.status, createdAt },
+    _id: first._id,
+    id: first._id,
+    orderNumber: first.orderNumber,
+    status: first.status,
+    createdAt,
     orderIds: orders.map(each => each._id),
     medicationNames: orders.map(each => each.medicationName ?? each.name),
     drugCodes: lines.map(each => each.drugCode),

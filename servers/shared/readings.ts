@@ -93,8 +93,16 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
   const { _id, recordedAt, createdAt, facilityId, recordedBy, recordedByName } = row;
   const reading = (kind: string, value: unknown, fields: Fields): Reading =>
     Object.freeze({
-      ...{ recordedBy, recordedByName, createdAt, ...about, ...fields },
-      ...{ _id: `${_id} ${kind}`, id: `${_id} ${kind}`, kind, value, unit: READING_KINDS[kind]?.unit },
+      recordedBy,
+      recordedByName,
+      createdAt,
+      ...about,
+      ...fields,
+      _id: `${_id} ${kind}`,
+      id: `${_id} ${kind}`,
+      kind,
+      value,
+      unit: READING_KINDS[kind]?.unit,
       patientId: String(about.patientId),
       recordedAt: String(recordedAt ?? createdAt),
       facilityId: String(facilityId ?? ''),
@@ -147,7 +155,9 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
       .by('nicuAdmissionId', stay._id)
       .flatMap(row =>
         readingsIn(row, NEWBORN_UNIT, row, {
-          ...{ patientId: id, encounterId: stay.encounterId, notes: row.notes },
+          patientId: id,
+          encounterId: stay.encounterId,
+          notes: row.notes,
         }),
       ),
   );

@@ -141,9 +141,12 @@ export function takeBackDeath(call: Call, patientId: string): void {
   const { doctorId } = staysOf(call).by('patientId', patientId).sort(byStart).at(-1) ?? {};
   if (doctorId)
     notify(call, doctorId, {
-      ...{ title: 'Death recorded by mistake', type: 'critical', priority: 'urgent' },
+      title: 'Death recorded by mistake',
+      type: 'critical',
+      priority: 'urgent',
       message: `${patient.fullName} is alive. Stay, medicines and orders ended with the record: decide on them anew.`,
-      ...{ patientId, patientName: patient.fullName },
+      patientId,
+      patientName: patient.fullName,
     });
 }
 
@@ -178,7 +181,10 @@ export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): S
   const final = finalDiagnosisOf(call, fields, left.diagnosis);
   const provisionalDiagnosis = left.provisionalDiagnosis ?? left.diagnosis;
   return staysOf(call).update(left._id, {
-    ...{ ...fields, ...final, provisionalDiagnosis },
-    ...{ status: 'discharged', endedAt },
+    ...fields,
+    ...final,
+    provisionalDiagnosis,
+    status: 'discharged',
+    endedAt,
   });
 }

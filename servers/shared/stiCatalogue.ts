@@ -8,7 +8,12 @@ const drug = (
   [dosage, dosageUnit, route, frequency = 'stat', duration]: Dose,
   instructions = '',
 ): RegimenDrug => ({
-  ...{ medicationName, dosage, dosageUnit, route, frequency, instructions },
+  medicationName,
+  dosage,
+  dosageUnit,
+  route,
+  frequency,
+  instructions,
   ...(duration && { duration, durationUnit: 'days' }),
 });
 
@@ -35,7 +40,9 @@ export const STI_SYNDROMES: readonly {
   regimens: readonly Regimen[];
 }[] = [
   {
-    ...{ value: 'URETHRAL_DISCHARGE', label: 'Urethral discharge', sexes: ['M', 'TG'] },
+    value: 'URETHRAL_DISCHARGE',
+    label: 'Urethral discharge',
+    sexes: ['M', 'TG'],
     regimens: [
       { code: 'UD1', label: 'Ceftriaxone and azithromycin', drugs: [CEFTRIAXONE, AZITHROMYCIN] },
       {
@@ -46,7 +53,9 @@ export const STI_SYNDROMES: readonly {
     ],
   },
   {
-    ...{ value: 'VAGINAL_DISCHARGE', label: 'Vaginal discharge', sexes: ['F', 'TG'] },
+    value: 'VAGINAL_DISCHARGE',
+    label: 'Vaginal discharge',
+    sexes: ['F', 'TG'],
     regimens: [
       {
         code: 'VD1',
@@ -62,7 +71,9 @@ export const STI_SYNDROMES: readonly {
     ],
   },
   {
-    ...{ value: 'LOWER_ABDOMINAL_PAIN', label: 'Lower abdominal pain', sexes: ['F', 'TG'] },
+    value: 'LOWER_ABDOMINAL_PAIN',
+    label: 'Lower abdominal pain',
+    sexes: ['F', 'TG'],
     regimens: [
       {
         code: 'LAP1',
@@ -72,7 +83,8 @@ export const STI_SYNDROMES: readonly {
     ],
   },
   {
-    ...{ value: 'GENITAL_ULCER', label: 'Genital ulcer' },
+    value: 'GENITAL_ULCER',
+    label: 'Genital ulcer',
     regimens: [
       {
         code: 'GU1',
@@ -84,7 +96,8 @@ export const STI_SYNDROMES: readonly {
     ],
   },
   {
-    ...{ value: 'SYPHILIS', label: 'Syphilis' },
+    value: 'SYPHILIS',
+    label: 'Syphilis',
     regimens: [
       { code: 'SY1', label: 'Early: benzathine benzylpenicillin once', drugs: [BENZATHINE] },
       {
@@ -97,7 +110,9 @@ export const STI_SYNDROMES: readonly {
     ],
   },
   {
-    ...{ value: 'SCROTAL_SWELLING', label: 'Scrotal swelling', sexes: ['M', 'TG'] },
+    value: 'SCROTAL_SWELLING',
+    label: 'Scrotal swelling',
+    sexes: ['M', 'TG'],
     regimens: [{ code: 'SS1', label: 'Ceftriaxone and doxycycline', drugs: [CEFTRIAXONE, DOXYCYCLINE(14)] }],
   },
   { value: 'GENITAL_WARTS', label: 'Genital warts', regimens: [] },
@@ -195,8 +210,11 @@ export const STI_CATALOGUE = {
     option('other', 'Other'),
   ],
   labResultLabels: {
-    ...{ reactive: 'Reactive', non_reactive: 'Non-reactive', invalid: 'Invalid' },
-    ...{ positive: 'Positive', negative: 'Negative' },
+    reactive: 'Reactive',
+    non_reactive: 'Non-reactive',
+    invalid: 'Invalid',
+    positive: 'Positive',
+    negative: 'Negative',
   },
   labTests: STI_LAB_TESTS,
 };

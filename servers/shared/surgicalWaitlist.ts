@@ -82,7 +82,10 @@ function readinessOf(call: Call, entry: WaitingRow) {
   const blockers = [!consent && 'consent', !asaGrade && 'ASA grade'].filter(Boolean);
   return {
     ready: !gated || blockers.length === 0,
-    ...{ gated, blockers: gated ? blockers : [], consent, asaGrade },
+    gated,
+    blockers: gated ? blockers : [],
+    consent,
+    asaGrade,
   };
 }
 
@@ -102,7 +105,8 @@ export function shownEntry(call: Call, stored: WaitingRow): Fields {
     id: entry._id,
     decidedByName: decided?.name,
     waitingDays: daysBetween(entry.addedOn, until),
-    ...{ readiness: readinessOf(call, entry), followUp: followUpOf(call, entry) },
+    readiness: readinessOf(call, entry),
+    followUp: followUpOf(call, entry),
   };
 }
 
@@ -163,8 +167,14 @@ export function addEntry(call: Call, enrolment: Enrolment, procedures: readonly 
   if (twice) refuse(409, `${procedureLabel} is on the waiting list already`, { code: 'DUPLICATE' });
   noteClinic(call, enrolment, 'create', 'Surgical waiting list');
   const made = waitingOf(call).add({
-    ...{ enrolmentId: enrolment._id, departmentId: enrolment.departmentId, patientId: enrolment.patientId },
-    ...{ procedure: known.code, procedureLabel, side: side!, urgency: urgency!, indication },
+    enrolmentId: enrolment._id,
+    departmentId: enrolment.departmentId,
+    patientId: enrolment.patientId,
+    procedure: known.code,
+    procedureLabel,
+    side: side!,
+    urgency: urgency!,
+    indication,
     decidedBy: decidedBy ?? enrolment.assignedOfficerId ?? call.user._id,
     status: 'waiting',
     addedOn: todayOf(call),

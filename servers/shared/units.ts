@@ -30,8 +30,12 @@ export function followUnit(call: Call, { _id, patientId, wardId, facilityId }: E
   const now = new Date().toISOString();
   if (isThere && !present)
     nicuStays(call).add({
-      ...{ patientId, encounterId: _id, facilityId, status: 'active' },
-      ...{ admissionDate: now, admissionReason: 'other' },
+      patientId,
+      encounterId: _id,
+      facilityId,
+      status: 'active',
+      admissionDate: now,
+      admissionReason: 'other',
     } as NicuStay);
   else if (present && !isThere)
     nicuStays(call).update(present._id, { status: 'discharged', dischargeDate: now });

@@ -68,14 +68,21 @@ export function stockItem(call: Call, drugCode: string): Fields | undefined {
   const leftIn = (batch: Row) =>
     open.filter(vial => vial.batchId === batch._id).reduce((sum, vial) => sum + vial.dosesLeft, 0);
   return {
-    ...{ id: drugCode, facilityId: pharmacyOf(call), drugCode, drugName: known.medicineName },
-    ...{ strength: known.strength, unit: known.unit },
+    id: drugCode,
+    facilityId: pharmacyOf(call),
+    drugCode,
+    drugName: known.medicineName,
+    strength: known.strength,
+    unit: known.unit,
     usableQuantity: usable.reduce((sum, batch) => sum + batch.quantity, 0),
     batches: all
       .sort((a, b) => a.expiryDate.localeCompare(b.expiryDate))
       .map(batch => ({
-        ...{ id: batch._id, batchNumber: batch.batchNumber, expiryDate: batch.expiryDate },
-        ...{ remainingQuantity: batch.quantity, openVialDosesLeft: leftIn(batch) },
+        id: batch._id,
+        batchNumber: batch.batchNumber,
+        expiryDate: batch.expiryDate,
+        remainingQuantity: batch.quantity,
+        openVialDosesLeft: leftIn(batch),
       })),
   };
 }
@@ -83,9 +90,13 @@ export function stockItem(call: Call, drugCode: string): Fields | undefined {
 const fromVial = (call: Call, vial: OpenVial & Row, batch: StockBatch | undefined): TakenDose => {
   const { dosesLeft } = vialsOf(call).update(vial._id, { dosesLeft: vial.dosesLeft - 1 });
   return {
-    ...{ lotNumber: vial.batchNumber, drugCode: vial.drugCode, expirationDate: batch?.expiryDate },
+    lotNumber: vial.batchNumber,
+    drugCode: vial.drugCode,
+    expirationDate: batch?.expiryDate,
     stock: {
-      ...{ drugName: batch?.medicineName ?? '', dosesPerUnit: vial.dosesPerUnit, unitTaken: false },
+      drugName: batch?.medicineName ?? '',
+      dosesPerUnit: vial.dosesPerUnit,
+      unitTaken: false,
       dosesLeftInVial: dosesLeft,
     },
     taken: { vialId: vial._id },
@@ -108,13 +119,20 @@ function fromShelf(
   const vial =
     dosesPerUnit > 1
       ? vialsOf(call).add({
-          ...{ facilityId: pharmacyOf(call), drugCode: batch.drugCode, batchId: batch._id },
-          ...{ batchNumber: batch.batchNumber, dosesLeft: dosesPerUnit - 1, dosesPerUnit, openedAt: at },
+          facilityId: pharmacyOf(call),
+          drugCode: batch.drugCode,
+          batchId: batch._id,
+          batchNumber: batch.batchNumber,
+          dosesLeft: dosesPerUnit - 1,
+          dosesPerUnit,
+          openedAt: at,
           usableUntil: new Date(Date.parse(at) + hours * HOUR).toISOString(),
         })
       : undefined;
   return {
-    ...{ lotNumber: batch.batchNumber, drugCode: batch.drugCode, expirationDate: batch.expiryDate },
+    lotNumber: batch.batchNumber,
+    drugCode: batch.drugCode,
+    expirationDate: batch.expiryDate,
     stock: {
       drugName: batch.medicineName,
       dosesPerUnit,
@@ -157,7 +175,9 @@ export function takeDose(
     const drugCode = codeOfLot(call, lotNumber, template?.stockDrugCode);
     const isRecalled = drugCode !== undefined && isRecalledBatch(call, { drugCode, batchNumber: lotNumber });
     return {
-      ...{ lotNumber, expirationDate, drugCode },
+      lotNumber,
+      expirationDate,
+      drugCode,
       ...(isRecalled && { stockWarning: recalledWarning(lotNumber) }),
     };
   }
@@ -168,7 +188,9 @@ export function takeDose(
       refuse(422, `Lot ${batch.batchNumber} is recalled and must not be given`, { code: 'LOT_RECALLED' });
     if (since !== undefined)
       return {
-        ...{ lotNumber: batch.batchNumber, drugCode: batch.drugCode, expirationDate: batch.expiryDate },
+        lotNumber: batch.batchNumber,
+        drugCode: batch.drugCode,
+        expirationDate: batch.expiryDate,
         stockWarning: recalledWarning(batch.batchNumber),
       };
     const vial = openVials(call, batch.drugCode, at).find(each => each.batchId === batch._id);
@@ -177,7 +199,9 @@ export function takeDose(
       return fromShelf(call, batch, template, planned, at);
     // The lot is known and the dose was given: what the shelves say is the pharmacy's to mend.
     return {
-      ...{ lotNumber: batch.batchNumber, drugCode: batch.drugCode, expirationDate: batch.expiryDate },
+      lotNumber: batch.batchNumber,
+      drugCode: batch.drugCode,
+      expirationDate: batch.expiryDate,
       stockWarning: `By the books nothing was left of lot ${batch.batchNumber}: ask the pharmacy to count it.`,
     };
   }

@@ -41,7 +41,9 @@ export function shownTemplate(call: Call, template: ScheduleTemplate & Row): Sch
   const override = (own as Fields).ageInDaysOverride;
   return {
     ...shown,
-    ...{ _id: template._id, id: template._id, defaultAgeInDays: template.ageInDays },
+    _id: template._id,
+    id: template._id,
+    defaultAgeInDays: template.ageInDays,
     ageInDays: typeof override === 'number' ? override : template.ageInDays,
     stockName: item && [item.medicineName, item.strength].join(' '),
   };
@@ -73,18 +75,25 @@ export function shownDose(call: Call, row: PlanRow & Row, day = today(call)): Fi
   const by = record?.administeredBy as { name?: string; role?: string } | undefined;
   return {
     ...row,
-    ...{ id: row._id, status: statusOf(row, day), windowClosed: isClosed(row, day) },
+    id: row._id,
+    status: statusOf(row, day),
+    windowClosed: isClosed(row, day),
     isDefaulter: isLost(row, day),
     ...(template && {
       scheduleTemplate: { id: template._id, ageInDays: row.ageInDays, sortOrder: template.sortOrder },
     }),
     ...(record && {
       immunizationRecord: {
-        ...{ id: record._id, reactionSeverity: record.reactionSeverity, site: record.site },
-        ...{ adverseReactions: record.adverseReactions, notes: record.notes },
+        id: record._id,
+        reactionSeverity: record.reactionSeverity,
+        site: record.site,
+        adverseReactions: record.adverseReactions,
+        notes: record.notes,
       },
-      ...{ administeredAt: record.administeredDate, lotNumber: record.lotNumber },
-      ...{ administeredByName: by?.name, administeredByRole: by?.role },
+      administeredAt: record.administeredDate,
+      lotNumber: record.lotNumber,
+      administeredByName: by?.name,
+      administeredByRole: by?.role,
     }),
   };
 }
@@ -157,9 +166,19 @@ export function makePlan(call: Call, child: Patient & Row): { created: number; l
     const { vaccineName, doseNumber, seriesName, route, site, ageInDays, ageRangeMaxDays } = template;
     const dueDate = atMidnight(dayAfter(born, ageInDays));
     table.add({
-      ...{ patientId: child._id, facilityId: call.facilityId, scheduleTemplateId: template._id },
-      ...{ vaccineName, doseNumber, seriesName, route, site, ageInDays, sortOrder: template.sortOrder },
-      ...{ dueDate, originalDueDate: dueDate, status: 'scheduled' },
+      patientId: child._id,
+      facilityId: call.facilityId,
+      scheduleTemplateId: template._id,
+      vaccineName,
+      doseNumber,
+      seriesName,
+      route,
+      site,
+      ageInDays,
+      sortOrder: template.sortOrder,
+      dueDate,
+      originalDueDate: dueDate,
+      status: 'scheduled',
       ...(ageRangeMaxDays && { windowEndsAt: atMidnight(dayAfter(born, ageRangeMaxDays)) }),
     });
   }
@@ -261,7 +280,9 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
   const _id = crypto.randomUUID();
   const rescheduled = keepGap(call, planned, day);
   const outcome = {
-    ...{ immunizationRecordId: _id, lotNumber: vial.lotNumber, stock: vial.stock },
+    immunizationRecordId: _id,
+    lotNumber: vial.lotNumber,
+    stock: vial.stock,
     ...(vial.stockWarning && { stockWarning: vial.stockWarning }),
     warnings:
       gap < FOUR_WEEKS
@@ -270,14 +291,26 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     rescheduled,
   };
   recordsOf(call).add({
-    ...{ _id, patientId: planned.patientId, facilityId: call.facilityId, vaccineName: planned.vaccineName },
-    ...{ doseNumber: numberIn(planned.doseNumber) ?? planned.doseNumber, vaccineCode: template?.vaccineCode },
-    ...{ route: planned.route, site: planned.site, lotNumber: vial.lotNumber },
-    ...{ expirationDate: vial.expirationDate, drugCode: vial.drugCode, vialTaken: vial.taken },
-    ...{ administeredDate: at, notes },
-    ...{ scheduleTemplateId: planned.scheduleTemplateId, status: 'completed', fhirStatus: 'completed' },
+    _id,
+    patientId: planned.patientId,
+    facilityId: call.facilityId,
+    vaccineName: planned.vaccineName,
+    doseNumber: numberIn(planned.doseNumber) ?? planned.doseNumber,
+    vaccineCode: template?.vaccineCode,
+    route: planned.route,
+    site: planned.site,
+    lotNumber: vial.lotNumber,
+    expirationDate: vial.expirationDate,
+    drugCode: vial.drugCode,
+    vialTaken: vial.taken,
+    administeredDate: at,
+    notes,
+    scheduleTemplateId: planned.scheduleTemplateId,
+    status: 'completed',
+    fhirStatus: 'completed',
     administeredBy: { name: nameOf(call), role: call.user.roles[0] },
-    ...{ recordedBy: call.user._id, outcome },
+    recordedBy: call.user._id,
+    outcome,
   });
   plansOf(call).update(planned._id, { status: 'complete', immunizationRecordId: _id });
   return outcome;
@@ -298,8 +331,11 @@ export function voidDose(call: Call, record: Row, reason: string): Fields {
   if (record.voidedAt) refuse(409, 'This entry is removed already', { code: 'ALREADY_REMOVED' });
   const back = giveBackDose(call, record.vialTaken);
   const changed = recordsOf(call).update(record._id, {
-    ...{ status: 'entered_in_error', fhirStatus: 'entered-in-error', voidReason: reason },
-    ...{ voidedAt: new Date().toISOString(), voidedByName: nameOf(call) },
+    status: 'entered_in_error',
+    fhirStatus: 'entered-in-error',
+    voidReason: reason,
+    voidedAt: new Date().toISOString(),
+    voidedByName: nameOf(call),
   });
   noteReaction(call, changed);
   for (const row of plansOf(call).by('immunizationRecordId', record._id))
@@ -325,8 +361,15 @@ export function noteReaction(call: Call, record: Row): void {
       return;
     }
     entries.add({
-      ...{ patientId: child._id, allergen, name: allergen, ...facts, immunizationRecordId: record._id },
-      ...{ status: 'active', recordedDate: now, recordedByName: nameOf(call), facilityId: call.facilityId },
+      patientId: child._id,
+      allergen,
+      name: allergen,
+      ...facts,
+      immunizationRecordId: record._id,
+      status: 'active',
+      recordedDate: now,
+      recordedByName: nameOf(call),
+      facilityId: call.facilityId,
     });
     const others = names.filter(name => !/^no known/i.test(name) && name !== allergen);
     call.table<Patient>('ehr:patients').update(child._id, { allergies: [...others, allergen] });
@@ -335,11 +378,17 @@ export function noteReaction(call: Call, record: Row): void {
         notify(call, userId, {
           title: 'Severe reaction to a vaccine',
           message: `${child.fullName}: ${vaccine}. ${String(facts.reaction)}`,
-          ...{ patientId: child._id, patientName: child.fullName, type: 'critical', priority: 'urgent' },
+          patientId: child._id,
+          patientName: child.fullName,
+          type: 'critical',
+          priority: 'urgent',
         });
   } else if (own) {
     entries.update(own._id, {
-      ...{ status: 'ended', clinicalStatus: 'inactive', endedAt: now, endedByName: nameOf(call) },
+      status: 'ended',
+      clinicalStatus: 'inactive',
+      endedAt: now,
+      endedByName: nameOf(call),
     });
     const isElsewhere = entries
       .by('patientId', child._id)

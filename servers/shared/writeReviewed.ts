@@ -131,7 +131,8 @@ function writePatient(call: Call, document: StoredDocument, review: DocumentRevi
       allergies: [],
       isActive: true,
       isDeceased: false,
-      ...{ facilityId, currentFacilityIds: [facilityId] },
+      facilityId,
+      currentFacilityIds: [facilityId],
     });
     return { patient, registered: true, filledPatientFields: [], patientConflicts: [] };
   }

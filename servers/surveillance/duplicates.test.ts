@@ -15,12 +15,14 @@ async function threeRecords(name: string, districts = ['MPL', 'MPL', 'MPL']) {
   const place = (at: number) => ({ countryCode: 'PG', regionCode: 'MOMASE', districtCode: districts[at] });
   const events = ABC.map((each, at) => ({ _id: `${name}-${each}`, ...place(at), countValue: 1 }));
   const pairs = events.map(({ _id }, at) => ({
-    ...{ _id: `${name}-${at}`, ...place(at), status: 'pending', flaggedAt: '2026-05-01' },
-    ...{
-      patientA: { name: ABC[at], facilityName: '' },
-      patientB: { name: ABC[(at + 1) % 3], facilityName: '' },
-    },
-    ...{ sourceEventId: _id, candidateEventId: events[(at + 1) % 3]!._id },
+    _id: `${name}-${at}`,
+    ...place(at),
+    status: 'pending',
+    flaggedAt: '2026-05-01',
+    patientA: { name: ABC[at], facilityName: '' },
+    patientB: { name: ABC[(at + 1) % 3], facilityName: '' },
+    sourceEventId: _id,
+    candidateEventId: events[(at + 1) % 3]!._id,
   }));
   await world.put('surveillance', 'events', events);
   await world.put('surveillance', 'pmi-reviews', pairs);

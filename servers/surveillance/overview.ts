@@ -58,7 +58,8 @@ function activityRow(call: Call, facility: ReportingFacility, date: string) {
     ...staffOf(facility),
     ...(figures && { visits, referrals: figures.referrals, newPatients, appointments }),
     ...(appointments && newPatients && { ratio: `${Math.round((newPatients * 100) / appointments)}%` }),
-    ...{ dispensings, testsDone },
+    dispensings,
+    testsDone,
     status: { fresh: 'normal', stale: 'warning', offline: 'critical' }[freshnessOf(facility)],
   };
 }

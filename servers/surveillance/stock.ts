@@ -115,7 +115,12 @@ export default surveillance((serve, server) => {
       const { drugCode, drugName, genericName, scheduleClass, runningBalance, actionDate, facilityName } =
         newest!;
       return {
-        ...{ drugCode, drugName, genericName, scheduleClass, runningBalance, facilityName },
+        drugCode,
+        drugName,
+        genericName,
+        scheduleClass,
+        runningBalance,
+        facilityName,
         lastActionDate: actionDate,
       };
     }),

@@ -27,7 +27,12 @@ export const workspace: Measure = {
     const enrolledAt = new Date().toISOString();
     const rows = Array.from({ length: 1000 }, (_, index) => ({
       _id: `many ${index}`,
-      ...{ departmentId, facilityId, enrolledAt, status: 'active', sourceType: 'walk_in', tags: [] },
+      departmentId,
+      facilityId,
+      enrolledAt,
+      status: 'active',
+      sourceType: 'walk_in',
+      tags: [],
       patientId: patients[index % patients.length]!._id,
       deptRegNo: `MED-${2000 + index}`,
     }));

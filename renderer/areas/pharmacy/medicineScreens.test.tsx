@@ -201,8 +201,14 @@ test('a medicine that a colleague has left out is not approved by whoever had th
     each => each.prescriptionId && each.status === 'confirmed',
   )!;
   const line = (id: string, medicationName: string, more = {}) => ({
-    ...{ ...model, _id: id, id, medicationName, orderNumber: 'RX-TWO', prescriptionId: 'two' },
-    ...{ status: 'pending', ...more },
+    ...model,
+    _id: id,
+    id,
+    medicationName,
+    orderNumber: 'RX-TWO',
+    prescriptionId: 'two',
+    status: 'pending',
+    ...more,
   });
   await world.put('ehr', 'orders', [line('one', 'Cetirizine'), line('other', 'Loratadine')]);
   await show(pharmacyScreens.prescriptions);
@@ -235,8 +241,15 @@ test('an approval that waited for a connection does not approve what a colleague
     each => each.prescriptionId && each.status === 'confirmed',
   )!;
   const line = (id: string, medicationName: string, more = {}) => ({
-    ...{ ...model, _id: id, id, medicationName, orderNumber: 'RX-LATE', prescriptionId: 'late' },
-    ...{ status: 'pending', verifiedById: undefined, ...more },
+    ...model,
+    _id: id,
+    id,
+    medicationName,
+    orderNumber: 'RX-LATE',
+    prescriptionId: 'late',
+    status: 'pending',
+    verifiedById: undefined,
+    ...more,
   });
   const statuses = async () => {
     const orders = await world.records('ehr', 'orders');

@@ -44,8 +44,10 @@ const birthsAndVaccines = [
   ...births,
   { key: 'immunize', label: 'Give vaccines', resource: 'immunization', action: 'create' },
   {
-    ...{ key: 'removeVaccine', label: 'Remove vaccines that were recorded by mistake' },
-    ...{ resource: 'immunization', action: 'update' },
+    key: 'removeVaccine',
+    label: 'Remove vaccines that were recorded by mistake',
+    resource: 'immunization',
+    action: 'update',
   },
 ];
 const deaths = tasks('death', { create: 'Register deaths', update: 'Change death records' });

@@ -82,8 +82,13 @@ function readTable(): Map<string, Entry> {
     const list = (text: string) => text.split(', ').filter(Boolean);
     const [name = '', ...others] = names.split('=');
     entry = {
-      ...{ name, notUnder, note, units: list(units), rateUnits: list(rateUnits) },
-      ...{ isBySurface: surface !== '', rows: [] },
+      name,
+      notUnder,
+      note,
+      units: list(units),
+      rateUnits: list(rateUnits),
+      isBySurface: surface !== '',
+      rows: [],
     };
     for (const each of [name, ...others])
       if (!named.has(medicineKey(each))) named.set(medicineKey(each), entry);
@@ -199,13 +204,34 @@ export function piecesOf(medicine: DosedMedicine, dose: number, unit: string): n
 }
 
 const TIMES_A_DAY: Readonly<Record<string, number>> = {
-  ...{ once_daily: 1, twice_daily: 2, three_times_daily: 3, four_times_daily: 4, stat: 1 },
-  ...{ every_4_hours: 6, every_6_hours: 4, every_8_hours: 3, every_12_hours: 2 },
+  once_daily: 1,
+  twice_daily: 2,
+  three_times_daily: 3,
+  four_times_daily: 4,
+  stat: 1,
+  every_4_hours: 6,
+  every_6_hours: 4,
+  every_8_hours: 3,
+  every_12_hours: 2,
 };
 
 const COUNTED_WORDS: Readonly<Record<string, number>> = {
-  ...{ once: 1, one: 1, twice: 2, two: 2, thrice: 3, three: 3, four: 4, five: 5, six: 6 },
-  ...{ od: 1, bd: 2, bid: 2, tds: 3, tid: 3, qds: 4, qid: 4 },
+  once: 1,
+  one: 1,
+  twice: 2,
+  two: 2,
+  thrice: 3,
+  three: 3,
+  four: 4,
+  five: 5,
+  six: 6,
+  od: 1,
+  bd: 2,
+  bid: 2,
+  tds: 3,
+  tid: 3,
+  qds: 4,
+  qid: 4,
 };
 const NOT_EACH_DAY = /\b(every|each) (other|second|third|\d+(nd|rd|th)?) (day|night)s?\b|\balternate\b/;
 const HOURLY =
@@ -429,7 +455,9 @@ export function checkDose(
       // "When needed" may be every day; what is written in words and names no day is the week's one dose.
       const aDay = timesADay(frequency) ?? (frequency === 'prn' ? 1 : 1 / 7);
       const times = {
-        ...{ 'at once': 1, rate: 1, 'a day': timesADay(frequency) },
+        'at once': 1,
+        rate: 1,
+        'a day': timesADay(frequency),
         'a week': frequency === 'stat' ? 1 : aDay * 7,
       }[span];
       if (times === undefined) continue;

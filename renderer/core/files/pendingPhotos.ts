@@ -156,9 +156,16 @@ function rowOf(patientId: string, photo: PendingPhoto): SyncQueueRow {
   const target = { endpoint, method: 'POST', operation: 'update' as const, collection: 'patients' };
   const write = { ...target, itemId: patientId, data: { fileName: photo.fileName } };
   return {
-    ...{ ...write, id: 0, idempotencyKey: `photo_${patientId}`, facilityId: null, source: 'ehr' },
-    ...{ timestamp: photo.queuedAt, userId: photo.userId, userName: photo.userName },
-    ...{ retries: REFUSED, refusal: photo.refusal },
+    ...write,
+    id: 0,
+    idempotencyKey: `photo_${patientId}`,
+    facilityId: null,
+    source: 'ehr',
+    timestamp: photo.queuedAt,
+    userId: photo.userId,
+    userName: photo.userName,
+    retries: REFUSED,
+    refusal: photo.refusal,
     about: { ...subjectOf(write), action: 'Photo of the patient' },
   };
 }

@@ -107,7 +107,11 @@ async function send(row: NewFile, patience: number): Promise<Fields | undefined>
 
 /** Notes who sends the file and from where: its turn may come when somebody else sits here. */
 export const fileToSend = ({ purpose, file, fields = {}, ...rest }: FileToSend): NewFile => ({
-  ...{ method: 'POST', operation: 'create', itemId: null, source: 'ehr', retries: 0 },
+  method: 'POST',
+  operation: 'create',
+  itemId: null,
+  source: 'ehr',
+  retries: 0,
   ...rest,
   collection: purpose,
   file,

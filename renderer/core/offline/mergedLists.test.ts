@@ -9,11 +9,17 @@ test.each([
   { what: 'one of two removed', before: [dose, dose], after: [dose], now: [dose, dose], joined: [dose] },
   {
     what: 'one of two corrected',
-    ...{ before: [dose, dose], after: [dose, other], now: [dose, dose], joined: [dose, other] },
+    before: [dose, dose],
+    after: [dose, other],
+    now: [dose, dose],
+    joined: [dose, other],
   },
   {
     what: 'given again while a colleague gave another',
-    ...{ before: [dose], after: [dose, dose], now: [dose, other], joined: [dose, other, dose] },
+    before: [dose],
+    after: [dose, dose],
+    now: [dose, other],
+    joined: [dose, other, dose],
   },
   { what: 'removed by a colleague', before: [dose, dose], after: [dose, dose], now: [dose], joined: [dose] },
 ])('equal entries are counted: $what', ({ before, after, now, joined }) => {

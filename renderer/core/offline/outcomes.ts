@@ -117,7 +117,10 @@ export class Outcomes {
     const error = message || `Server rejected (${failure.status})`;
     const code = failure.data?.code;
     const refusal = {
-      ...{ at: Date.now(), status: failure.status ?? null, message, ...flags },
+      at: Date.now(),
+      status: failure.status ?? null,
+      message,
+      ...flags,
       ...(typeof code === 'string' && { code }),
     };
     this.settlement.refuse(row, refusal, { kind: 'refused', serverId, error });

@@ -53,9 +53,17 @@ const nameOf = (row: SyncQueueRow) => row.idempotencyKey || String(row.id);
 function refusedWrite(row: SyncQueueRow): RefusedWrite {
   const { collection, endpoint, method, operation, timestamp: queuedAt, itemId, refusal } = row;
   return {
-    ...{ id: nameOf(row), userId: row.userId ?? getSyncUser(row.source), itemId, about: row.about ?? {} },
+    id: nameOf(row),
+    userId: row.userId ?? getSyncUser(row.source),
+    itemId,
+    about: row.about ?? {},
     shown: row.localOnlyFields,
-    ...{ collection, endpoint, method, operation, data: withoutSecrets(row.data), queuedAt },
+    collection,
+    endpoint,
+    method,
+    operation,
+    data: withoutSecrets(row.data),
+    queuedAt,
     status: refusal?.status ?? null,
     message: refusal?.message ?? row.problem ?? '',
     ...(refusal?.alreadyOnServer && { alreadyOnServer: true }),
@@ -151,8 +159,11 @@ export async function correctRefusedWrite(
   const data = { ...row.data, ...fields };
   const idempotencyKey = createUuid();
   await db.syncQueue.update(row.id, {
-    ...{ data, idempotencyKey, size: JSON.stringify(data).length },
-    ...{ isVerbatim: undefined, mayHaveArrived: undefined },
+    data,
+    idempotencyKey,
+    size: JSON.stringify(data).length,
+    isVerbatim: undefined,
+    mayHaveArrived: undefined,
   });
   await readRefusedWrites();
   return idempotencyKey;

@@ -3,20 +3,24 @@ import { joinRecords } from './sameRecord';
 
 test('a record gets what it lacks, and keeps what it says', () => {
   const entered = {
-    ...{ _id: 'local', firstName: 'mary', dateOfBirth: '1990-05-01T00:00:00.000Z', gender: 'unknown' },
-    ...{
-      phone: '712',
-      village: 'Koki',
-      allergies: ['Penicillin', 'Latex'],
-      forceCreateNew: true,
-      ...{ facilityId: 'f', nationalId: 'P1234', voterId: '77' },
-    },
+    _id: 'local',
+    firstName: 'mary',
+    dateOfBirth: '1990-05-01T00:00:00.000Z',
+    gender: 'unknown',
+    phone: '712',
+    village: 'Koki',
+    allergies: ['Penicillin', 'Latex'],
+    forceCreateNew: true,
+    facilityId: 'f',
+    nationalId: 'P1234',
+    voterId: '77',
   };
   const stored = {
     _id: 'known',
     firstName: 'Mary',
     dateOfBirth: '1990-05-01',
-    ...{ phone: '799', nationalId: 'P9999' },
+    phone: '799',
+    nationalId: 'P9999',
     allergies: ['latex'],
   };
   expect(joinRecords(entered, stored)).toEqual({

@@ -6,7 +6,11 @@ interface CateringNavItem extends ShellNavItem {
 
 // The kitchen's own record says who is a supervisor, not the screens of a role.
 const entry = (id: string, label: string, icon: string, supervisorOnly = false): CateringNavItem => ({
-  ...{ id, label, icon: `${icon}.svg`, supervisorOnly, ungated: true },
+  id,
+  label,
+  icon: `${icon}.svg`,
+  supervisorOnly,
+  ungated: true,
 });
 
 export const CATERING_NAV_ITEMS: readonly CateringNavItem[] = [

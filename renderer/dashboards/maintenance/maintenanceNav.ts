@@ -13,7 +13,7 @@ const entry = (
   label: string,
   icon: string,
   more: Partial<MaintenanceNavItem> = {},
-): MaintenanceNavItem => ({ ...{ id, label, icon: `${icon}.svg`, ungated: true }, ...more });
+): MaintenanceNavItem => ({ id, label, icon: `${icon}.svg`, ungated: true, ...more });
 
 export const MAINTENANCE_NAV_ITEMS: readonly MaintenanceNavItem[] = [
   entry('dashboard', 'Dashboard', 'dashboard-square-01', { for: 'supervisor' }),

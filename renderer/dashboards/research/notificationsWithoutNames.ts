@@ -6,7 +6,11 @@ import { hasResearchRole } from '#ui/shell/adminNavRules';
 
 /** That there is news stays in sight; whom it is about does not. */
 const unnamed = ({ _id, id, isRead, status, createdAt }: Fields): Fields => ({
-  ...{ _id, id, isRead, status, createdAt },
+  _id,
+  id,
+  isRead,
+  status,
+  createdAt,
   title: 'News in your own dashboard',
   message: 'Go back there to read it: no patient is named here.',
 });

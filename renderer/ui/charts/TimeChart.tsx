@@ -183,7 +183,7 @@ function Drawing(props: TimeChartProps & { height: number }) {
           onPointerMove={find}
           onPointerLeave={() => setHovered(undefined)}
         >
-          <Ground {...{ chart, band, lines, unit }} />
+          <Ground chart={chart} band={band} lines={lines} unit={unit} />
           {chart.drawn.map(({ line, drawn }, at) => {
             const each = series[at]!;
             return (

@@ -103,7 +103,10 @@ export function PhotoStrip(props: PhotoStripProps) {
       </ul>
       {at >= 0 && (
         <Viewer
-          {...{ label, photos, at, onDownload }}
+          label={label}
+          photos={photos}
+          at={at}
+          onDownload={onDownload}
           onMove={step => setOpen(photos.at((at + step) % photos.length)!.id)}
           onClose={() => setOpen(undefined)}
         />

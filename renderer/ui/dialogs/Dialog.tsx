@@ -63,7 +63,13 @@ export function Dialog(props: DialogProps) {
   };
   return (
     <ModalFrame
-      {...{ title, sub, size, className, zIndex, closeLabel, byButtonsOnly }}
+      title={title}
+      sub={sub}
+      size={size}
+      className={className}
+      zIndex={zIndex}
+      closeLabel={closeLabel}
+      byButtonsOnly={byButtonsOnly}
       onClose={leave}
       onEscape={leave}
       withCloseButton

@@ -87,7 +87,7 @@ export function PeriodPicker(props: PeriodPickerProps) {
                 onChange={day => day && choose(monthCode(day))}
               />
             )}
-            {range && <OwnDays {...{ days, setDays, choose, latest }} />}
+            {range && <OwnDays days={days} setDays={setDays} choose={choose} latest={latest} />}
           </div>
         )}
       </Popover.Dropdown>

@@ -54,7 +54,10 @@ export const scheduleBody = ({
   dayOfWeek,
   dayOfMonth,
 }: Omit<ReportSchedule, '_id'>) => ({
-  ...{ report, cadence, at, recipients },
+  report,
+  cadence,
+  at,
+  recipients,
   dayOfWeek: cadence === 'weekly' ? (dayOfWeek ?? 0) : null,
   dayOfMonth: cadence === 'monthly' ? (dayOfMonth ?? 1) : null,
 });

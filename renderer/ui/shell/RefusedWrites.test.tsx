@@ -91,7 +91,10 @@ test('a child with the mother’s number is not taken for her before somebody ha
   ]);
   await world.fail({ mode: 'down' });
   const child = {
-    ...{ firstName: 'Ben', lastName: 'Kila', dateOfBirth: '2026-03-02', village: 'Koki' },
+    firstName: 'Ben',
+    lastName: 'Kila',
+    dateOfBirth: '2026-03-02',
+    village: 'Koki',
     phoneNumber: '71234567',
   };
   const { _id } = await apiClient.post<{ _id: string }>('/patients', child);

@@ -175,8 +175,13 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       if (cents(total) > cents(invoice.subtotal)) refuse(422, 'This is more than the invoice charges');
       const note = call.table('credit-notes').add({
         creditNoteNumber: nextNumber(call, 'credit-notes', 'creditNoteNumber', 'CN'),
-        ...{ originalInvoiceId: invoice._id, reason: call.body.reason, reasonDetail: call.body.reasonDetail },
-        ...{ lineItems, totalCreditAmount: total, status: 'pending_approval', raisedBy: call.user._id },
+        originalInvoiceId: invoice._id,
+        reason: call.body.reason,
+        reasonDetail: call.body.reasonDetail,
+        lineItems,
+        totalCreditAmount: total,
+        status: 'pending_approval',
+        raisedBy: call.user._id,
         facilityId: call.facilityId,
       });
       return answer({ success: true, data: note }, 201);
@@ -193,8 +198,12 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
         refuse(422, 'This is more than is owed', { code: 'LESS_IS_OWED' });
       const writeOff = call.table('invoice-write-offs').add({
         writeOffNumber: nextNumber(call, 'invoice-write-offs', 'writeOffNumber', 'WO'),
-        ...{ invoiceId: invoice._id, reason: call.body.reason, reasonDetail: call.body.reasonDetail },
-        ...{ amount: money(cents(amount)), status: 'pending_approval', raisedBy: call.user._id },
+        invoiceId: invoice._id,
+        reason: call.body.reason,
+        reasonDetail: call.body.reasonDetail,
+        amount: money(cents(amount)),
+        status: 'pending_approval',
+        raisedBy: call.user._id,
         facilityId: call.facilityId,
       });
       return answer({ success: true, data: writeOff }, 201);

@@ -68,8 +68,12 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const openingFloat = amountIn(call.body, 'openingFloat', 0);
       const shift = shiftsOf(call).add({
         shiftNumber: nextNumber(call, 'cashier-shifts', 'shiftNumber', 'SH'),
-        ...{ cashierId: call.user._id, cashierName: `${call.user.firstName} ${call.user.lastName}` },
-        ...{ status: 'open', openedAt: new Date().toISOString(), openingFloat, facilityId: call.facilityId },
+        cashierId: call.user._id,
+        cashierName: `${call.user.firstName} ${call.user.lastName}`,
+        status: 'open',
+        openedAt: new Date().toISOString(),
+        openingFloat,
+        facilityId: call.facilityId,
       });
       return answer({ success: true, data: shift }, 201);
     },
@@ -89,8 +93,13 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const note = String(call.body.notes ?? '').trim();
       if (!note && (cashVariance !== 0 || !isOwn)) refuse(422, 'A reason is required');
       const closed = shiftsOf(call).update(shift._id, {
-        ...{ status: 'closed', closedAt: new Date().toISOString(), closedBy: call.user._id },
-        ...{ countedCash, cashVariance, expectedCash, notes: note },
+        status: 'closed',
+        closedAt: new Date().toISOString(),
+        closedBy: call.user._id,
+        countedCash,
+        cashVariance,
+        expectedCash,
+        notes: note,
       });
       return { shift: closed, cashCollected, expectedCash, countedCash, cashVariance, totalCollected };
     },

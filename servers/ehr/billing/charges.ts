@@ -121,9 +121,13 @@ function consolidate(call: Call<'id'>) {
     return { ...own, serviceCode, encounterType, payerType };
   });
   const about = {
-    ...{ patientId: stay.patientId, encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type] },
-    ...{ departmentId: stay.departmentId, departmentName: stay.department },
-    ...{ prescribingDoctorId: stay.doctorId, doctorName: stay.doctorName },
+    patientId: stay.patientId,
+    encounterId: stay._id,
+    encounterType: ENCOUNTER_TYPES[stay.type],
+    departmentId: stay.departmentId,
+    departmentName: stay.department,
+    prescribingDoctorId: stay.doctorId,
+    doctorName: stay.doctorName,
     taxPercentage: facility?.settings?.billing?.taxRate ?? 0,
   };
   const invoice = writeInvoice(call, about, lines);
@@ -185,8 +189,12 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
     if (!(quantity >= 1) || !(unitPrice >= 0)) refuse(400, ['quantity and unitPrice must be numbers']);
     const charge = chargesOf(call).add({
       ...call.body,
-      ...{ quantity, unitPrice, netAmount: money(cents(quantity * unitPrice)), patientId: stay.patientId },
-      ...{ status: 'posted', facilityId: call.facilityId },
+      quantity,
+      unitPrice,
+      netAmount: money(cents(quantity * unitPrice)),
+      patientId: stay.patientId,
+      status: 'posted',
+      facilityId: call.facilityId,
     });
     return answer({ success: true, data: charge }, 201);
   });

@@ -90,8 +90,14 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const { encounterId, notes } = call.body;
       const deposit = depositsOf(call).add({
         depositNumber: number(call),
-        ...{ patientId: patient._id, patientName: patient.fullName, encounterId, amount, notes },
-        ...{ paymentMethod: method, status: 'collected', collectedAt: new Date().toISOString() },
+        patientId: patient._id,
+        patientName: patient.fullName,
+        encounterId,
+        amount,
+        notes,
+        paymentMethod: method,
+        status: 'collected',
+        collectedAt: new Date().toISOString(),
         facilityId: call.facilityId,
       });
       bookPayment(call, {

@@ -154,7 +154,8 @@ function moneyOf(call: Call, invoice: HeldInvoice) {
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
     .map(({ method, amount, depositId, createdAt }) => ({
       method: method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method,
-      ...{ amount, createdAt },
+      amount,
+      createdAt,
     }));
 }
 

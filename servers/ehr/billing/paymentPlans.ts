@@ -129,15 +129,15 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const { invoice, frequency, made } = planned(call);
       const plan = plansOf(call).add({
         planNumber: nextNumber(call, 'payment-plans', 'planNumber', 'PP'),
-        ...{ invoiceId: invoice._id, patientId: invoice.patientId, patientName: invoice.patientName },
+        invoiceId: invoice._id,
+        patientId: invoice.patientId,
+        patientName: invoice.patientName,
         ...made,
-        ...{
-          frequency,
-          status: 'active',
-          paidAmount: 0,
-          paidBefore: invoice.paidAmount,
-          notes: call.body.notes,
-        },
+        frequency,
+        status: 'active',
+        paidAmount: 0,
+        paidBefore: invoice.paidAmount,
+        notes: call.body.notes,
         facilityId: call.facilityId,
       });
       changeInvoice(call, invoice, { status: 'on_plan' });

@@ -136,8 +136,10 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
     const [open, converted, expired] = [of('draft', 'presented'), of('converted'), of('expired')];
     const ended = converted.length + expired.length;
     return {
-      ...{ openCount: open.length, openAmount: sum(open.map(each => each.totalAmount)) },
-      ...{ convertedCount: converted.length, convertedAmount: sum(converted.map(each => each.totalAmount)) },
+      openCount: open.length,
+      openAmount: sum(open.map(each => each.totalAmount)),
+      convertedCount: converted.length,
+      convertedAmount: sum(converted.map(each => each.totalAmount)),
       ...(ended > 0 && { conversionRate: Math.round((converted.length / ended) * 100) }),
       expiredCount: expired.length,
     };
@@ -156,9 +158,14 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const { discountPercentage = 0, taxPercentage = 0, validUntil, notes } = call.body;
       const made = call.table('estimates').add({
         estimateNumber: nextNumber(call, 'estimates', 'estimateNumber', 'EST'),
-        ...{ patientId: patient._id, patientName: patient.fullName, lineItems, validUntil, notes },
+        patientId: patient._id,
+        patientName: patient.fullName,
+        lineItems,
+        validUntil,
+        notes,
         ...reckon(lineItems, Number(discountPercentage), Number(taxPercentage), currencyOf(call)),
-        ...{ status: 'draft', facilityId: call.facilityId },
+        status: 'draft',
+        facilityId: call.facilityId,
       });
       return answer({ success: true, data: made }, 201);
     },

@@ -320,8 +320,15 @@ const requestsOf: Make = (call, { from, to }) => ({
 });
 
 const MAKERS: Readonly<Record<string, Make>> = {
-  ...{ 'meal-count': mealCount, 'bed-statement': bedStatement, menu, 'request-slip': requestSlip },
-  ...{ requisition, 'stock-card': stockCard, consumption, 'meals-served': mealsServed, requests: requestsOf },
+  'meal-count': mealCount,
+  'bed-statement': bedStatement,
+  menu,
+  'request-slip': requestSlip,
+  requisition,
+  'stock-card': stockCard,
+  consumption,
+  'meals-served': mealsServed,
+  requests: requestsOf,
 };
 
 /** What a report is asked for; a day or a meal that nobody named is that of now. */

@@ -48,7 +48,10 @@ function decide(call: Call<'request'>): Fields {
   const status = accept ? 'accepted' : 'declined';
   tell(call, request, `${request.occasion}: ${status}`, String(reply ?? ''));
   return requestsOf(call).update(request._id, {
-    ...{ status, decidedByName: nameOf(call), decidedAt: now(), reply },
+    status,
+    decidedByName: nameOf(call),
+    decidedAt: now(),
+    reply,
     ...(accept ? { estimatedCost } : {}),
   });
 }
@@ -85,8 +88,11 @@ export default routes('everybody', ehr => {
     const number = nextNumber(requestsHere(call), 'CR');
     const request = requestsOf(call).add({
       ...call.body,
-      ...{ number, status: 'new', facilityId: call.facilityId },
-      ...{ requestedBy: call.user._id, requestedByName: nameOf(call) },
+      number,
+      status: 'new',
+      facilityId: call.facilityId,
+      requestedBy: call.user._id,
+      requestedByName: nameOf(call),
     });
     tellSupervisors(call, `${number}: ${request.occasion}`, `${request.department}, ${people} people`);
     return answer({ success: true, data: request }, 201);

@@ -209,7 +209,11 @@ test('a receipt on paper of after midnight belongs to the night in which the tro
   const [settings] = await world.records('ehr', 'catering-settings');
   await world.put('ehr', 'catering-settings', [{ ...settings!, timeZone: 'UTC' }]);
   const sent = (date: string) => ({
-    ...{ _id: `${wardId}.${date}.dinner`, date, wardId, meal: 'dinner', facilityId: settings!.facilityId },
+    _id: `${wardId}.${date}.dinner`,
+    date,
+    wardId,
+    meal: 'dinner',
+    facilityId: settings!.facilityId,
     dispatchedAt: `${date}T18:10:30.000Z`,
   });
   await world.put('ehr', 'meal-deliveries', [sent('2024-02-28'), sent('2024-03-04')]);

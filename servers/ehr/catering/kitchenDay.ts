@@ -131,8 +131,13 @@ function approve(call: Call<'meal'>): Fields {
     });
   const approved = countsOf(call).add({
     _id: `${call.facilityId}.${mealOfDay(date, meal)}`,
-    ...{ date, meal, totals: count.totals, unsigned: Object.fromEntries(unsigned) },
-    ...{ approvedAt: at ?? now(), approvedByName: nameOf(call), deviceName: call.body.deviceName },
+    date,
+    meal,
+    totals: count.totals,
+    unsigned: Object.fromEntries(unsigned),
+    approvedAt: at ?? now(),
+    approvedByName: nameOf(call),
+    deviceName: call.body.deviceName,
     facilityId: call.facilityId,
   });
   return { ...approved, unsigned: undefined };
@@ -160,8 +165,10 @@ function dispatch(call: Call<'meal' | 'ward'>): Fields {
   if (delivery?.dispatchedAt)
     refuse(409, `${delivery.dispatchedByName} has sent this trolley already`, { code: 'ALREADY_DISPATCHED' });
   return deliver(call, {
-    ...{ preparedAt: count.approvedAt, preparedByName: count.approvedByName },
-    ...{ dispatchedAt: String(call.body.at ?? now()), dispatchedByName: nameOf(call) },
+    preparedAt: count.approvedAt,
+    preparedByName: count.approvedByName,
+    dispatchedAt: String(call.body.at ?? now()),
+    dispatchedByName: nameOf(call),
   });
 }
 
@@ -196,7 +203,11 @@ function paperReceipt(call: Call<'meal' | 'ward'>): Fields {
   const isLater = dayAfter! <= Date.now() && dayAfter! - sent < sent - sameDay!;
   const receivedAt = new Date(isLater ? dayAfter! : sameDay!).toISOString();
   return deliver(call, {
-    ...{ receivedAt, receivedByName, outcome, note, receiptSource: 'paper' },
+    receivedAt,
+    receivedByName,
+    outcome,
+    note,
+    receiptSource: 'paper',
     recordedByName: nameOf(call),
   });
 }
@@ -225,7 +236,10 @@ export default routes('everybody', ehr => {
       const meals = normal + soft + special;
       return {
         _id: `${harbour._id}.${mealOfDay(date, name)}`,
-        ...{ date, meal: name, facilityId: harbour._id, approvedByName: 'Rose Bina' },
+        date,
+        meal: name,
+        facilityId: harbour._id,
+        approvedByName: 'Rose Bina',
         approvedAt: sample.time(-ago, [6, 10, 16][meal]!, 35),
         totals: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType: {} },
       };
@@ -238,16 +252,18 @@ export default routes('everybody', ehr => {
       .rows<{ code: string; name: string }>('ehr/wards')
       .filter(({ _id }) => !UNSERVED.includes(_id))
       .map(({ _id: wardId }, at) => ({
-        ...{
-          _id: deliveryId(wardId, day, 'breakfast'),
-          wardId,
-          date: day,
-          meal: 'breakfast',
-          facilityId: harbour._id,
-        },
-        ...{ preparedAt: sample.time(0, 6, 35), preparedByName: 'Rose Bina' },
-        ...{ dispatchedAt: sample.time(0, 6, 50 + (at % 8)), dispatchedByName: 'Rose Bina' },
-        ...{ receivedAt: sample.time(0, 7, 5 + at), receivedByName: 'Helen Sios', outcome: 'correct' },
+        _id: deliveryId(wardId, day, 'breakfast'),
+        wardId,
+        date: day,
+        meal: 'breakfast',
+        facilityId: harbour._id,
+        preparedAt: sample.time(0, 6, 35),
+        preparedByName: 'Rose Bina',
+        dispatchedAt: sample.time(0, 6, 50 + (at % 8)),
+        dispatchedByName: 'Rose Bina',
+        receivedAt: sample.time(0, 7, 5 + at),
+        receivedByName: 'Helen Sios',
+        outcome: 'correct',
         id: sampleId('delivery', wardId),
       }));
   });

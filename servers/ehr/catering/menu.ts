@@ -92,7 +92,10 @@ function cycle(call: Call): Fields {
   const monday = weekStartIso(clockOf(call).date);
   const next = Array.from({ length: cycleWeeks * 2 }, (_, at) => addDaysIso(monday, 7 * at));
   return {
-    ...{ cycleWeeks, cycleStart, autoFill: cycleAutoFill, autoPublish: cycleAutoPublish },
+    cycleWeeks,
+    cycleStart,
+    autoFill: cycleAutoFill,
+    autoPublish: cycleAutoPublish,
     thisWeekIs: cycleWeekOf(call, monday),
     weeks: Array.from({ length: cycleWeeks }, (_, at) => {
       const dishes = dishesIn(call, { cycleWeek: at + 1 });
@@ -177,14 +180,12 @@ function cellsOf(line: string): string[] {
 }
 
 const DIET_WORDS: Readonly<Record<string, string>> = {
-  ...{
-    '': 'normal',
-    normal: 'normal',
-    soft: 'soft',
-    light: 'soft',
-    'light or soft': 'soft',
-    special: 'special',
-  },
+  '': 'normal',
+  normal: 'normal',
+  soft: 'soft',
+  light: 'soft',
+  'light or soft': 'soft',
+  special: 'special',
 };
 
 /** Reads a menu row by row; what can't be read is named with its line. */
@@ -220,13 +221,11 @@ function readSheet(text: string, watched: readonly FoodAllergen[]) {
       return [];
     }
     return {
-      ...{
-        dayIndex,
-        meal,
-        diet,
-        dish: cell('dish').slice(0, 200),
-        specialDiet: cell('special diet') || null,
-      },
+      dayIndex,
+      meal,
+      diet,
+      dish: cell('dish').slice(0, 200),
+      specialDiet: cell('special diet') || null,
       allergens: [...new Set(held.flatMap(({ is }) => is))],
       costPerServe: cost ? Number(cost) : null,
       note: null,
@@ -263,7 +262,8 @@ function publishPreview(call: Call<'week'>): Fields {
   const watched = settingsOf(call).allergens;
   const patients = servedWards(call).flatMap(ward => linesOf(call, ward, []));
   return {
-    ...{ meals: mealsIn(dishes), gaps: gapsIn(dishes) },
+    meals: mealsIn(dishes),
+    gaps: gapsIn(dishes),
     changes: dishes
       .filter(dish => nameIn(inCycle, dish) !== dish.dish)
       .map(dish => ({

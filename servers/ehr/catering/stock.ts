@@ -65,13 +65,11 @@ function move(call: Call<'item'>): Fields {
   if (String(date) > clockOf(call).date) refuse(400, 'This day is still to come');
   const fields = {
     ...call.body,
-    ...{
-      itemId: item._id,
-      quantity,
-      at: at ?? now(),
-      facilityId: call.facilityId,
-      recordedByName: nameOf(call),
-    },
+    itemId: item._id,
+    quantity,
+    at: at ?? now(),
+    facilityId: call.facilityId,
+    recordedByName: nameOf(call),
   };
   if (type === 'adjusted' && !isSupervisor(call))
     return movementsOf(call).add({ ...fields, status: 'pending', balanceAfter: item.balance });
@@ -143,7 +141,10 @@ export default routes('everybody', ehr => {
       ({ _id }) => !open.some(({ items }) => items.some(line => line.itemId === _id)),
     );
     const items = missing.map(({ _id, name, unit, balance, reorderLevel }) => ({
-      ...{ itemId: _id, name, unit, quantity: Math.max(1, 2 * (reorderLevel ?? 0) - balance) },
+      itemId: _id,
+      name,
+      unit,
+      quantity: Math.max(1, 2 * (reorderLevel ?? 0) - balance),
     }));
     return { items };
   });
@@ -162,7 +163,11 @@ export default routes('everybody', ehr => {
     });
     return ordersOf(call).add({
       ...call.body,
-      ...{ number, status: 'sent', raisedByName: nameOf(call), sentAt: now(), sentTo: to },
+      number,
+      status: 'sent',
+      raisedByName: nameOf(call),
+      sentAt: now(),
+      sentTo: to,
       facilityId: call.facilityId,
     });
   });

@@ -58,14 +58,17 @@ function wardMeals(call: Call<'ward'>): Fields {
   // The morning's count is what is signed, whichever meal it is by then.
   const [first] = slots;
   return {
-    ...{ ward: { id: ward._id, name: ward.name }, date },
+    ward: { id: ward._id, name: ward.name },
+    date,
     meals: slots.map(({ servedAt, ...slot }) => ({
       ...slot,
       delivery: deliveriesOf(call).get(deliveryId(ward._id, date, slot.meal)),
     })),
     lines: lines.map(shownLine),
     statement: statement && {
-      ...{ signedAt: statement.signedAt, signedByName: statement.signedByName, source: statement.source },
+      signedAt: statement.signedAt,
+      signedByName: statement.signedByName,
+      source: statement.source,
       status: statement.status,
     },
     statementCutoff: first?.cutoffAt,
@@ -95,7 +98,10 @@ function setDiet(call: Call<'patient'>): Fields {
   const { confirmed, ...fields } = call.body;
   const saved = {
     ...fields,
-    ...{ patientId, encounterId: stay._id, facilityId: call.facilityId, dietConfirmed: confirmed !== false },
+    patientId,
+    encounterId: stay._id,
+    facilityId: call.facilityId,
+    dietConfirmed: confirmed !== false,
     fastingFrom: fasting ? (fastingFrom ?? now()) : null,
     updatedByName: nameOf(call),
   } as Partial<StoredDiet>;
@@ -142,15 +148,16 @@ function sign(call: Call<'ward' | 'date'>): Fields {
   const at = String(signedAt ?? now());
   const { told, ...counted } = signedFields(signed, slots);
   const fields = {
-    ...{
-      wardId: ward._id,
-      date,
-      facilityId: call.facilityId,
-      status: 'signed',
-      source: 'screen',
-      deviceName,
-    },
-    ...{ signedAt: at, signedBy: call.user._id, signedByName: nameOf(call), paper: undefined },
+    wardId: ward._id,
+    date,
+    facilityId: call.facilityId,
+    status: 'signed',
+    source: 'screen',
+    deviceName,
+    signedAt: at,
+    signedBy: call.user._id,
+    signedByName: nameOf(call),
+    paper: undefined,
     signedOffline: Date.now() - Date.parse(at) > 120_000,
     ...counted,
     told: former ? told : toldOnSigning(call, ward, date, told),
@@ -174,14 +181,14 @@ function rowOf(call: Call, ward: WardHere, date: string): Fields {
   const amendments = amendmentsFor(call, ward._id, date);
   const standIn = former && isToday ? wardRowOf(call, ward, date, meal).totals : undefined;
   return {
-    ...{
-      id: `${ward._id}.${date}`,
-      wardId: ward._id,
-      wardName: ward.name,
-      status: statement?.status ?? 'missing',
-    },
-    ...{ totals: standIn ?? using?.paper ?? using?.totals?.[meal] ?? {}, usingDate: former?.date },
-    ...{ signedByName: statement?.signedByName, signedAt: statement?.signedAt },
+    id: `${ward._id}.${date}`,
+    wardId: ward._id,
+    wardName: ward.name,
+    status: statement?.status ?? 'missing',
+    totals: standIn ?? using?.paper ?? using?.totals?.[meal] ?? {},
+    usingDate: former?.date,
+    signedByName: statement?.signedByName,
+    signedAt: statement?.signedAt,
     signedOffline: statement?.signedOffline,
     amendments: amendments.length,
     pendingAmendments: amendments.filter(each => !each.acknowledgedAt).length,
@@ -216,8 +223,15 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
   const slots = servedMeals(call, date);
   const { told } = signedFields(linesOf(call, ward, slots), slots);
   const saved = statementsOf(call).add({
-    ...{ _id: `${ward._id}.${date}`, wardId: ward._id, date, facilityId: call.facilityId, lines: [] },
-    ...{ status: 'paper', source: 'paper', signedAt: now(), signedByName: call.body.signedByName },
+    _id: `${ward._id}.${date}`,
+    wardId: ward._id,
+    date,
+    facilityId: call.facilityId,
+    lines: [],
+    status: 'paper',
+    source: 'paper',
+    signedAt: now(),
+    signedByName: call.body.signedByName,
     paper: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType },
     enteredByName: nameOf(call),
     told: toldOnSigning(call, ward, date, told),
@@ -225,7 +239,8 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
   followWard(call, ward);
   for (const userId of nursesOn(call, ward))
     notify(call, userId, {
-      ...{ title: `${ward.name}: check the bed statement`, type: 'meals' },
+      title: `${ward.name}: check the bed statement`,
+      type: 'meals',
       message: 'Catering has entered your paper statement. Please check it in Ward Meals.',
     });
   return { ...saved, told: undefined };
@@ -249,7 +264,9 @@ function acknowledge(call: Call<'amendment'>): StoredAmendment {
   const reply = String(call.body.reply ?? '').trim() || undefined;
   answerAmendment(call, { ...amendment, reply }, nameOf(call));
   return amendmentsOf(call).update(amendment._id, {
-    ...{ acknowledgedAt: now(), acknowledgedByName: nameOf(call), reply },
+    acknowledgedAt: now(),
+    acknowledgedByName: nameOf(call),
+    reply,
   });
 }
 

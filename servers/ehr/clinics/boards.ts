@@ -394,7 +394,8 @@ function mentalHealth(call: Call) {
       needsRiskAssessment: unassessedSelfHarm(measures, assessments),
       risk,
       reviewOverdue: risk?.nextReviewOn !== undefined && risk.nextReviewOn < today,
-      ...{ phq9, gad7 },
+      phq9,
+      gad7,
       isSevere: [phq9, gad7].some(({ scores }) => SEVERE.includes(scores.at(-1)?.severity ?? '')),
     };
   });

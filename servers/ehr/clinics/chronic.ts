@@ -82,12 +82,21 @@ const CHECKS: readonly CheckKind[] = [
   { code: 'eyes', label: 'Eyes (retina)', intervalMonths: 12, referTo: 'Eye Clinic' },
   { code: 'feet', label: 'Feet', intervalMonths: 12, referTo: 'Surgery' },
   {
-    ...{ code: 'urine_acr', label: 'Urine albumin', intervalMonths: 12, scale: 'ckd_a' },
-    ...{ analyte: 'Albumin-creatinine ratio', unit: 'mg/mmol' },
+    code: 'urine_acr',
+    label: 'Urine albumin',
+    intervalMonths: 12,
+    scale: 'ckd_a',
+    analyte: 'Albumin-creatinine ratio',
+    unit: 'mg/mmol',
   },
   {
-    ...{ code: 'egfr', label: 'Kidney (eGFR)', intervalMonths: 12, scale: 'ckd_g' },
-    ...{ analyte: 'eGFR', unit: 'mL/min/1.73 m²', referTo: 'Internal Medicine' },
+    code: 'egfr',
+    label: 'Kidney (eGFR)',
+    intervalMonths: 12,
+    scale: 'ckd_g',
+    analyte: 'eGFR',
+    unit: 'mL/min/1.73 m²',
+    referTo: 'Internal Medicine',
   },
   { code: 'ecg', label: 'Heart (ECG)', intervalMonths: 12, referTo: 'Internal Medicine' },
 ];
@@ -399,7 +408,13 @@ function addCheck(call: Call) {
   if (assessedAt > todayOf(call)) refuse(422, 'This day lies ahead');
   noteClinic(call, enrolment, 'create', 'Screening check');
   return call.table<Check>('ncd-checks').add({
-    ...{ enrolmentId: enrolment._id, check: check!, result, value, assessedAt, notes, referredTo },
+    enrolmentId: enrolment._id,
+    check: check!,
+    result,
+    value,
+    assessedAt,
+    notes,
+    referredTo,
     grade: gradeOf(known.scale, value) ?? grade,
     createdAt: new Date().toISOString(),
   });
@@ -435,7 +450,10 @@ function addReview(call: Call) {
   fileReadings(call, enrolment, findings);
   for (const [check, result] of Object.entries((findings.complications as Fields) ?? {}))
     call.table<Check>('ncd-checks').add({
-      ...{ enrolmentId: enrolment._id, check, result: String(result), assessedAt: todayOf(call) },
+      enrolmentId: enrolment._id,
+      check,
+      result: String(result),
+      assessedAt: todayOf(call),
       createdAt: new Date().toISOString(),
     });
   const next = nextReviewDate ? String(nextReviewDate) : undefined;

@@ -27,8 +27,15 @@ beforeAll(async () => {
 async function enrolled(department: string, more: Fields = {}) {
   const [patient] = await world.put('ehr', 'patients', [
     {
-      ...{ firstName: 'Moses', lastName: 'Hiri', fullName: 'Moses Hiri', dateOfBirth: '1978-08-03' },
-      ...{ gender: 'male', facilityId, currentFacilityIds: [facilityId], isActive: true, isDeceased: false },
+      firstName: 'Moses',
+      lastName: 'Hiri',
+      fullName: 'Moses Hiri',
+      dateOfBirth: '1978-08-03',
+      gender: 'male',
+      facilityId,
+      currentFacilityIds: [facilityId],
+      isActive: true,
+      isDeceased: false,
       ...more,
     },
   ]);
@@ -44,10 +51,16 @@ const followUps = async (enrolmentId: string) =>
 test('a tooth is charted, its treatment priced and agreed to, and done with its visit', async () => {
   const { at } = await enrolled('Dental');
   await clinic.addDentalEntry(...at, {
-    ...{ kind: 'finding', code: 'caries', toothNumber: 36, surfaces: ['O', 'D'] },
+    kind: 'finding',
+    code: 'caries',
+    toothNumber: 36,
+    surfaces: ['O', 'D'],
   });
   const planned = await clinic.addDentalEntry(...at, {
-    ...{ kind: 'procedure', code: 'filling', toothNumber: 36, surfaces: ['O', 'D'] },
+    kind: 'procedure',
+    code: 'filling',
+    toothNumber: 36,
+    surfaces: ['O', 'D'],
   });
   expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 1, total: 1 } } });
   await clinic.updateDentalEntry(...at, String(planned._id), { estimatedCost: 120, visitNumber: 1 });
@@ -81,7 +94,11 @@ test('the worst tooth of a sextant speaks for it, and nobody counts what was not
   expect(await clinic.listPeriodontal(...at)).toMatchObject([
     {
       summary: {
-        ...{ teeth: 3, pockets4plus: 2, pockets6plus: 1, maxDepth: 6, bleedingPercent: 8 },
+        teeth: 3,
+        pockets4plus: 2,
+        pockets6plus: 1,
+        maxDepth: 6,
+        bleedingPercent: 8,
         bpe: { worst: 4, sextants: { UR: { code: 4 }, LL: { code: 0 } } },
         ohis: { total: 3, rating: 'fair' },
       },
@@ -117,7 +134,9 @@ test('a fasting glucose that may be in mmol/L puts nobody at target', async () =
 test('a cycle of chemotherapy is delayed with its visit, and given once', async () => {
   const { at } = await enrolled('Cancer Clinic');
   const course = await clinic.saveTreatmentCourse(...at, undefined, {
-    ...{ modality: 'chemotherapy', regimen: 'Paclitaxel', plannedCycles: 4 },
+    modality: 'chemotherapy',
+    regimen: 'Paclitaxel',
+    plannedCycles: 4,
   });
   const plan = String(course._id);
   const cycle = await clinic.addCycle(...at, plan, { scheduledDate: today() });
@@ -198,7 +217,8 @@ const send = async (as: string, method: string, path: string, body: object = {})
   const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
     method,
     headers: {
-      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId },
+      authorization: `Bearer ${token}`,
+      'x-facility-id': facilityId,
       'content-type': 'application/json',
     },
     ...(method !== 'DELETE' && { body: JSON.stringify(body) }),
@@ -222,15 +242,20 @@ test('a registered birth ends the pregnancy, a twin is added, and what is delete
   await clinic.recordAncVisit(...at, pregnancy, { nextVisitDate: next });
   const bornAt = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
   const first = await send('doctor', 'POST', '/registry/births', {
-    ...{ motherId: patientId, dateOfBirth: bornAt(3), deliveryMode: 'caesarean_emergency' },
+    motherId: patientId,
+    dateOfBirth: bornAt(3),
+    deliveryMode: 'caesarean_emergency',
     birthOrderInSet: 1,
   });
   expect(await followUps(at[1])).toEqual([['cancelled', next]]);
   const second = await send('doctor', 'POST', '/registry/stillbirths', {
-    ...{ motherId: patientId, dateOfDelivery: bornAt(2), birthOrderInSet: 2 },
+    motherId: patientId,
+    dateOfDelivery: bornAt(2),
+    birthOrderInSet: 2,
   });
   expect(await clinic.obstetricsMother(...at)).toMatchObject({
-    ...{ current: null, stillbirths: [{}] },
+    current: null,
+    stillbirths: [{}],
     previous: [{ status: 'delivered', delivery: { mode: 'caesarean' }, stillbirths: 1 }],
   });
   await send('doctor', 'DELETE', `/registry/stillbirths/${second._id}`);
@@ -261,7 +286,9 @@ test('a planned antenatal visit goes before the schedule, is done once she comes
 test('thoughts of suicide outlast an enrolment, are never "no risk", and their review is done with the next', async () => {
   const { patientId, at } = await enrolled('Mental Health');
   await clinic.addPsychMeasure(...at, {
-    ...{ instrument: 'phq9', answers: [0, 0, 0, 0, 0, 0, 0, 0, 2], administeredOn: today() },
+    instrument: 'phq9',
+    answers: [0, 0, 0, 0, 0, 0, 0, 0, 2],
+    administeredOn: today(),
   });
   await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' });
   const { _id } = await clinic.enrol(at[0], { patientId, sourceType: 'walk_in' });
@@ -286,7 +313,11 @@ test('nobody leaves a department that has an operation open for them, or is done
   await expect(clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' })).rejects.toThrow('hernia');
   const [booking] = await world.put('ehr', 'theatre-bookings', [
     {
-      ...{ patientId, facilityId, status: 'scheduled', procedureNameSnapshot: 'Hernia', nursingStaff: [] },
+      patientId,
+      facilityId,
+      status: 'scheduled',
+      procedureNameSnapshot: 'Hernia',
+      nursingStaff: [],
       scheduledStart: new Date(Date.now() + 86_400_000).toISOString(),
     },
   ]);
@@ -302,7 +333,8 @@ test('critical values lift somebody of a low level on the emergency board', asyn
   const { patientId } = await enrolled('Dental');
   const visit = await send('nurse', 'POST', '/emergency', { patientId, chiefComplaint: 'Cough' });
   await send('nurse', 'POST', `/emergency/${visit._id}/triage`, {
-    ...{ priority: 'level_4', vitals: { oxygenSaturation: 82, heartRate: 80 } },
+    priority: 'level_4',
+    vitals: { oxygenSaturation: 82, heartRate: 80 },
   });
   const { board } = (await clinic.emergencyBoard(clinics.Emergency!)) as { board: Fields[] };
   const at = board.findIndex(({ id }) => id === visit._id);
@@ -322,22 +354,25 @@ test('whoever leaves a unit by its beds or dies there is counted, and a move wit
   const { patientId, at } = await enrolled('Intensive Care');
   const hours = (back: number) => new Date(Date.now() - back * 3_600_000).toISOString();
   const left = (bedId: string, from: number, to: number, transferredToBedId?: string) => ({
-    ...{ id: `${patientId} ${from}`, bedId, bedNumber: bedId, wardName: '' },
-    ...{ allocatedAt: hours(from), releasedAt: hours(to), transferredToBedId },
+    id: `${patientId} ${from}`,
+    bedId,
+    bedNumber: bedId,
+    wardName: '',
+    allocatedAt: hours(from),
+    releasedAt: hours(to),
+    transferredToBedId,
   });
   const board = async (unit: string) =>
     (await clinic.criticalBoard(at[0], { unit })) as { counts: Record<string, number> };
   const before = await board('icu');
   await world.put('ehr', 'encounters', [
     {
-      ...{
-        patientId,
-        facilityId,
-        type: 'IPD',
-        status: 'discharged',
-        startedAt: hours(50),
-        endedAt: hours(2),
-      },
+      patientId,
+      facilityId,
+      type: 'IPD',
+      status: 'discharged',
+      startedAt: hours(50),
+      endedAt: hours(2),
       formerBeds: [
         left(one!, 50, 40, two),
         left(two!, 40, 30, general),

@@ -170,7 +170,13 @@ function addEntry(call: Call) {
   const priced = PROCEDURES[code!]?.[1];
   const service = priced && call.table<PricedService>('fee-schedule').first('description', priced);
   const made = call.table<DentalEntry>('dental-entries').add({
-    ...{ enrolmentId: enrolment._id, kind: kind!, code: code!, toothNumber, surfaces, note, xrayStudyId },
+    enrolmentId: enrolment._id,
+    kind: kind!,
+    code: code!,
+    toothNumber,
+    surfaces,
+    note,
+    xrayStudyId,
     ...(kind === 'procedure' && {
       status: 'planned',
       estimatedCost: service ? service.standardPrice : undefined,
@@ -334,7 +340,9 @@ function addCharting(call: Call) {
   noteClinic(call, enrolment, 'create', 'Periodontal chart');
   return shownChart(
     call.table<PeriodontalRow>('dental-periodontal').add({
-      ...{ enrolmentId: enrolment._id, measurements: measurements!, notes },
+      enrolmentId: enrolment._id,
+      measurements: measurements!,
+      notes,
       recordedAt: new Date().toISOString(),
       recordedBy: call.user._id,
     }),

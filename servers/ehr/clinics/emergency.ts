@@ -27,7 +27,11 @@ const minutesBetween = (from: unknown, to: unknown) =>
 /** Minutes within which somebody is triaged, and then treated by their level. */
 const TARGETS: Readonly<Record<string, number>> = {
   triage: 10,
-  ...{ level_1: 0, level_2: 10, level_3: 30, level_4: 60, level_5: 120 },
+  level_1: 0,
+  level_2: 10,
+  level_3: 30,
+  level_4: 60,
+  level_5: 120,
 };
 const WORDS = ['Resuscitation', 'Emergency', 'Urgent', 'Semi-urgent', 'Non-urgent'];
 const LEVELS = [1, 2, 3, 4, 5].map(level => ({ level, code: `level_${level}` }));
@@ -73,10 +77,17 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
   const patient = call.table<Patient>('patients').get(visit.patientId);
   const enrolment = runningEnrolment(call, visit.patientId, departmentId);
   return {
-    ...{ id: visit._id, patientId: visit.patientId, visitNumber: numberOf(visit) },
-    ...{ enrolmentId: enrolment?._id, deptRegNo: enrolment?.deptRegNo },
-    ...{ firstName: patient?.firstName, lastName: patient?.lastName, displayName: patient?.fullName },
-    ...{ gender: patient?.gender, mrn: patient?.mrn, dateOfBirth: patient?.dateOfBirth },
+    id: visit._id,
+    patientId: visit.patientId,
+    visitNumber: numberOf(visit),
+    enrolmentId: enrolment?._id,
+    deptRegNo: enrolment?.deptRegNo,
+    firstName: patient?.firstName,
+    lastName: patient?.lastName,
+    displayName: patient?.fullName,
+    gender: patient?.gender,
+    mrn: patient?.mrn,
+    dateOfBirth: patient?.dateOfBirth,
     age: patient?.dateOfBirth ? Math.floor(yearsOf(patient)) : undefined,
     arrivalDate: visit.startedAt,
     priority: visit.priority,
@@ -240,7 +251,11 @@ function formerStays(call: Call, stay: Visit): UnitStay[] {
     const isDead = hasDiedBy(call, stay.patientId, bed.releasedAt);
     const hasLeft = stay.status !== 'active' && index === beds.length - 1;
     return {
-      ...{ _id: bed.id, patientId: stay.patientId, admittedAt, dischargedAt: bed.releasedAt, isDead },
+      _id: bed.id,
+      patientId: stay.patientId,
+      admittedAt,
+      dischargedAt: bed.releasedAt,
+      isDead,
       status: isDead ? 'deceased' : hasLeft ? 'discharged' : 'transferred',
       fields: {
         bedNumber: bed.bedNumber,
@@ -266,7 +281,10 @@ function intensiveStays(call: Call): UnitStay[] {
       .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt))
       .at(-1);
   const here = lying.map(stay => ({
-    ...{ _id: stay._id, patientId: stay.patientId, status: 'active', isDead: false },
+    _id: stay._id,
+    patientId: stay.patientId,
+    status: 'active',
+    isDead: false,
     admittedAt: String(stay.bedSince ?? stay.startedAt),
     fields: {
       bedNumber: stay.bedNumber,
@@ -281,8 +299,11 @@ function intensiveStays(call: Call): UnitStay[] {
     .all()
     .filter(each => each.facilityId === call.facilityId && !known.has(each._id))
     .map(each => ({
-      ...{ _id: each._id, patientId: each.patientId, admittedAt: each.admittedAt },
-      ...{ dischargedAt: each.endedAt, status: each.status },
+      _id: each._id,
+      patientId: each.patientId,
+      admittedAt: each.admittedAt,
+      dischargedAt: each.endedAt,
+      status: each.status,
       isDead: /deceased|died/.test(String(each.dischargeDisposition)),
       fields: { admissionDiagnosis: each.admissionDiagnosis, bedNumber: each.bedNumber },
     }));
@@ -307,7 +328,9 @@ const newbornStays = (call: Call): UnitStay[] =>
       const encounter = call.table<Encounter>('encounters').get(stay.encounterId ?? '');
       const { bedNumber } = encounter ?? {};
       return {
-        ...{ _id: stay._id, patientId: stay.patientId, admittedAt: stay.admissionDate },
+        _id: stay._id,
+        patientId: stay.patientId,
+        admittedAt: stay.admissionDate,
         dischargedAt: stay.status === 'active' ? undefined : String(stay.dischargeDate ?? ''),
         status: stay.status,
         isDead: stay.status === 'deceased' || hasDiedBy(call, stay.patientId, stay.dischargeDate),
@@ -326,7 +349,10 @@ const staysOf = (call: Call): UnitStay[] => {
 
 const shownStay = (call: Call, stay: UnitStay): Fields => ({
   ...stay.fields,
-  ...{ id: stay._id, status: stay.status, admittedAt: stay.admittedAt, dischargedAt: stay.dischargedAt },
+  id: stay._id,
+  status: stay.status,
+  admittedAt: stay.admittedAt,
+  dischargedAt: stay.dischargedAt,
   admissionNumber: stay.fields.admissionNumber ?? `ICU-${stay._id.slice(0, 6).toUpperCase()}`,
   daysInUnit: daysIn(call, stay),
 });
@@ -355,9 +381,14 @@ function unitBoard(call: Call) {
         const patient = call.table<Patient>('patients').get(stay.patientId);
         return {
           ...shownStay(call, stay),
-          ...{ firstName: patient?.firstName, lastName: patient?.lastName, displayName: patient?.fullName },
-          ...{ mrn: patient?.mrn, dateOfBirth: patient?.dateOfBirth, gender: patient?.gender },
-          ...{ birthOrderInSet: patient?.birthOrderInSet, numberOfBirths: patient?.numberOfBirths },
+          firstName: patient?.firstName,
+          lastName: patient?.lastName,
+          displayName: patient?.fullName,
+          mrn: patient?.mrn,
+          dateOfBirth: patient?.dateOfBirth,
+          gender: patient?.gender,
+          birthOrderInSet: patient?.birthOrderInSet,
+          numberOfBirths: patient?.numberOfBirths,
           bornAt: patient?.bornAt,
           enrolmentId: runningEnrolment(call, stay.patientId, department._id)?._id,
         };

@@ -82,8 +82,12 @@ function testOf(call: Call) {
   return {
     enrolment,
     common: {
-      ...{ enrolmentId, patientId, facilityId, testedOn },
-      ...{ recordedBy: call.user._id, createdAt: new Date().toISOString() },
+      enrolmentId,
+      patientId,
+      facilityId,
+      testedOn,
+      recordedBy: call.user._id,
+      createdAt: new Date().toISOString(),
     },
   };
 }
@@ -100,7 +104,8 @@ function addAudiogram(call: Call) {
   noteClinic(call, enrolment, 'create', 'Audiogram');
   const made = call.table<StoredAudiogram>('ent-audiograms').add({
     ...common,
-    ...{ thresholds: thresholds as EarsThresholds, masked: masked === true },
+    thresholds: thresholds as EarsThresholds,
+    masked: masked === true,
     ...(notes !== undefined && { notes: String(notes) }),
   });
   return shownAudiogram(made);
@@ -119,8 +124,12 @@ function addExam(call: Call) {
   const { ear, nose, throat, neck, diagnosis, notes } = call.body;
   noteClinic(call, enrolment, 'create', 'ENT examination');
   return call.table<StoredExam>('ent-exams').add({
-    ...{ enrolmentId: enrolment._id, patientId: enrolment.patientId, facilityId: enrolment.facilityId },
-    ...{ examinedOn: todayOf(call), createdAt: new Date().toISOString(), recordedBy: call.user._id },
+    enrolmentId: enrolment._id,
+    patientId: enrolment.patientId,
+    facilityId: enrolment.facilityId,
+    examinedOn: todayOf(call),
+    createdAt: new Date().toISOString(),
+    recordedBy: call.user._id,
     findings: { ear, nose, throat, neck },
     ...(diagnosis !== undefined && { diagnosis: String(diagnosis) }),
     ...(notes !== undefined && { notes: String(notes) }),

@@ -78,8 +78,11 @@ function register(call: Call) {
     refuse(409, 'A pregnancy is registered already', { code: 'DUPLICATE' });
   noteClinic(call, enrolment, 'create', 'Pregnancy');
   const made = call.table<Pregnancy>('pregnancies').add({
-    ...{ enrolmentId: enrolment._id, patientId: patient._id, facilityId: enrolment.facilityId },
-    ...{ status: 'active', ancVisits: [] },
+    enrolmentId: enrolment._id,
+    patientId: patient._id,
+    facilityId: enrolment.facilityId,
+    status: 'active',
+    ancVisits: [],
     ...(lastMenstrualPeriod !== undefined && { lastMenstrualPeriod: String(lastMenstrualPeriod) }),
     estimatedDeliveryDate: String(estimatedDeliveryDate ?? termOf(String(lastMenstrualPeriod))),
     ...(gravida !== undefined && { gravida: Number(gravida) }),
@@ -113,7 +116,9 @@ function recordVisit(call: Call) {
     MEASURED.flatMap(name => (call.body[name] === undefined ? [] : [[name, Number(call.body[name])]])),
   );
   const visit: AncVisit = {
-    ...{ id: crypto.randomUUID(), visitDate, ...values },
+    id: crypto.randomUUID(),
+    visitDate,
+    ...values,
     ...(notes && { notes }),
     ...(nextVisitDate && { nextVisitDate }),
   };

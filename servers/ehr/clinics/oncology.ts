@@ -226,8 +226,12 @@ function addCycle(call: Call) {
   const cycleNumber = before.length + 1;
   noteClinic(call, enrolment, 'create', 'Treatment cycle');
   const cycle = call.table<TreatmentCycle>('treatment-cycles').add({
-    ...{ courseId: course._id, enrolmentId: enrolment._id, cycleNumber, scheduledDate },
-    ...{ status: 'scheduled', toxicities: [] },
+    courseId: course._id,
+    enrolmentId: enrolment._id,
+    cycleNumber,
+    scheduledDate,
+    status: 'scheduled',
+    toxicities: [],
   });
   expectAgain(call, enrolment, scheduledDate, noteOf(course, cycleNumber), { cycleId: cycle._id });
   return cycle;

@@ -67,8 +67,11 @@ function recorded(call: Call, day: unknown) {
   return {
     enrolment,
     common: {
-      ...{ enrolmentId: enrolment._id, patientId: enrolment.patientId, facilityId: enrolment.facilityId },
-      ...{ recordedBy: call.user._id, createdAt: new Date().toISOString() },
+      enrolmentId: enrolment._id,
+      patientId: enrolment.patientId,
+      facilityId: enrolment.facilityId,
+      recordedBy: call.user._id,
+      createdAt: new Date().toISOString(),
     },
   };
 }
@@ -83,11 +86,15 @@ function addMeasure(call: Call) {
   noteClinic(call, enrolment, 'create', INSTRUMENTS[instrument]!.label);
   const made = call.table<PsychMeasure>('psych-measures').add({
     ...common,
-    ...{ instrument, answers, administeredOn: String(call.body.administeredOn) },
+    instrument,
+    answers,
+    administeredOn: String(call.body.administeredOn),
   });
   const total = totalOf(made);
   return {
-    ...{ id: made._id, total, severity: severityOf(instrument, total) },
+    id: made._id,
+    total,
+    severity: severityOf(instrument, total),
     ...(instrument === 'phq9' &&
       answers[8]! > 0 && {
         alert:
@@ -119,13 +126,12 @@ function addAssessment(call: Call) {
   const made = call.table<RiskAssessment>('psych-risk-assessments').add({
     ...call.body,
     ...common,
-    ...{
-      assessedOn: assessedOn!,
-      riskToSelf: riskToSelf!,
-      riskToOthers: riskToOthers!,
-      selfNeglect: selfNeglect!,
-    },
-    ...{ overall, nextReviewOn: review || undefined },
+    assessedOn: assessedOn!,
+    riskToSelf: riskToSelf!,
+    riskToOthers: riskToOthers!,
+    selfNeglect: selfNeglect!,
+    overall,
+    nextReviewOn: review || undefined,
   });
   const isLatest = latestRisk(assessmentsOf(call, enrolment))?._id === made._id;
   const expected = openFollowUps(call, enrolment._id).filter(({ notes }) => notes === REVIEW);
@@ -147,7 +153,10 @@ export default routes('everybody', ehr => {
     needTab(call, 'specialty');
     return {
       instruments: Object.entries(INSTRUMENTS).map(([code, { label, max, bands }]) => ({
-        ...{ code, label, max, items: ITEMS[code] },
+        code,
+        label,
+        max,
+        items: ITEMS[code],
         bands: bands.map(([from, severity]) => ({ from, severity })),
       })),
       riskLevels: LEVELS,

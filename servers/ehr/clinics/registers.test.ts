@@ -27,9 +27,16 @@ beforeAll(async () => {
 async function enrolled(department: string, more: Fields = {}) {
   const [patient] = await world.put('ehr', 'patients', [
     {
-      ...{ firstName: 'Ruth', lastName: 'Morea', fullName: 'Ruth Morea', dateOfBirth: '1985-08-03' },
-      ...{ gender: 'female', facilityId, currentFacilityIds: [facilityId], isActive: true },
-      ...{ isDeceased: false, ...more },
+      firstName: 'Ruth',
+      lastName: 'Morea',
+      fullName: 'Ruth Morea',
+      dateOfBirth: '1985-08-03',
+      gender: 'female',
+      facilityId,
+      currentFacilityIds: [facilityId],
+      isActive: true,
+      isDeceased: false,
+      ...more,
     },
   ]);
   const patientId = patient!._id as string;
@@ -55,12 +62,16 @@ async function inCare(department: string, isAsked: (enrolmentId: string) => bool
 test('a cycle that is written down later does not file the newest weight', async () => {
   const { patientId, at } = await enrolled('Cancer Clinic');
   const { _id } = await clinic.saveTreatmentCourse(...at, undefined, {
-    ...{ modality: 'chemotherapy', regimen: 'Paclitaxel' },
+    modality: 'chemotherapy',
+    regimen: 'Paclitaxel',
   });
   const givenDate = addDays(today(), -3);
   const cycle = await clinic.addCycle(...at, String(_id), { scheduledDate: givenDate });
   await clinic.updateCycle(...at, String(_id), String(cycle._id), {
-    ...{ status: 'given', givenDate, doseModification: 'none', weightKg: 62 },
+    status: 'given',
+    givenDate,
+    doseModification: 'none',
+    weightKg: 62,
   });
   const [weight] = (await world.records<Fields>('ehr', 'patient-vitals')).filter(
     each => each.patientId === patientId,
@@ -70,7 +81,9 @@ test('a cycle that is written down later does not file the newest weight', async
 
 test('a raised pressure stays a risk until somebody has measured a lower one', () => {
   const visit = (visitDate: string, bloodPressureSystolic?: number) => ({
-    ...{ id: visitDate, visitDate, bloodPressureSystolic },
+    id: visitDate,
+    visitDate,
+    bloodPressureSystolic,
   });
   const flags = (...ancVisits: Pregnancy['ancVisits']) =>
     riskFlagsOf({ estimatedDeliveryDate: '2027-02-01', ancVisits } as never, undefined, '2026-12-20');
@@ -86,7 +99,10 @@ test('albumin is graded in the unit of the laboratory, and its HbA1c counts on t
   await world.put('lis', 'requests', [{ _id: 'hba1c order', patientId, dispatchedAt }]);
   await world.put('lis', 'results', [
     {
-      ...{ requestId: 'hba1c order', testCode: 'HBA1C', status: 'verified', resultedAt: dispatchedAt },
+      requestId: 'hba1c order',
+      testCode: 'HBA1C',
+      status: 'verified',
+      resultedAt: dispatchedAt,
       values: { result: 11 },
     },
   ]);
@@ -120,7 +136,9 @@ test('what happens after a month changes nothing of its return', async () => {
   const condition = conditions.find(each => each.enrolmentId === at[1])!;
   await clinic.updateNcdCondition(...at, String(condition._id), { status: 'resolved' });
   await clinic.saveChronicCareReview(...at, {
-    ...{ systolicBP: 190, diastolicBP: 110, nextReviewDate: addDays(today(), 30) },
+    systolicBP: 190,
+    diastolicBP: 110,
+    nextReviewDate: addDays(today(), 30),
   });
   expect(await report()).toEqual(before);
 });
@@ -134,8 +152,13 @@ test('a woman who was treated after a positive screen is called for the control'
     ({ _id }) => _id === at[1],
   )!;
   const screen = {
-    ...{ _id: 'screen', enrolmentId: at[1], patientId: enrolment.patientId, facilityId },
-    ...{ method: 'via', result: 'positive', screenedOn: addDays(today(), -400) },
+    _id: 'screen',
+    enrolmentId: at[1],
+    patientId: enrolment.patientId,
+    facilityId,
+    method: 'via',
+    result: 'positive',
+    screenedOn: addDays(today(), -400),
   };
   await world.put('ehr', 'cervical-screens', [screen]);
   expect(await recall('positiveUntreated')).toHaveLength(1);

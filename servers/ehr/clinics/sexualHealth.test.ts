@@ -32,14 +32,16 @@ async function client(
   const facilityId = (await world.signIn('doctor')).facilityId;
   const [patient] = await world.put('ehr', 'patients', [
     {
-      ...{
-        firstName: 'Clare',
-        lastName: 'Siaguru',
-        fullName: 'Clare Siaguru',
-        gender,
-        dateOfBirth: '1995-03-11',
-      },
-      ...{ facilityId, currentFacilityIds: [facilityId], isActive: true, isDeceased: false, allergies: [] },
+      firstName: 'Clare',
+      lastName: 'Siaguru',
+      fullName: 'Clare Siaguru',
+      gender,
+      dateOfBirth: '1995-03-11',
+      facilityId,
+      currentFacilityIds: [facilityId],
+      isActive: true,
+      isDeceased: false,
+      allergies: [],
       ...more,
     },
   ]);
@@ -243,8 +245,13 @@ test('a referral comes from the clinic that sends it, not from where its doctor 
   const refer = (more: Fields) =>
     referralsService.create(
       {
-        ...{ patientId, reasonForReferral: 'Review', referralDate: today(), type: 'internal' },
-        ...{ referralToFacility: facilityId, referralToDepartment: art, ...more },
+        patientId,
+        reasonForReferral: 'Review',
+        referralDate: today(),
+        type: 'internal',
+        referralToFacility: facilityId,
+        referralToDepartment: art,
+        ...more,
       },
       true,
     );
@@ -419,7 +426,9 @@ test('with a voided visit go its appointment and its weight, and what was planne
   const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
   const visit = (days: number, next: number, weightKg: number) =>
     clinic.saveHivVisit(art, _id, undefined, {
-      ...{ visitDate: addDays(today(), days), nextAppointment: addDays(today(), next), weightKg },
+      visitDate: addDays(today(), days),
+      nextAppointment: addDays(today(), next),
+      weightKg,
     });
   await visit(-20, 10, 60);
   const { id } = await visit(0, 60, 85);

@@ -185,8 +185,14 @@ const notAhead = (call: Call, day: unknown): string => {
 
 const addVisit = (call: Call, episode: Episode, visitKind: 'first' | 'review', visitDate: string): Visit =>
   visitsTable(call).add({
-    ...{ enrolmentId: episode.enrolmentId, episodeId: episode._id, visitKind, visitDate },
-    ...{ diagnoses: [], labs: [], createdAt: now(), updatedAt: now() },
+    enrolmentId: episode.enrolmentId,
+    episodeId: episode._id,
+    visitKind,
+    visitDate,
+    diagnoses: [],
+    labs: [],
+    createdAt: now(),
+    updatedAt: now(),
   });
 
 const REINFECTION_DAYS = 90;
@@ -210,8 +216,12 @@ function openEpisode(call: Call) {
   );
   const episode = episodesTable(call).add({
     ...more,
-    ...{ enrolmentId: enrolment._id, episodeNo: (known[0]?.episodeNo ?? 0) + 1, status: 'open' },
-    ...{ openedOn: visitDate, sexRecorded: String(sexRecorded), reasonForVisit: String(reasonForVisit) },
+    enrolmentId: enrolment._id,
+    episodeNo: (known[0]?.episodeNo ?? 0) + 1,
+    status: 'open',
+    openedOn: visitDate,
+    sexRecorded: String(sexRecorded),
+    reasonForVisit: String(reasonForVisit),
     ...(before && { reinfectionOfEpisodeId: before._id }),
   });
   const visit = addVisit(call, episode, 'first', visitDate);
@@ -254,7 +264,9 @@ function endEpisode(call: Call, enrolment: Enrolment, episode: Episode, outcome:
   const left = doses.length > 0 && !['died', 'resolved_discharged'].includes(outcome);
   const due = left ? `Doses due: ${doses.map(each => `${each.notes} on ${each.due}`).join(', ')}` : '';
   const closed = episodesTable(call).update(episode._id, {
-    ...{ status: 'closed', outcome, closedOn: todayOf(call) },
+    status: 'closed',
+    outcome,
+    closedOn: todayOf(call),
     closeNote: [note, due].filter(Boolean).join('. ') || undefined,
   });
   planReview(call, enrolment);
@@ -450,7 +462,10 @@ function orderLabs(call: Call) {
   for (const { test, lisTestCode } of tests)
     labs.set(test, {
       ...labs.get(test),
-      ...{ test, lisTestCode, serviceRequestId: order._id, orderedAt: now() },
+      test,
+      lisTestCode,
+      serviceRequestId: order._id,
+      orderedAt: now(),
       lisRequestNumber: String(order.requestNumber),
     });
   visitsTable(call).update(visit._id, { labs: [...labs.values()], updatedAt: now() });
@@ -588,7 +603,10 @@ function board(call: Call) {
           .filter(lab => lab.needsReview || isUntold(call, visit, lab))
           .map(({ test, lisValue, result }) => ({
             ...row,
-            ...{ id: `${visit._id} ${test}`, test, lisValue: lisValue || result, due: visit.visitDate },
+            id: `${visit._id} ${test}`,
+            test,
+            lisValue: lisValue || result,
+            due: visit.visitDate,
             testLabel: STI_LAB_TESTS.find(({ value }) => value === test)?.label,
           })),
       ),

@@ -166,7 +166,10 @@ function overview(call: Call) {
       const [type, label] = NEWS[`${action} ${resource}`]!;
       const patient = patients.get(patientId);
       return {
-        ...{ id: _id, type, label, timestamp: createdAt },
+        id: _id,
+        type,
+        label,
+        timestamp: createdAt,
         actor: personOf(call, userId).name,
         patient: patient && { id: patient._id, name: patient.fullName, mrn: patient.mrn },
       };
@@ -215,15 +218,22 @@ function missingForms(call: Call) {
     if (missing.length === 0) return [];
     const { displayName, mrn } = shownEnrolment(call, row);
     return {
-      ...{ enrolmentId: row._id, patientId: row.patientId, deptRegNo: row.deptRegNo },
-      ...{ patientName: displayName, mrn, status: row.status, enrolledAt: row.enrolledAt },
+      enrolmentId: row._id,
+      patientId: row.patientId,
+      deptRegNo: row.deptRegNo,
+      patientName: displayName,
+      mrn,
+      status: row.status,
+      enrolledAt: row.enrolledAt,
       missing: missing.map(({ formCode, name }) => ({ formCode, name })),
     };
   });
   return {
     enrolments: seen.length,
     withMissing: patients.length,
-    ...{ from, to: to.toISOString(), enforced },
+    from,
+    to: to.toISOString(),
+    enforced,
     capped: all.length > seen.length,
     patients,
   };

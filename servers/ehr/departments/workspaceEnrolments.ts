@@ -224,7 +224,14 @@ function defaulters(call: Call) {
       .by('enrolmentId', enrolment._id)
       .sort((a, b) => b.contactedAt.localeCompare(a.contactedAt))[0];
     return {
-      ...{ displayName, firstName, lastName, phone, mrn, dateOfBirth, admission, lastSeenAt },
+      displayName,
+      firstName,
+      lastName,
+      phone,
+      mrn,
+      dateOfBirth,
+      admission,
+      lastSeenAt,
       enrolmentId: enrolment._id,
       patientId: enrolment.patientId,
       deptRegNo: enrolment.deptRegNo,

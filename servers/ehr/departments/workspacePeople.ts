@@ -241,7 +241,10 @@ function askForStaff(call: Call) {
     });
   return requests.add({
     departmentId: department._id,
-    ...{ type, targetUserId, role, reason },
+    type,
+    targetUserId,
+    role,
+    reason,
     status: 'pending',
     requestedBy: call.user._id,
     facilityId: call.facilityId,

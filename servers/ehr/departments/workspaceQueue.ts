@@ -116,7 +116,9 @@ function queue(call: Call) {
   const waits = entries.flatMap(({ waitingMinutes }) => waitingMinutes ?? []).sort((a, b) => a - b);
   const isOpen = isOpenDay(hours, date);
   return {
-    ...{ date, today, entries },
+    date,
+    today,
+    entries,
     openDay: isOpen,
     openNow: isOpen && !isOutside(hours, today, now),
     summary: {
@@ -149,7 +151,9 @@ function calendar(call: Call) {
     const [date, time] = clock(row.startTime);
     return {
       id: row._id,
-      ...{ date, time, status: row.status },
+      date,
+      time,
+      status: row.status,
       patientName: patientName(call, row),
       providerName: row.doctorName,
       outsideHours: isOutside(hours, date, time),

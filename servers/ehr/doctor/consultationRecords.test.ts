@@ -20,7 +20,9 @@ test('what a doctor writes in a visit is among the notes, and a second window wi
   );
   const save = (content: object) =>
     ask('POST', '/outpatient/visits/create-visit/new', {
-      ...{ patientId: visit!.patientId, visitId: visit!._id, keepOpen: true },
+      patientId: visit!.patientId,
+      visitId: visit!._id,
+      keepOpen: true,
       ...content,
     });
   const diagnoses = [{ diagnosisText: 'Scabies', icdCode: 'B86' }];

@@ -40,8 +40,14 @@ function keepNote(call: Call, visit: Encounter, written: Fields): void {
   if (known) notes.update(known._id, { ...parts, ...author, createdAt: new Date().toISOString() });
   else
     notes.add({
-      ...{ ...parts, ...author, type: 'soap', entryType: 'medical_note', patientId: visit.patientId },
-      ...{ encounterId: visit._id, visitId: visit._id, facilityId: call.facilityId },
+      ...parts,
+      ...author,
+      type: 'soap',
+      entryType: 'medical_note',
+      patientId: visit.patientId,
+      encounterId: visit._id,
+      visitId: visit._id,
+      facilityId: call.facilityId,
     });
 }
 
@@ -65,7 +71,9 @@ export function recordConsultation(call: Call) {
     ...(chiefComplaints !== undefined && { chiefComplaints }),
     ...(diagnoses !== undefined && { diagnoses: found }),
     ...(found[0] && {
-      ...{ diagnosis: found[0].diagnosisText, icdCode: found[0].icdCode, pickedCode: found[0].pickedCode },
+      diagnosis: found[0].diagnosisText,
+      icdCode: found[0].icdCode,
+      pickedCode: found[0].pickedCode,
     }),
     ...(complaint?.description && { reasonForVisit: complaint.description }),
     status: isOver ? 'completed' : 'active',

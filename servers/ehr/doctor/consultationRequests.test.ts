@@ -22,7 +22,9 @@ async function hospital() {
     ask('doctor', 'POST', '/consultation-requests', {
       patientId: patients.find(each => !each.isDeceased)!._id,
       departmentId: departmentNamed(department)._id,
-      ...{ urgency, provisionalDiagnosis: 'Perforated ulcer', clinicalNotes: 'Rigid abdomen' },
+      urgency,
+      provisionalDiagnosis: 'Perforated ulcer',
+      clinicalNotes: 'Rigid abdomen',
     });
   const told = async (consultationId: unknown) =>
     (await world.records<Fields>('ehr', 'notifications')).filter(
@@ -42,7 +44,9 @@ test('an emergency has a doctor who knows of it: its department is told, and who
 
   const respond = (consultantId?: unknown) =>
     ask('admin', 'PATCH', `/consultation-requests/${String(_id)}/respond`, {
-      ...{ acceptanceDecision: true, consultantReport: 'We come', consultantId },
+      acceptanceDecision: true,
+      consultantReport: 'We come',
+      consultantId,
     });
   // The record of somebody is not their account.
   for (const nobody of [undefined, surgeon._id])

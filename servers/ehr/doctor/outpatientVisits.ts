@@ -62,8 +62,14 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     const doctorName = `${String(call.user.firstName)} ${String(call.user.lastName)}`;
     const visit = visits.add({
       ...body,
-      ...{ patientId: patient._id, type: 'OPD', status: 'active', isOpenVisit: true, doctorName },
-      ...{ startedAt: new Date().toISOString(), doctorId: call.user._id, facilityId: call.facilityId },
+      patientId: patient._id,
+      type: 'OPD',
+      status: 'active',
+      isOpenVisit: true,
+      doctorName,
+      startedAt: new Date().toISOString(),
+      doctorId: call.user._id,
+      facilityId: call.facilityId,
     });
     return shown(call, visit);
   });

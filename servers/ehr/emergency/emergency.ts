@@ -118,7 +118,13 @@ function newPatient(call: Call): Patient & Row {
   const fullName = typed || `Unknown ${String(number)}`;
   const _id = crypto.randomUUID();
   return patients.add({
-    ...{ _id, id: _id, patientId: _id, fullName, name: fullName, dateOfBirth, phoneNumber },
+    _id,
+    id: _id,
+    patientId: _id,
+    fullName,
+    name: fullName,
+    dateOfBirth,
+    phoneNumber,
     firstName: String(firstName ?? (typed ? '' : 'Unknown')),
     lastName: String(lastName ?? (typed ? '' : number)),
     gender: String(gender ?? 'unknown'),
@@ -145,7 +151,9 @@ function recordTriage(call: Call<'id'>): Fields {
     mewsScore: warningScore(vitals as Fields),
     recordedBy: { id: call.user._id, name: `${firstName} ${lastName}` },
     facilityId: call.facilityId,
-    ...{ notes, priority, triageAssessment },
+    notes,
+    priority,
+    triageAssessment,
   } as EmergencyTriage);
   // One that waited on a device must not undo what a colleague has found since.
   const newest = triagesOf(call)
@@ -164,7 +172,10 @@ function discharge(call: Call<'id'>): Fields {
   if (visit.status !== 'active') refuse(422, 'This emergency visit is closed already');
   const { outcome, notes, dischargeInstructions, dispositionDetails } = call.body;
   const said = {
-    ...{ outcome, dischargeNotes: notes, dischargeInstructions, dispositionDetails },
+    outcome,
+    dischargeNotes: notes,
+    dischargeInstructions,
+    dispositionDetails,
     ...finalDiagnosisOf(call, (dispositionDetails ?? {}) as Fields, visit.diagnosis),
   };
   const word = String(outcome ?? '').toLowerCase();

@@ -60,7 +60,9 @@ function noteRights(call: Call, account: AccountRow, before: Decided, after: Dec
     resourceId: account._id,
     summary: `${account.firstName} ${account.lastName}`,
     changes: changed.map(field => ({
-      ...{ field, oldValue: inWords(before.get(field)), newValue: inWords(after.get(field)) },
+      field,
+      oldValue: inWords(before.get(field)),
+      newValue: inWords(after.get(field)),
     })),
   });
 }

@@ -142,8 +142,11 @@ export default routes('everybody', ehr => {
       const events = eventsOf(call);
       const flagged = events.filter(event => event.flagged).length;
       return {
-        ...{ total: events.length, flagged, breakglass: events.filter(event => event.isBreakglass).length },
-        ...{ byAction: counted(events, 'action'), byModule: counted(events, 'module') },
+        total: events.length,
+        flagged,
+        breakglass: events.filter(event => event.isBreakglass).length,
+        byAction: counted(events, 'action'),
+        byModule: counted(events, 'module'),
       };
     }),
   );

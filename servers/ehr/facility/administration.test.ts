@@ -58,11 +58,14 @@ test('a conflict is settled once, and on what the record holds by now', async ()
   });
   expect((await admin.ask('GET', path)).data.serverData.phoneNumber).toBe('70001111');
   expect((await admin.ask('POST', `${path}/resolve`, wins)).data).toMatchObject({
-    ...{ status: 'RESOLVED', applyOutcome: 'applied', resolvedBy: { name: 'Grace Kila' } },
+    status: 'RESOLVED',
+    applyOutcome: 'applied',
+    resolvedBy: { name: 'Grace Kila' },
   });
   expect((await recordOf('patients', conflict.entityId))?.phoneNumber).toBe('70004444');
   expect(await admin.ask('POST', `${path}/resolve`, wins)).toMatchObject({
-    ...{ status: 409, code: 'CONFLICT_ALREADY_RESOLVED' },
+    status: 409,
+    code: 'CONFLICT_ALREADY_RESOLVED',
   });
 });
 
@@ -98,12 +101,14 @@ test('what the settings say is obeyed: the limit of discounts, outside bills, le
   const facility = `/facilities/${admin.facilityId}`;
   await admin.ask('PATCH', `${facility}/discount-approval-threshold`, { discountApprovalThreshold: 15 });
   const bill = (discountPercentage: number) => ({
-    ...{ patientId: patient!._id, discountPercentage },
+    patientId: patient!._id,
+    discountPercentage,
     lineItems: [{ description: 'Consultation', quantity: 1, unitPrice: 100, category: 'consultation' }],
   });
   expect((await cashier.ask('POST', '/invoicing/invoices', bill(15))).status).toBe(201);
   expect(await cashier.ask('POST', '/invoicing/invoices', bill(16))).toMatchObject({
-    ...{ status: 403, code: 'DISCOUNT_NEEDS_APPROVAL' },
+    status: 403,
+    code: 'DISCOUNT_NEEDS_APPROVAL',
   });
   expect((await admin.ask('POST', '/invoicing/invoices', bill(16))).status).toBe(201);
 

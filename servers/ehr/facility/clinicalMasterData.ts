@@ -129,7 +129,9 @@ const sampleDiagnoses = ({ size }: Sample): object[] => [
     ? []
     : LEFT_OVERS.map((each, at) => ({
         _id: sampleId('diagnosis', each.name),
-        ...{ ...each, sortOrder: ICD10.length + at + 1, updatedAt: '2026-03-05T00:00:00.000Z' },
+        ...each,
+        sortOrder: ICD10.length + at + 1,
+        updatedAt: '2026-03-05T00:00:00.000Z',
       }))),
 ];
 

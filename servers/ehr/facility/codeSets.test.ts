@@ -12,7 +12,9 @@ async function codeSets() {
     return async <Data = Fields>(method: string, path: string, body?: object) => {
       const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
       const answer = await fetch(world.settings.apiBaseUrl + path, {
-        ...{ method, headers, body: JSON.stringify(body) },
+        method,
+        headers,
+        body: JSON.stringify(body),
       });
       const told = (await answer.json()) as { data: Data; code?: string; total?: number };
       return { status: answer.status, ...told };
@@ -37,7 +39,8 @@ test('a sheet comes in whole or not at all, into drafts only and by whoever gove
     keeper('POST', `/code-sets/${id}/import`, { rows, dryRun });
   const wrong = [...ROWS, { code: '200', display: 'Twice' }, { code: '202' }];
   expect((await into(draft, wrong, true)).data).toMatchObject({
-    ...{ rows: 4, validRows: 2 },
+    rows: 4,
+    validRows: 2,
     errors: [{ row: 4, message: 'The same code as in row 2' }, { row: 5 }],
   });
   expect(await into(draft, wrong)).toMatchObject({ status: 422, errors: [{ row: 4 }, { row: 5 }] });
@@ -85,7 +88,10 @@ test('facilities follow their country until they choose; what it requires stays 
   const own = '/code-set-settings/facility';
   expect((await hospital('GET', own)).data).toMatchObject({ source: 'platform', reportingLocked: false });
   const row = (codeSetKey: string, more: object = {}) => ({
-    ...{ codeSetKey, isEnabled: true, showInPicker: true, searchPriority: 10 },
+    codeSetKey,
+    isEnabled: true,
+    showInPicker: true,
+    searchPriority: 10,
     ...more,
   });
   const country = { isPrimary: true, isReportingSet: true, reportingMandatory: true };
@@ -102,7 +108,8 @@ test('facilities follow their country until they choose; what it requires stays 
   const chosen = (await hospital('PUT', own, { preset: 'global' })).data;
   expect(chosen).toMatchObject({ source: 'facility', preset: 'global' });
   expect((chosen.sets as Fields[]).find(each => each.codeSetKey === 'PNG_MORBIDITY')).toMatchObject({
-    ...{ isReportingSet: true, locked: true },
+    isReportingSet: true,
+    locked: true,
   });
   expect((await (await person('frontdesk'))('GET', own)).status).toBe(403);
 });
@@ -127,7 +134,8 @@ test('what is picked from a country’s list counts under ICD-10, and under its 
     ['030', 'HIV disease', 'B20-B24'],
   ] as const)
     expect(await save(picked, name)).toMatchObject({
-      ...{ icdCode: code, pickedCode: { codeSetKey: 'PNG_MORBIDITY', code: picked } },
+      icdCode: code,
+      pickedCode: { codeSetKey: 'PNG_MORBIDITY', code: picked },
     });
 });
 
@@ -146,10 +154,13 @@ test('a stay counts under the diagnosis with which somebody leaves, once that ha
   const [first, second] = stays;
   const coded = { finalDiagnosis: 'Dengue fever', finalDiagnosisCode: 'A90' };
   expect(await leave(first, coded)).toMatchObject({
-    ...{ diagnosis: 'Dengue fever', icdCode: 'A90', provisionalDiagnosis: first?.diagnosis },
+    diagnosis: 'Dengue fever',
+    icdCode: 'A90',
+    provisionalDiagnosis: first?.diagnosis,
   });
   expect(await leave(second, { finalDiagnosis: 'Much better' })).toMatchObject({
-    ...{ diagnosis: second?.diagnosis, icdCode: second?.icdCode },
+    diagnosis: second?.diagnosis,
+    icdCode: second?.icdCode,
   });
 });
 
@@ -213,7 +224,10 @@ test('a file for DHIS2 counts one hospital as one unit, and goes to a public ser
 test('15,000 codes are searched in 100 ms', async () => {
   const { world, keeper, draft } = await codeSets();
   const rows = Array.from({ length: 15_000 }, (_, at) => ({
-    ...{ _id: `c${at}`, codeSetId: draft, code: `X${at}`, display: `Diagnosis number ${at}` },
+    _id: `c${at}`,
+    codeSetId: draft,
+    code: `X${at}`,
+    display: `Diagnosis number ${at}`,
   }));
   await world.put('ehr', 'code-set-entries', rows);
   const search = (text: string) => keeper('GET', `/code-sets/${draft}/entries?search=${text}&limit=50`);

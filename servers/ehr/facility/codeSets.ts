@@ -101,7 +101,11 @@ function readWords(call: Call, set: CodeSetRow) {
     .filter(({ given, code }) => textOf(given.term) && !known.has(code))
     .map(({ row, code }) => ({ row, code, message: code ? 'No such code in the list' : 'No code' }));
   const report = {
-    ...{ rows: rows.length, validRows: linked.length, linked: linked.length, errors, skipped },
+    rows: rows.length,
+    validRows: linked.length,
+    linked: linked.length,
+    errors,
+    skipped,
     warnings: [] as Remark[],
   };
   return { rows: linked, report };
@@ -143,9 +147,13 @@ function coverage(call: Call<'id'>) {
   const mapped = approved.length + pending.length;
   const short = ({ code, display }: CodeSetEntry) => ({ code, display });
   return {
-    ...{ from: from.name, to: set.name, total: codes.length, mapped },
+    from: from.name,
+    to: set.name,
+    total: codes.length,
+    mapped,
     percentMapped: codes.length ? Math.floor((mapped / codes.length) * 100) : 0,
-    ...{ approved: approved.length, pending: pending.map(short) },
+    approved: approved.length,
+    pending: pending.map(short),
     unmapped: codes.filter(each => !approved.includes(each) && !pending.includes(each)).map(short),
   };
 }
@@ -180,8 +188,11 @@ export default routes('everybody', ehr => {
     const { body } = call;
     checkRequired(body, ['name', 'key', 'version', 'scope', 'codeSystem']);
     const set = {
-      ...{ name: textOf(body.name), key: textOf(body.key), version: textOf(body.version) },
-      ...{ scope: textOf(body.scope), codeSystem: textOf(body.codeSystem) },
+      name: textOf(body.name),
+      key: textOf(body.key),
+      version: textOf(body.version),
+      scope: textOf(body.scope),
+      codeSystem: textOf(body.codeSystem),
       description: textOf(body.description),
       ...(body.countryCode ? { countryCode: textOf(body.countryCode) } : {}),
     };
@@ -215,7 +226,8 @@ export default routes('everybody', ehr => {
     const users = usersOf(call, set);
     if (users.length > 0)
       refuse(409, `Still used by ${users.slice(0, 5).join(', ')}${users.length > 5 ? ' and others' : ''}.`, {
-        ...{ code: 'CODE_SET_IN_USE', users },
+        code: 'CODE_SET_IN_USE',
+        users,
       });
     return setsOf(call).update(set._id, { status: 'retired' });
   });

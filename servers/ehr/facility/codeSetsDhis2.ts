@@ -93,7 +93,8 @@ export default routes('everybody', ehr => {
       const { username, orgUnitId } = call.body;
       const config = {
         dhis2Url: checkedAddress(call.body.dhis2Url),
-        ...{ username: textOf(username), orgUnitId: textOf(orgUnitId) },
+        username: textOf(username),
+        orgUnitId: textOf(orgUnitId),
       };
       const table = configsOf(call);
       return table.get(call.facilityId)
@@ -110,7 +111,8 @@ export default routes('everybody', ehr => {
     needKeeper(call, set);
     const given = Array.isArray(call.body.mappings) ? (call.body.mappings as Fields[]) : [];
     const mappings = given.map(each => ({
-      ...{ icdCode: textOf(each.icdCode), dataElementUid: textOf(each.dataElementUid) },
+      icdCode: textOf(each.icdCode),
+      dataElementUid: textOf(each.dataElementUid),
       ...(each.categoryOptionComboUid ? { categoryOptionComboUid: textOf(each.categoryOptionComboUid) } : {}),
     }));
     if (mappings.some(({ icdCode, dataElementUid }) => !icdCode || !dataElementUid))

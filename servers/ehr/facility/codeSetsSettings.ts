@@ -34,9 +34,11 @@ function givenRows(call: Call, offered: readonly { key: string }[]): SettingRow[
     : refuse(400, 'sets must be a list');
   const rows = sets.map(row => ({
     codeSetKey: String(row.codeSetKey ?? ''),
-    ...{ isEnabled: row.isEnabled === true, showInPicker: row.showInPicker === true },
+    isEnabled: row.isEnabled === true,
+    showInPicker: row.showInPicker === true,
     searchPriority: Number(row.searchPriority),
-    ...{ isPrimary: row.isPrimary === true, isReportingSet: row.isReportingSet === true },
+    isPrimary: row.isPrimary === true,
+    isReportingSet: row.isReportingSet === true,
     reportingMandatory: row.reportingMandatory === true,
   }));
   for (const { codeSetKey, searchPriority, reportingMandatory, isReportingSet } of rows) {
@@ -182,7 +184,12 @@ function searchCodes(call: Call) {
   const hub = hubOf(call);
   const diagnoses = new Map(entries.by('codeSetId', hub._id).map(each => [each.code, each]));
   const codeOf = ({ code, display, secondaryCode }: CodeSetEntry, codeSetKey: string, setName: string) => ({
-    ...{ code, display, codeSetKey, setName, printedCode: code, secondaryCode },
+    code,
+    display,
+    codeSetKey,
+    setName,
+    printedCode: code,
+    secondaryCode,
   });
   const shown = new Set<string>();
   const lists = ownLists(codeSettingsOf(call)).filter(row => row.showInPicker);
@@ -196,7 +203,10 @@ function searchCodes(call: Call) {
     const own = entries.by('codeSetId', codeSetId);
     const found = own.filter(row => called.has(row.code) || holds(`${row.code} ${row.display}`));
     const alone = (row: CodeSetEntry & Row) => ({
-      ...{ rank: rank(row), id: row._id, display: row.display, codes: [codeOf(row, codeSetKey, name)] },
+      rank: rank(row),
+      id: row._id,
+      display: row.display,
+      codes: [codeOf(row, codeSetKey, name)],
     });
     if (codeSetId === hub._id) return found.map(alone).sort((a, b) => a.rank - b.rank);
     const byCode = new Map(own.map(row => [row.code, row]));

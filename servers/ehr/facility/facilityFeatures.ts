@@ -132,13 +132,11 @@ export default routes('everybody', ehr => {
       const reason = call.body.reason ? String(call.body.reason) : undefined;
       const settings = { ...row.settings, [feature]: { state: state as State, reason } };
       noteActivity(call, {
-        ...{
-          action: 'update',
-          module: 'facility',
-          resource: 'Facility feature',
-          summary: known.label,
-          reason,
-        },
+        action: 'update',
+        module: 'facility',
+        resource: 'Facility feature',
+        summary: known.label,
+        reason,
         changes: [{ field: 'state', oldValue: row.features[feature], newValue: state }],
       });
       refreshFeatures(call, call.facilityId, { settings, features: { ...row.features, [feature]: state } });

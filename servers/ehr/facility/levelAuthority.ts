@@ -48,10 +48,17 @@ function levelled(call: Call, facility: Facility & { _id: string }): Fields {
   const row = featuresOf(call).get(facility._id);
   const { levelScheme, serviceLevel, levelCode = '', levelLabel, provisional } = row ?? {};
   return {
-    ...{ id: facility._id, _id: facility._id, name: facility.name, countryCode: facility.countryCode },
+    id: facility._id,
+    _id: facility._id,
+    name: facility.name,
+    countryCode: facility.countryCode,
     organizationType: facility.organizationType,
     organizationLicenseNumber: facility.organizationLicenseNumber,
-    ...{ levelScheme, serviceLevel, levelCode, levelLabel, provisional },
+    levelScheme,
+    serviceLevel,
+    levelCode,
+    levelLabel,
+    provisional,
     scheduledLevelChange: plannedFor(call, facility._id) ?? null,
   };
 }

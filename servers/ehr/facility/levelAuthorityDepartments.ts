@@ -63,7 +63,12 @@ function templateFields(call: Call): Fields {
     isSupport,
   } = call.body;
   return {
-    ...{ name, category, careSetting, type, registrationPrefix, isSupport: isSupport === true },
+    name,
+    category,
+    careSetting,
+    type,
+    registrationPrefix,
+    isSupport: isSupport === true,
     specialtyModule: specialtyModule || 'generic',
     dependsOnFeatures: texts('dependsOnFeatures'),
     defaultIntakeForms: texts('defaultIntakeForms'),
@@ -156,7 +161,10 @@ function savePolicy(call: Call, schemeCode?: string) {
     policyOf(call).remove(_id);
     if (!availability) continue;
     policyOf(call).add({
-      ...{ _id, templateCode, organizationType, availability },
+      _id,
+      templateCode,
+      organizationType,
+      availability,
       ...(schemeCode ? { schemeCode, levelValue } : { canonicalTier }),
     });
   }
@@ -234,7 +242,9 @@ function decide(call: Call<'id'>) {
   const { decision, note, expiresAt, grantFeatures } = call.body;
   const approved = decision === 'approve';
   call.table('department-requests').update(request._id, {
-    ...{ status: approved ? 'approved' : 'rejected', decisionNote: note, decidedByEmail: call.user.email },
+    status: approved ? 'approved' : 'rejected',
+    decisionNote: note,
+    decidedByEmail: call.user.email,
   });
   const word = approved ? 'Your request was approved' : 'Your request was rejected';
   tellFacility(call, facilityId, word, String(note ?? ''));
@@ -370,8 +380,11 @@ function reconcile(call: Call) {
     dryRun: isDry,
     facilities: reports.length,
     totals: {
-      ...{ created: count('created'), linked: count('linked'), stateChanges: count('stateChanges') },
-      ...{ conflicts: count('conflicts'), failures: 0 },
+      created: count('created'),
+      linked: count('linked'),
+      stateChanges: count('stateChanges'),
+      conflicts: count('conflicts'),
+      failures: 0,
     },
     reports,
   };
@@ -489,7 +502,11 @@ export default routes('everybody', ehr => {
         .map(each => {
           const { levelScheme, serviceLevel } = featuresOf(call).get(each.facilityId) ?? {};
           return {
-            ...{ kind: 'department', ...each, id: each._id, levelScheme, serviceLevel },
+            kind: 'department',
+            ...each,
+            id: each._id,
+            levelScheme,
+            serviceLevel,
             facilityName: call.table<Facility>('facilities').get(each.facilityId)?.name,
             templateName: templatesOf(call).get(each.templateCode)?.name,
             maxDepartments: limitOf(atFacility(call, String(each.facilityId))),

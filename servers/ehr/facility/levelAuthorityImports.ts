@@ -84,15 +84,22 @@ function readImport(call: Call) {
       : previewLevel(call, found._id, levelScheme, level.levelValue);
     const names = (modules: readonly { label: string }[]) => modules.map(each => each.label);
     return {
-      ...{ ...about, facilityId: found._id, facilityName: found.name, status },
+      ...about,
+      facilityId: found._id,
+      facilityName: found.name,
+      status,
       from: { levelScheme: now?.levelScheme, serviceLevel: now?.serviceLevel, levelLabel: now?.levelLabel },
       to: { levelScheme, serviceLevel: level.levelValue, levelLabel: level.label },
-      ...{ gained: names(effect.gained), lost: names(effect.lost), keptReadOnly: effect.keptReadOnly },
+      gained: names(effect.gained),
+      lost: names(effect.lost),
+      keptReadOnly: effect.keptReadOnly,
     };
   });
   const count = (status: string) => rows.filter(row => row.status === status).length;
   const summary = {
-    ...{ change: count('change'), confirm: count('confirm'), unchanged: count('unchanged') },
+    change: count('change'),
+    confirm: count('confirm'),
+    unchanged: count('unchanged'),
     error: count('error'),
     keptReadOnly: rows.reduce((sum, row) => sum + row.keptReadOnly.length, 0),
   };
@@ -124,7 +131,10 @@ export default routes('everybody', ehr => {
         if (status === 'confirm') refreshFeatures(call, facilityId, { provisional: false });
         if (status !== 'change') continue;
         changeLevel(call, {
-          ...{ facilityId, toScheme: to.levelScheme ?? null, toLevel: to.serviceLevel, effectiveFrom },
+          facilityId,
+          toScheme: to.levelScheme ?? null,
+          toLevel: to.serviceLevel,
+          effectiveFrom,
           reason: row.reason || reason,
           source: 'import',
         });

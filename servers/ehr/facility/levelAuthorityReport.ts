@@ -60,12 +60,10 @@ function report(call: Call) {
   ).map(group => {
     const last = group.at(-1)!;
     return {
-      ...{
-        featureKey: last.featureKey,
-        route: last.route,
-        code: last.code,
-        lastUserEmail: last.lastUserEmail,
-      },
+      featureKey: last.featureKey,
+      route: last.route,
+      code: last.code,
+      lastUserEmail: last.lastUserEmail,
       ...about(group),
       featureLabel: labelOf(last.featureKey),
       kind: kindOf(last),

@@ -18,10 +18,14 @@ export default routes('everybody', ehr => {
     call => {
       const linkedId = call.table('facilities').get(call.facilityId)?.linkedPharmacyId;
       const waiting = [...waitingByPharmacy(call)].map(([pharmacyId, orders]) => ({
-        ...{ pharmacyId, pharmacyName: nameOf(call, pharmacyId), movable: orders.length },
+        pharmacyId,
+        pharmacyName: nameOf(call, pharmacyId),
+        movable: orders.length,
       }));
       const linked = linkedId && {
-        ...{ pharmacyId: linkedId, pharmacyName: nameOf(call, String(linkedId)), movable: 0 },
+        pharmacyId: linkedId,
+        pharmacyName: nameOf(call, String(linkedId)),
+        movable: 0,
         ...waiting.find(each => each.pharmacyId === linkedId),
       };
       return {

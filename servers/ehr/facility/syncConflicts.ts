@@ -77,7 +77,11 @@ function resolve(call: Call<'id'>) {
   });
   const resolvedBy = { id: call.user._id, name: `${call.user.firstName} ${call.user.lastName}` };
   return syncConflictsOf(call).update(conflict._id, {
-    ...{ status: 'RESOLVED', resolved: true, resolutionStrategy: strategy, applyOutcome, resolvedBy },
+    status: 'RESOLVED',
+    resolved: true,
+    resolutionStrategy: strategy,
+    applyOutcome,
+    resolvedBy,
     resolvedAt: new Date().toISOString(),
   });
 }

@@ -276,7 +276,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       definition.fields.map(({ code, binding }) => [code, columns[binding?.column ?? code]]),
     );
     return printedForm({
-      ...{ definition, context, answers: entry && answers, foot },
+      definition,
+      context,
+      answers: entry && answers,
+      foot,
       signature: entry && signatureOf(call, entry),
     });
   });

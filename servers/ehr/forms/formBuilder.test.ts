@@ -194,7 +194,9 @@ test('the export holds the answers to questions that the form asks no more', asy
   const path = `${builder}/${String(made.data.id)}`;
   await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 1 });
   const filled = await as('nurse', 'POST', `/custom-forms/fill/${String(made.data.formCode)}/entries`, {
-    ...{ patientId: stay.patientId, departmentId, touchpoint: 'ipd.nursing' },
+    patientId: stay.patientId,
+    departmentId,
+    touchpoint: 'ipd.nursing',
     data: { pain: 'severe' },
   });
   expect(filled.status).toBe(201);

@@ -37,7 +37,11 @@ const policy = (call: Call, country: string) => ({
     const { own, all, effective } = requiredBlocksOf(call, country, code);
     const suggested = blockHints[code]?.suggested ?? [];
     return {
-      ...{ touchpoint: code, label, module, effective, suggested },
+      touchpoint: code,
+      label,
+      module,
+      effective,
+      suggested,
       allCountries: all ?? null,
       country: own ?? null,
     };
@@ -57,7 +61,9 @@ function formsOn(call: Call, code: string, version: number) {
 
 const blockVersions = (call: Call) =>
   standardBlocks.map(({ code, name, version: currentVersion, fields, previousVersions = [] }) => ({
-    ...{ code, name, currentVersion },
+    code,
+    name,
+    currentVersion,
     versions: [
       {
         version: currentVersion,
@@ -95,7 +101,9 @@ const limitRow = (call: Call, facility: Facility & { _id: string }) => {
     .by('facilityId', facility._id)
     .filter(({ status }) => status === 'active');
   return {
-    ...{ facilityId: facility._id, name: facility.name, type: facility.organizationType },
+    facilityId: facility._id,
+    name: facility.name,
+    type: facility.organizationType,
     country: facility.countryCode,
     level: {
       legacy: tier === undefined,
@@ -103,7 +111,8 @@ const limitRow = (call: Call, facility: Facility & { _id: string }) => {
       tier,
       ...level,
     },
-    ...{ set, applies },
+    set,
+    applies,
     inUse: {
       activeForms: forms.length,
       largestForm: forms.length > 0 ? Math.max(...forms.map(form => draftOf(form).fields.length)) : undefined,

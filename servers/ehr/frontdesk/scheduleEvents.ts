@@ -58,13 +58,27 @@ function timeline(call: Call): Fields {
   const mine = (table: string, field: string) => call.table(table).by(field, call.user._id);
   const all: Fields[] = [
     ...mine('appointments', 'providerId').map(row => ({
-      ...{ id: row._id, source: 'appointment', type: row.type, status: row.status, patientId: row.patientId },
-      ...{ title: row.patientName, startTime: row.startTime, endTime: row.endTime },
-      ...{ patientName: row.patientName, location: row.department, isWalkIn: row.isWalkIn },
+      id: row._id,
+      source: 'appointment',
+      type: row.type,
+      status: row.status,
+      patientId: row.patientId,
+      title: row.patientName,
+      startTime: row.startTime,
+      endTime: row.endTime,
+      patientName: row.patientName,
+      location: row.department,
+      isWalkIn: row.isWalkIn,
     })),
     ...mine('clinical-tasks', 'assigneeId').map(row => ({
-      ...{ id: row._id, source: 'clinical_task', type: row.type, status: row.status, title: row.title },
-      ...{ startTime: row.dueAt, patientId: row.patientId, patientName: row.patientName },
+      id: row._id,
+      source: 'clinical_task',
+      type: row.type,
+      status: row.status,
+      title: row.title,
+      startTime: row.dueAt,
+      patientId: row.patientId,
+      patientName: row.patientName,
       location: row.patientWard,
     })),
     ...mine('schedule-events', 'doctorId')

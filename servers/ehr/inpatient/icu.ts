@@ -161,8 +161,12 @@ function movedOut(call: Call<'id'>): (IcuEnd & Row) | undefined {
   return (
     left && {
       ...presentOf(stay),
-      ...{ wardId: String(wardOf(left)), wardName: left.wardName, bedNumber: left.bedNumber },
-      ...{ admittedAt: left.allocatedAt, endedAt: left.releasedAt, status: 'transferred' },
+      wardId: String(wardOf(left)),
+      wardName: left.wardName,
+      bedNumber: left.bedNumber,
+      admittedAt: left.allocatedAt,
+      endedAt: left.releasedAt,
+      status: 'transferred',
     }
   );
 }
@@ -190,7 +194,10 @@ function alertUnit(call: Call, stay: IcuEnd & Row, reading: IcuReading): void {
   const alert = {
     id: reading._id,
     admissionId: stay._id,
-    ...{ admissionNumber, patientName, wardId: stay.wardId, bedNumber: stay.bedNumber },
+    admissionNumber,
+    patientName,
+    wardId: stay.wardId,
+    bedNumber: stay.bedNumber,
     message: reading.criticalReason,
     reason: reading.criticalReason,
     createdAt: reading.recordedAt,

@@ -59,8 +59,12 @@ function ofBirth(call: Call, { birthRegistryId, patientId }: NicuStay): Fields {
   if (!birth) return {};
   const { dateOfBirth, birthWeightGrams, gestationalAgeWeeks, apgarScore1, apgarScore5 } = birth;
   const birthRegistry = {
-    ...{ id: birth._id, dateOfBirth, birthWeightGrams, gestationalAgeWeeks },
-    ...{ apgarScore1, apgarScore5 },
+    id: birth._id,
+    dateOfBirth,
+    birthWeightGrams,
+    gestationalAgeWeeks,
+    apgarScore1,
+    apgarScore5,
   };
   return { birthRegistry, birthWeightGrams };
 }
@@ -90,7 +94,8 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
       gender: patient.gender,
       dateOfBirth: patient.dateOfBirth,
       // Twins share all else.
-      ...{ birthOrderInSet: patient.birthOrderInSet, numberOfBirths: patient.numberOfBirths },
+      birthOrderInSet: patient.birthOrderInSet,
+      numberOfBirths: patient.numberOfBirths,
       bornAt: patient.bornAt,
     },
     ...(isHere && {
@@ -128,7 +133,8 @@ function admitBaby(call: Call) {
         admissionReason: 'other',
         admissionDate: new Date().toISOString(),
         ...fields,
-        ...{ patientId: stay.patientId, encounterId: stay._id },
+        patientId: stay.patientId,
+        encounterId: stay._id,
         status: 'active',
         facilityId: call.facilityId,
       });

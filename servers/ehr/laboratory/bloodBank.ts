@@ -38,8 +38,12 @@ function assignableNurses(call: Call) {
       const cover = present.find(({ nurseId }) => [nurse._id, nurse.userId].includes(nurseId));
       const ward = call.table('wards').get(cover?.wardId);
       return {
-        ...{ id: nurse.userId, name: nurse.name, employeeId: nurse.employeeId, email: nurse.email },
-        ...{ wardName: ward?.name, shiftType: cover?.shiftType },
+        id: nurse.userId,
+        name: nurse.name,
+        employeeId: nurse.employeeId,
+        email: nurse.email,
+        wardName: ward?.name,
+        shiftType: cover?.shiftType,
         isGeneralWard: ward?.type === 'general',
         hasActiveShift: cover !== undefined,
       };
@@ -312,7 +316,9 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     filters: ['patientId', 'status'],
     required: ['patientId', 'bloodGroupRequired', 'componentRequired'],
     defaults: ({ user }) => ({
-      ...{ status: 'pending', urgency: 'routine', doctorId: user._id },
+      status: 'pending',
+      urgency: 'routine',
+      doctorId: user._id,
       requestedByName: `${user.firstName} ${user.lastName}`,
     }),
     only: ['list', 'read', 'create'],

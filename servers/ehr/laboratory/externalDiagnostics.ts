@@ -166,7 +166,10 @@ function tellCorrection(
   notify(call, String(order.doctorId), {
     title: 'Result corrected',
     message: `${String(order.patientName)} · ${name}: ${text(result)} (${text(before)} was wrong)`,
-    ...{ patientId: order.patientId, patientName: order.patientName, type: 'result', priority: 'high' },
+    patientId: order.patientId,
+    patientName: order.patientName,
+    type: 'result',
+    priority: 'high',
   });
 }
 
@@ -203,7 +206,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       .table('diagnostic-providers')
       .by('status', 'active')
       .map(({ _id, name, providerType, veltoConnected }) => ({
-        ...{ id: _id, name, providerType, veltoConnected },
+        id: _id,
+        name,
+        providerType,
+        veltoConnected,
       })),
   );
   ehr.get('/external-diagnostics/orderable-providers/:id/catalog', call => offeredBy(call, call.params.id));

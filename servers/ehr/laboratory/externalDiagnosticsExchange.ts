@@ -120,7 +120,10 @@ function analytics(call: Call): Fields[] {
       }));
       const numbers = new Set(own.map(order => order.placerOrderNumber));
       return {
-        ...{ providerId: _id, providerName: name, orders: own.length, resultedOrders: back.length },
+        providerId: _id,
+        providerName: name,
+        orders: own.length,
+        resultedOrders: back.length,
         labItems: items.filter(item => item.domain === 'lab').length,
         imagingItems: items.filter(item => item.domain === 'imaging').length,
         ...(taken.length > 0 && {

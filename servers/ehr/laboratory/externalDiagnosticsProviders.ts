@@ -156,13 +156,11 @@ export default routes({ read: 'diagnostic_provider:read', write: 'diagnostic_pro
         refuse(422, 'This provider is no Velto laboratory');
       const items = STANDARD_CODES.filter(([system]) => system === 'LOINC').map(
         ([standardSystem, standardCode, name], index) => ({
-          ...{
-            standardSystem,
-            standardCode,
-            name,
-            localCode: `V${String(100 + index)}`,
-            price: 30 + index * 4,
-          },
+          standardSystem,
+          standardCode,
+          name,
+          localCode: `V${String(100 + index)}`,
+          price: 30 + index * 4,
         }),
       );
       return sync(call, items, { isCopy: true });

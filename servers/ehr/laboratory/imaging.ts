@@ -55,14 +55,21 @@ function report(call: Call<'id'>) {
     refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
   // Also an amended one has to leave again, and to be noted again.
   const signed = {
-    ...{ ...body, status: 'reported', dispatchedAt: undefined },
-    ...{ criticalAcknowledgedAt: undefined, criticalAcknowledgedBy: undefined },
-    ...{ reportedAt: now(), reportedByName: nameOf(call) },
+    ...body,
+    status: 'reported',
+    dispatchedAt: undefined,
+    criticalAcknowledgedAt: undefined,
+    criticalAcknowledgedBy: undefined,
+    reportedAt: now(),
+    reportedByName: nameOf(call),
   };
   const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
   postCharge(call, {
-    ...{ sourceId: request._id, patientId: request.patientId, encounterId: request.encounterId },
-    ...{ facilityId: call.facilityId, category: 'imaging' },
+    sourceId: request._id,
+    patientId: request.patientId,
+    encounterId: request.encounterId,
+    facilityId: call.facilityId,
+    category: 'imaging',
     description: String(request.studyDescription ?? request.bodyPart ?? request.modality),
     examination: request,
   });

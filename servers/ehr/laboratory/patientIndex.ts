@@ -57,12 +57,14 @@ function compared(person: Fields, patient: Patient): Candidate {
   const score = Math.min(isNamesake ? 1 : REVIEWED, sum);
   const { _id, fullName, dateOfBirth, gender, phoneNumber, nationalId } = patient;
   return {
-    ...{ patientId: _id, name: fullName, dateOfBirth: dateOfBirth.slice(0, 10), gender, nationalId },
-    ...{
-      phone: phoneNumber,
-      score: Math.round(score * 100) / 100,
-      reasons: common.map(([reason]) => reason),
-    },
+    patientId: _id,
+    name: fullName,
+    dateOfBirth: dateOfBirth.slice(0, 10),
+    gender,
+    nationalId,
+    phone: phoneNumber,
+    score: Math.round(score * 100) / 100,
+    reasons: common.map(([reason]) => reason),
   };
 }
 
@@ -91,10 +93,16 @@ function addPatient(call: Call, person: Fields) {
   const given = Object.fromEntries(Object.entries(person).filter(([, value]) => value !== ''));
   return patients.add({
     ...given,
-    ...{ fullName, name: fullName, allergies: [], chronicConditions: '' },
-    ...{ veltoId: `VEL-${100_000 + number}`, mrn: `MRN${String(number).padStart(6, '0')}` },
-    ...{ isActive: true, isDeceased: false },
-    ...{ facilityId: call.facilityId, currentFacilityIds: [call.facilityId] },
+    fullName,
+    name: fullName,
+    allergies: [],
+    chronicConditions: '',
+    veltoId: `VEL-${100_000 + number}`,
+    mrn: `MRN${String(number).padStart(6, '0')}`,
+    isActive: true,
+    isDeceased: false,
+    facilityId: call.facilityId,
+    currentFacilityIds: [call.facilityId],
   });
 }
 
@@ -107,7 +115,10 @@ function register(call: Call) {
     return { decision, patient: brief(call.table<Patient>('patients').need(best.patientId)) };
   if (decision === 'new') return { decision, patient: brief(addPatient(call, call.body)) };
   const { _id: taskId } = call.table('mpi-review').add({
-    ...{ status: 'pending', demographics: call.body, matches: candidates, facilityId: call.facilityId },
+    status: 'pending',
+    demographics: call.body,
+    matches: candidates,
+    facilityId: call.facilityId,
   });
   return { decision, taskId };
 }
@@ -122,13 +133,20 @@ const reviewTasks = (sample: Sample): object[] =>
       const { firstName, lastName, phoneNumber } = patient;
       const year = Number(patient.dateOfBirth.slice(0, 4)) + (index % 2);
       const demographics = {
-        ...{ firstName: index % 3 === 0 ? firstName.slice(0, -1) : firstName, lastName, phoneNumber },
+        firstName: index % 3 === 0 ? firstName.slice(0, -1) : firstName,
+        lastName,
+        phoneNumber,
         dateOfBirth: `${year}${patient.dateOfBirth.slice(4, 10)}`,
       };
       const _id = sampleId('review task', index);
       return {
-        ...{ _id, id: _id, status: 'pending', demographics, matches: [compared(demographics, patient)] },
-        ...{ facilityId: harbour._id, createdAt: sample.time(-index, 9, 12) },
+        _id,
+        id: _id,
+        status: 'pending',
+        demographics,
+        matches: [compared(demographics, patient)],
+        facilityId: harbour._id,
+        createdAt: sample.time(-index, 9, 12),
       };
     });
 

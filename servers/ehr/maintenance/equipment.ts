@@ -108,8 +108,14 @@ function importAssets(call: Call): Fields {
     const year = Number(cell('installed')) || null;
     const text = (column: string) => cell(column) || null;
     return {
-      ...{ name, location, trade: text('trade'), make: text('make'), model: text('model') },
-      ...{ serial: text('serial'), installedYear: year, condition: 'ok' },
+      name,
+      location,
+      trade: text('trade'),
+      make: text('make'),
+      model: text('model'),
+      serial: text('serial'),
+      installedYear: year,
+      condition: 'ok',
     };
   });
   if (call.body.commit)
@@ -148,7 +154,8 @@ function followed(call: Call, job: StoredOrder, before: StoredPlan): Partial<Sto
     ...(isSame(job.assignedIds, before.assignedIds) && { assignedIds }),
     ...(isSame(job.contractor, before.contractor) && { contractor }),
     ...(job.scope === before.work && {
-      ...{ scope: work, title: `${work}, ${assetsOf(call).get(assetId)?.name ?? job.location}` },
+      scope: work,
+      title: `${work}, ${assetsOf(call).get(assetId)?.name ?? job.location}`,
     }),
   };
 }
@@ -180,8 +187,14 @@ function partFields(call: Call): Fields {
     value === '' || value === null || value === undefined ? null : Number(value);
   const { name, trade, unit, reorderAt, reorderQty, unitCost, store, supplierId } = call.body;
   return {
-    ...{ name, trade, unit: unit || 'each', store, supplierId },
-    ...{ reorderAt: amount(reorderAt) ?? 0, reorderQty: amount(reorderQty), unitCost: amount(unitCost) },
+    name,
+    trade,
+    unit: unit || 'each',
+    store,
+    supplierId,
+    reorderAt: amount(reorderAt) ?? 0,
+    reorderQty: amount(reorderQty),
+    unitCost: amount(unitCost),
   };
 }
 
@@ -197,7 +210,9 @@ function move(call: Call<'part'>): Fields {
   const when = Date.parse(String(at ?? ''));
   return {
     ...book(call, part, {
-      ...{ type: String(type), quantity, reference: reference ? String(reference) : null },
+      type: String(type),
+      quantity,
+      reference: reference ? String(reference) : null,
       at: Number.isNaN(when) ? now() : new Date(when).toISOString(),
     }),
   };

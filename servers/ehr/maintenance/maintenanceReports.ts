@@ -88,7 +88,8 @@ const requestRows = (call: Call, asked: Asked) =>
 const periodText = ({ from, to }: Asked) => `${dayText(from!)} to ${dayText(to!)}`;
 
 const requestRegister: Make = (call, asked) => ({
-  ...{ sub: periodText(asked), landscape: true },
+  sub: periodText(asked),
+  landscape: true,
   parts: [
     {
       columns: [
@@ -116,7 +117,8 @@ const requestRegister: Make = (call, asked) => ({
 });
 
 const inspectionRegister: Make = (call, asked) => ({
-  ...{ sub: periodText(asked), landscape: true },
+  sub: periodText(asked),
+  landscape: true,
   parts: [
     {
       columns: [
@@ -384,7 +386,10 @@ const assetHistory: Make = (call, { id }) => {
 };
 
 const MAKERS: Readonly<Record<string, Make>> = {
-  ...{ monthly, costs, 'servicing-due': servicingDue, 'request-register': requestRegister },
+  monthly,
+  costs,
+  'servicing-due': servicingDue,
+  'request-register': requestRegister,
   'open-jobs': call => {
     const open = orders(call).filter(each => !isFinished(String(each.status)));
     const waiting = latest(here(call, requestsOf(call)), 'receivedAt')
@@ -421,7 +426,8 @@ const MAKERS: Readonly<Record<string, Make>> = {
   }),
   'inspection-register': inspectionRegister,
   'procurement-register': (call, asked) => ({
-    ...{ sub: periodText(asked), landscape: true },
+    sub: periodText(asked),
+    landscape: true,
     parts: [
       purchaseTable(
         call,
@@ -430,7 +436,8 @@ const MAKERS: Readonly<Record<string, Make>> = {
     ],
   }),
   'work-order-register': (call, asked) => ({
-    ...{ sub: periodText(asked), landscape: true },
+    sub: periodText(asked),
+    landscape: true,
     parts: [
       orderTable(
         call,
@@ -438,8 +445,11 @@ const MAKERS: Readonly<Record<string, Make>> = {
       ),
     ],
   }),
-  ...{ 'asset-register': assetRegister, 'parts-store': partsStore },
-  ...{ 'work-order-form': orderForm, 'inspection-form': inspectionForm, 'asset-history': assetHistory },
+  'asset-register': assetRegister,
+  'parts-store': partsStore,
+  'work-order-form': orderForm,
+  'inspection-form': inspectionForm,
+  'asset-history': assetHistory,
 };
 
 /** Papers of one record; the catalogue has those of all. */

@@ -78,8 +78,13 @@ function fieldsOf(call: Call, before?: Purchase): Fields {
   if (!(String(kind) in KIND_WORDS)) refuse(400, 'What is it for?');
   if (lines.length === 0) refuse(400, 'Add at least one item');
   return {
-    ...{ kind, lines, supplierId: supplierId ?? null, supplierName: supplierName ?? null },
-    ...{ neededBy: neededBy ?? null, reason: reason ?? null, quotes: quotes ?? [] },
+    kind,
+    lines,
+    supplierId: supplierId ?? null,
+    supplierName: supplierName ?? null,
+    neededBy: neededBy ?? null,
+    reason: reason ?? null,
+    quotes: quotes ?? [],
   };
 }
 
@@ -90,9 +95,16 @@ function create(call: Call): Fields {
   const request = requestsOf(call).get(inspection?.requestId ?? requestId);
   const purchase = purchasesOf(call).add({
     ...fieldsOf(call),
-    ...{ number: nextNumber(call, 'PR'), status: 'draft', source: inspection ? 'inspection' : 'manual' },
-    ...{ inspectionId: inspection?._id, requestId: request?._id, round: request?.round ?? 0 },
-    ...{ revision: 1, stateSince: now(), createdBy: call.user._id, facilityId: call.facilityId },
+    number: nextNumber(call, 'PR'),
+    status: 'draft',
+    source: inspection ? 'inspection' : 'manual',
+    inspectionId: inspection?._id,
+    requestId: request?._id,
+    round: request?.round ?? 0,
+    revision: 1,
+    stateSince: now(),
+    createdBy: call.user._id,
+    facilityId: call.facilityId,
   });
   note(call, [purchase._id, request?._id], 'Purchase raised');
   return whole(call, purchase);
@@ -107,8 +119,12 @@ function change(call: At): Fields {
   const wasAgreed = ['awaiting_approval', 'approved'].includes(purchase.status);
   return step(call, purchase, wasAgreed ? 'Purchase changed, to be approved anew' : 'Purchase changed', {
     ...fieldsOf(call, purchase),
-    ...{ status: 'draft', revision: purchase.revision + 1 },
-    ...{ decidedAt: null, decidedByName: null, decisionNote: null, sentAt: null },
+    status: 'draft',
+    revision: purchase.revision + 1,
+    decidedAt: null,
+    decidedByName: null,
+    decisionNote: null,
+    sentAt: null,
   });
 }
 
@@ -123,7 +139,10 @@ function send(call: At): Fields {
   const isOver = totalOf(purchase.lines) > settingsOf(call).approvalLimit;
   if (!isOver)
     return step(call, purchase, 'Purchase approved', {
-      ...{ status: 'approved', sentAt: now(), decidedAt: now(), decidedByName: nameOf(call) },
+      status: 'approved',
+      sentAt: now(),
+      decidedAt: now(),
+      decidedByName: nameOf(call),
       decisionNote: null,
     });
   tellApprovers(
@@ -132,9 +151,12 @@ function send(call: At): Fields {
     purchase.lines.map(each => each.name).join(', '),
   );
   return step(call, purchase, 'Sent for approval', {
-    ...{ status: 'awaiting_approval', sentAt: now() },
+    status: 'awaiting_approval',
+    sentAt: now(),
     // Whoever sent it back has not agreed to it.
-    ...{ decidedAt: null, decidedByName: null, decisionNote: null },
+    decidedAt: null,
+    decidedByName: null,
+    decisionNote: null,
   });
 }
 
@@ -166,8 +188,13 @@ function order(call: At): Fields {
   const { supplierId, supplierName, expectedOn, orderedOn } = call.body;
   if (!supplierId && !supplierName) refuse(400, 'From whom is it ordered?');
   return step(call, purchase, 'Ordered', {
-    ...{ supplierId: supplierId ?? null, supplierName: supplierName ?? null, expectedOn: expectedOn ?? null },
-    ...{ status: 'ordered', orderedAt: now(), orderedOn, orderedByName: nameOf(call) },
+    supplierId: supplierId ?? null,
+    supplierName: supplierName ?? null,
+    expectedOn: expectedOn ?? null,
+    status: 'ordered',
+    orderedAt: now(),
+    orderedOn,
+    orderedByName: nameOf(call),
   });
 }
 
@@ -195,7 +222,9 @@ function receive(call: At): Fields {
   if (isAll) tellSupervisors(call, `${purchase.number}: everything has arrived`, names.join(', '));
   const words = call.body.note ? ` (${call.body.note})` : '';
   return step(call, purchase, `Received: ${names.join(', ')}${words}`, {
-    ...{ lines, status: isAll ? 'received' : 'part_received', lastCountedAt: call.body.at },
+    lines,
+    status: isAll ? 'received' : 'part_received',
+    lastCountedAt: call.body.at,
     ...(isAll && { receivedAt: now() }),
   });
 }
@@ -205,7 +234,8 @@ function cancel(call: At): Fields {
   checkRequired(call.body, ['reason']);
   const purchase = needIn(call, ...CHANGEABLE, 'ordered', 'part_received');
   return step(call, purchase, `Purchase cancelled: ${call.body.reason}`, {
-    ...{ status: 'cancelled', decisionNote: call.body.reason },
+    status: 'cancelled',
+    decisionNote: call.body.reason,
   });
 }
 
@@ -223,7 +253,8 @@ export default routes('everybody', ehr => {
         ? totalOf((each.lines as Line[]).map(line => ({ ...line, qty: line.received })))
         : Number(each.total);
     return {
-      ...{ rows, counts: countsBy(rows) },
+      rows,
+      counts: countsBy(rows),
       openValue: sum(rows.filter(each => !isPurchaseOver(String(each.status)))),
       spentThisMonth: rows
         .filter(each => each.orderedAt && dayOf(call, String(each.orderedAt)).startsWith(month))
@@ -262,9 +293,19 @@ export default routes('everybody', ehr => {
       partId: part._id,
     };
     const purchase = purchasesOf(call).add({
-      ...{ number: nextNumber(call, 'PR'), status: 'draft', kind: 'materials', source: 'reorder' },
-      ...{ lines: [{ ...line, received: 0 }], supplierId: part.supplierId, supplierName: null, quotes: [] },
-      ...{ neededBy: null, reason: null, revision: 1, stateSince: now(), createdBy: call.user._id },
+      number: nextNumber(call, 'PR'),
+      status: 'draft',
+      kind: 'materials',
+      source: 'reorder',
+      lines: [{ ...line, received: 0 }],
+      supplierId: part.supplierId,
+      supplierName: null,
+      quotes: [],
+      neededBy: null,
+      reason: null,
+      revision: 1,
+      stateSince: now(),
+      createdBy: call.user._id,
       facilityId: call.facilityId,
     });
     note(call, [purchase._id], 'Purchase raised by the Parts Store');

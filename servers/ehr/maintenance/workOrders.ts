@@ -77,8 +77,17 @@ function fieldsOf(call: Call): Partial<StoredOrder> {
   if (!(String(priority) in PRIORITY_WORDS)) refuse(400, 'How urgent is it?');
   const { estimatedHours, safety } = call.body;
   return {
-    ...{ title, location, scope, priority, trade, contractor, plannedDate, plannedStart },
-    ...{ assignedIds: Array.isArray(assignedIds) ? assignedIds.map(String) : [], estimatedHours, safety },
+    title,
+    location,
+    scope,
+    priority,
+    trade,
+    contractor,
+    plannedDate,
+    plannedStart,
+    assignedIds: Array.isArray(assignedIds) ? assignedIds.map(String) : [],
+    estimatedHours,
+    safety,
   } as Partial<StoredOrder>;
 }
 
@@ -105,9 +114,15 @@ function issue(call: Call): Fields {
   }
   const order = ordersOf(call).add({
     ...fieldsOf(call),
-    ...{ number: nextNumber(call, 'WO'), kind: 'job', requestId: request?._id, round: request?.round ?? 0 },
-    ...{ assetId: assetId ?? request?.assetId ?? null, attachments: attachments ?? [] },
-    ...{ issuedAt: now(), issuedByName: nameOf(call), facilityId: call.facilityId },
+    number: nextNumber(call, 'WO'),
+    kind: 'job',
+    requestId: request?._id,
+    round: request?.round ?? 0,
+    assetId: assetId ?? request?.assetId ?? null,
+    attachments: attachments ?? [],
+    issuedAt: now(),
+    issuedByName: nameOf(call),
+    facilityId: call.facilityId,
   });
   note(call, [order._id, request?._id], `${order.number} issued`);
   tellWorkers(call, order);
@@ -184,13 +199,18 @@ function complete(call: At): Fields {
   const request = order.requestId ? requestsOf(call).get(order.requestId) : undefined;
   const purchase = request && partsOf(call, request).purchase;
   const done = ordersOf(call).update(order._id, {
-    ...{ workDone, hours, recordsUpdated, completedAt, otherCost, invoices: invoices ?? [], partsUsed: used },
-    ...{ doneByName: personNamed(call, doneById ?? call.user._id), recordedByName: nameOf(call) },
+    workDone,
+    hours,
+    recordsUpdated,
+    completedAt,
+    otherCost,
+    invoices: invoices ?? [],
+    partsUsed: used,
+    doneByName: personNamed(call, doneById ?? call.user._id),
+    recordedByName: nameOf(call),
     recordedAt: now(),
-    ...{
-      startedAt: order.startedAt && order.startedAt < completedAt ? order.startedAt : completedAt,
-      totalCost: roundMoney(totalCost),
-    },
+    startedAt: order.startedAt && order.startedAt < completedAt ? order.startedAt : completedAt,
+    totalCost: roundMoney(totalCost),
     attachments: [...((order.attachments as Fields[]) ?? []), ...((attachments as Fields[]) ?? [])],
   });
   if (purchase && Array.isArray(invoices) && invoices.length > 0)

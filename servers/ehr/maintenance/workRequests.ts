@@ -58,8 +58,15 @@ function receive(call: Call, more: Partial<StoredRequest>): Fields {
   if (!(String(priority) in PRIORITY_WORDS)) refuse(400, 'How urgent is it?');
   const number = nextNumber(call, 'WR');
   const request = requestsOf(call).add({
-    ...{ number, description, location, departmentName, priority, trade: trade ?? null },
-    ...{ assetId: assetId ?? null, attachments: attachments ?? [], facilityId: call.facilityId },
+    number,
+    description,
+    location,
+    departmentName,
+    priority,
+    trade: trade ?? null,
+    assetId: assetId ?? null,
+    attachments: attachments ?? [],
+    facilityId: call.facilityId,
     receivedAt: momentOf(call.body.receivedAt),
     ...more,
   });
@@ -106,7 +113,9 @@ function triage(call: Call<'request'>): Fields {
       ? inspectionsOf(call).update(inspection._id, fields)
       : inspectionsOf(call).add({
           ...fields,
-          ...{ number: nextNumber(call, 'IN'), requestId: request._id, round: request.round ?? 0 },
+          number: nextNumber(call, 'IN'),
+          requestId: request._id,
+          round: request.round ?? 0,
           facilityId: call.facilityId,
         });
     const isOther = inspection?.inspectorId !== planned.inspectorId;
@@ -199,22 +208,39 @@ function completeInspection(call: Call<'inspection'>): Fields {
   const materials = linesOf(call.body.materials);
   const doneAt = momentOf(at);
   const done = inspectionsOf(call).update(inspection._id, {
-    ...{ findings, scope, outcome, contractorNeeded, estimatedHours, materials, doneAt },
-    ...{
-      attachments: attachments ?? [],
-      inspectorId: inspectorId || inspection.inspectorId || call.user._id,
-    },
-    ...{ recordedByName: nameOf(call), recordedAt: now() },
+    findings,
+    scope,
+    outcome,
+    contractorNeeded,
+    estimatedHours,
+    materials,
+    doneAt,
+    attachments: attachments ?? [],
+    inspectorId: inspectorId || inspection.inspectorId || call.user._id,
+    recordedByName: nameOf(call),
+    recordedAt: now(),
   });
   note(call, [request._id, inspection._id], 'Inspected', doneAt);
   tell(call, request.requestedBy, `${request.number} has been inspected`, String(findings));
   const purchase =
     outcome === 'procurement'
       ? purchasesOf(call).add({
-          ...{ number: nextNumber(call, 'PR'), status: 'draft', kind: 'materials', source: 'inspection' },
-          ...{ requestId: request._id, inspectionId: inspection._id, round: inspection.round ?? 0 },
-          ...{ lines: materials, supplierId: null, supplierName: null, neededBy: null, reason: scope },
-          ...{ quotes: [], revision: 1, stateSince: now(), createdBy: call.user._id },
+          number: nextNumber(call, 'PR'),
+          status: 'draft',
+          kind: 'materials',
+          source: 'inspection',
+          requestId: request._id,
+          inspectionId: inspection._id,
+          round: inspection.round ?? 0,
+          lines: materials,
+          supplierId: null,
+          supplierName: null,
+          neededBy: null,
+          reason: scope,
+          quotes: [],
+          revision: 1,
+          stateSince: now(),
+          createdBy: call.user._id,
           facilityId: call.facilityId,
         })
       : undefined;
@@ -230,8 +256,12 @@ function completeInspection(call: Call<'inspection'>): Fields {
 }
 
 const NO_COSTS = {
-  ...{ procurement: undefined, procurements: undefined, invoices: undefined, partsUsed: undefined },
-  ...{ totalCost: undefined, otherCost: undefined },
+  procurement: undefined,
+  procurements: undefined,
+  invoices: undefined,
+  partsUsed: undefined,
+  totalCost: undefined,
+  otherCost: undefined,
 };
 
 function wholeRequest(call: Call, request: Request): Fields {
@@ -303,8 +333,11 @@ export default routes('everybody', ehr => {
     const done = inspection?.doneAt ? inspection : undefined;
     const waitsFor = openPurchaseOf(call, { requestId: request._id } as never);
     return {
-      ...{ title: request.description, location: request.location, scope: done?.scope ?? '' },
-      ...{ estimatedHours: done?.estimatedHours, materials: done?.materials ?? [] },
+      title: request.description,
+      location: request.location,
+      scope: done?.scope ?? '',
+      estimatedHours: done?.estimatedHours,
+      materials: done?.materials ?? [],
       request: shownRequest(call, request),
       inspection: done && shownInspection(call, done),
       waitsForParts: Boolean(waitsFor),

@@ -58,8 +58,10 @@ function bootstrap(call: Call): Fields {
   };
   return {
     user: {
-      ...{ id: call.user._id, name: nameOf(call) },
-      ...{ isSupervisor: isSupervisor(call), isApprover: isApprover(call) },
+      id: call.user._id,
+      name: nameOf(call),
+      isSupervisor: isSupervisor(call),
+      isApprover: isApprover(call),
     },
     settings,
     places: {
@@ -128,29 +130,34 @@ function dashboard(call: Call): Fields {
         .filter(each => each.priority === 'emergency' && each.stage === 'request')
         .map(each => ({
           text: `${each.number}: emergency, nobody looks at it yet`,
-          ...{ tone: 'critical', link: { kind: 'request', id: each._id } },
+          tone: 'critical',
+          link: { kind: 'request', id: each._id },
         })),
       ...working
         .filter(each => each.priority === 'emergency' && each.stage !== 'request' && each.pastTarget)
         .map(each => ({
           text: `${each.number}: emergency past its target, with ${each.withWho}`,
-          ...{ tone: 'critical', link: { kind: 'request', id: each._id } },
+          tone: 'critical',
+          link: { kind: 'request', id: each._id },
         })),
       ...arrived.map(each => ({
         text: `${each.number}: still a problem after the work`,
-        ...{ tone: 'urgent', link: { kind: 'request', id: each._id } },
+        tone: 'urgent',
+        link: { kind: 'request', id: each._id },
       })),
       ...purchases
         .filter(each => each.status === 'returned')
         .map(each => ({
           text: `${each.number} was sent back: ${each.decisionNote}`,
-          ...{ tone: 'warning', link: { kind: 'procurement', id: each._id } },
+          tone: 'warning',
+          link: { kind: 'procurement', id: each._id },
         })),
       ...purchases
         .filter(each => each.status === 'approved')
         .map(each => ({
           text: `${each.number} is approved and not ordered`,
-          ...{ tone: 'warning', link: { kind: 'procurement', id: each._id } },
+          tone: 'warning',
+          link: { kind: 'procurement', id: each._id },
         })),
       ...purchases
         .filter(
@@ -158,7 +165,8 @@ function dashboard(call: Call): Fields {
         )
         .map(each => ({
           text: `${each.number} should have arrived by now`,
-          ...{ tone: 'warning', link: { kind: 'procurement', id: each._id } },
+          tone: 'warning',
+          link: { kind: 'procurement', id: each._id },
         })),
       ...(assets.some(({ condition }) => isOutOfUse(condition))
         ? [
@@ -173,7 +181,10 @@ function dashboard(call: Call): Fields {
       .filter(({ nextDue }) => nextDue <= addDaysIso(today, 7))
       .sort((a, b) => a.nextDue.localeCompare(b.nextDue))
       .map(({ _id, assetId, work, nextDue, contractor }) => ({
-        ...{ id: _id, work, nextDue, contractor },
+        id: _id,
+        work,
+        nextDue,
+        contractor,
         asset: { name: assetsOf(call).get(assetId)?.name },
       })),
     partsLow,

@@ -34,7 +34,10 @@ function tellDoctors(call: Call, { transfusionRequest, bloodUnit }: Row): void {
     notify(call, doctorId, {
       title: 'Transfusion reaction',
       message: [patientName, unit, call.body.adverseReactionNotes].filter(Boolean).join(' · '),
-      ...{ patientId, patientName, type: 'critical', priority: 'urgent' },
+      patientId,
+      patientName,
+      type: 'critical',
+      priority: 'urgent',
     });
 }
 

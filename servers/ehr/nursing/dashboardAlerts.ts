@@ -62,7 +62,12 @@ function vitalsOf(call: Call, patientId: string): Row[] {
   const { ward, bedNumber, patientName } = patientNow(call, patientId);
   const room = [ward, bedNumber].filter(Boolean).join(' · ');
   return vitals.map(({ id, text, recordedAt }) => ({
-    ...{ _id: id, text, patientId, patientName, room, resultedAt: recordedAt },
+    _id: id,
+    text,
+    patientId,
+    patientName,
+    room,
+    resultedAt: recordedAt,
   }));
 }
 

@@ -55,13 +55,15 @@ function build(call: Call): Fields {
     sum.created += 1;
     sum.doses += medicationOrderIds.length;
     tasks(call).add({
-      ...{
-        title: `Medicine round at ${clock(call, at)}`,
-        type: 'medication',
-        priority: 'high',
-        status: 'pending',
-      },
-      ...{ medicationOrderIds, dueAt, shiftDate, shiftType, wardId: own[0]?.wardId },
+      title: `Medicine round at ${clock(call, at)}`,
+      type: 'medication',
+      priority: 'high',
+      status: 'pending',
+      medicationOrderIds,
+      dueAt,
+      shiftDate,
+      shiftType,
+      wardId: own[0]?.wardId,
       assigneeId: call.user._id,
       assigneeName: `${call.user.firstName} ${call.user.lastName}`,
       facilityId: call.facilityId,

@@ -159,7 +159,10 @@ function tellDoctors(call: Call, order: Row, title: string, message: string): vo
     notify(call, userId, {
       title,
       message: `${order.medicationName}, ${patientName}: ${message}`,
-      ...{ patientId: order.patientId, patientName, type: 'critical', priority: 'urgent' },
+      patientId: order.patientId,
+      patientName,
+      type: 'critical',
+      priority: 'urgent',
     });
 }
 

@@ -63,7 +63,14 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
   const patient = call.table<Patient>('patients').need(patientId);
   const { firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition } = patient;
   return {
-    ...{ patientId, firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition },
+    patientId,
+    firstName,
+    lastName,
+    mrn,
+    veltoId,
+    dateOfBirth,
+    gender,
+    condition,
     allergies: allergiesOf(call, patient),
     criticalFindings: dangersOf(call, patient),
     priority: stay?.priority,
@@ -103,8 +110,11 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
     .by('facilityId', call.facilityId)
     .filter(bed => wardIds.has(String(bed.wardId)));
   return {
-    ...{ patients: new Set([...stays.map(stay => stay.patientId), ...without]).size },
-    ...{ ipd: count('IPD'), opd: count('OPD'), ed: count('ED'), noVisit: without.length },
+    patients: new Set([...stays.map(stay => stay.patientId), ...without]).size,
+    ipd: count('IPD'),
+    opd: count('OPD'),
+    ed: count('ED'),
+    noVisit: without.length,
     newToday: stays.filter(stay => new Date(stay.startedAt).toDateString() === today).length,
     needsAttention: flags.filter(each => each.isWorrying).length,
     medsDue: {
@@ -164,7 +174,13 @@ function search(call: Call): Fields {
       .find(each => each.status === 'active');
     const { _id: patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate } = patient;
     return {
-      ...{ patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate },
+      patientId,
+      firstName,
+      lastName,
+      mrn,
+      dateOfBirth,
+      isDeceased,
+      deceasedDate,
       wardName: stay?.ward,
       bedNumber: stay?.bedNumber,
       attendingName: stay?.doctorName,

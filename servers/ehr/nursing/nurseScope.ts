@@ -126,8 +126,17 @@ const shownRow = (call: Call, nurse: StaffMember & Row): Fields => {
   const scope = scopeOf(call, userId);
   const { levels, wardIds, reason, expiresAt, isDefault } = scope;
   return {
-    ...{ levels, wardIds, reason, expiresAt, isDefault },
-    ...{ userId, firstName, lastName, employeeId, role, email },
+    levels,
+    wardIds,
+    reason,
+    expiresAt,
+    isDefault,
+    userId,
+    firstName,
+    lastName,
+    employeeId,
+    role,
+    email,
     level: levels.at(-1) ?? 'assigned',
     departmentNames: [department],
     departmentCount: 1,

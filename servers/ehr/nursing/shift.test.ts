@@ -19,7 +19,8 @@ beforeEach(async () => {
     const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
       method,
       headers: {
-        ...{ authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        authorization: `Bearer ${token}`,
+        'content-type': 'application/json',
         ...(zone && { 'x-timezone': zone }),
       },
       body: body && JSON.stringify(body),

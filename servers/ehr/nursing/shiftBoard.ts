@@ -51,11 +51,16 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
   const { systolicBP, diastolicBP, recordedAt } = latest;
   const patient = call.table<Patient>('patients').get(stay?.patientId) ?? {};
   return {
-    ...{ systolicBP, diastolicBP, recordedAt },
+    systolicBP,
+    diastolicBP,
+    recordedAt,
     // One of them may be hours older than the newest.
     measuredAt: {
-      ...{ bp: at('bloodPressure'), heartRate: at('heartRate'), temp: at('temperature') },
-      ...{ spo2: at('oxygenSaturation'), respiration: at('respiratoryRate') },
+      bp: at('bloodPressure'),
+      heartRate: at('heartRate'),
+      temp: at('temperature'),
+      spo2: at('oxygenSaturation'),
+      respiration: at('respiratoryRate'),
     },
     heartRate: value('heartRate'),
     temperature: value('temperature'),
@@ -86,7 +91,14 @@ function bedOnBoard(call: Call, bedId: string): Fields {
   return {
     ...place,
     patient: {
-      ...{ id: _id, _id, name: fullName, mrn, gender, dateOfBirth, condition, allergies },
+      id: _id,
+      _id,
+      name: fullName,
+      mrn,
+      gender,
+      dateOfBirth,
+      condition,
+      allergies,
       diagnosis: stay?.diagnosis,
       ...placeInDelivery(patient),
     },

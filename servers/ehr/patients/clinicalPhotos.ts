@@ -55,7 +55,13 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const { key } = await storeFile(call, 'clinical-photo', file, { patientId: params.patientId });
     const { caption, bodyRegion, encounterType, encounterId } = body;
     const photo = tableOf(call).add({
-      ...{ patientId: params.patientId, facilityId, key, caption, bodyRegion, encounterType, encounterId },
+      patientId: params.patientId,
+      facilityId,
+      key,
+      caption,
+      bodyRegion,
+      encounterType,
+      encounterId,
       uploadedAt: new Date().toISOString(),
       uploadedById: user._id,
       uploadedByName: `${user.firstName} ${user.lastName}`,

@@ -83,8 +83,12 @@ function tellOfAllergies(call: Call, patient: Patient, known: ReturnType<typeof 
   for (const { message, doctorId } of fresh)
     for (const userId of new Set([String(doctorId ?? ''), ...carersNow(call, patient._id)].filter(Boolean)))
       notify(call, userId, {
-        ...{ title: 'Allergy to a running medicine', message: `${patient.fullName}: ${message}` },
-        ...{ patientId: patient._id, patientName: patient.fullName, type: 'critical', priority: 'urgent' },
+        title: 'Allergy to a running medicine',
+        message: `${patient.fullName}: ${message}`,
+        patientId: patient._id,
+        patientName: patient.fullName,
+        type: 'critical',
+        priority: 'urgent',
       });
 }
 
@@ -551,9 +555,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     checkRequired(call.body, ['condition']);
     const { _id, id, icdCode: code, ...fields } = call.body;
     return call.table('conditions').add({
-      ...{ status: 'active', ...fields, patientId: call.params.patientId },
+      status: 'active',
+      ...fields,
+      patientId: call.params.patientId,
       ...(code ? { icdCode: icd10Of(call, { code, name: fields.condition }) } : {}),
-      ...{ facilityId: call.facilityId, createdBy: call.user._id },
+      facilityId: call.facilityId,
+      createdBy: call.user._id,
     });
   });
 });

@@ -103,7 +103,10 @@ function decide(call: Call<'id'>) {
   const days = Number(approvedDurationDays) || undefined;
   tellPrescriber(call, request, 'Request approved', days ? `${name} for ${days} days` : name);
   return requestsOf(call).update(request._id, {
-    ...{ ...own, status: 'approved', approvedDurationDays: days, dddTotal },
+    ...own,
+    status: 'approved',
+    approvedDurationDays: days,
+    dddTotal,
     ...(days && { stopDate: dayIn(call, days) }),
     ...(Number(reviewInHours) > 0 && {
       reviewDueAt: new Date(Date.now() + Number(reviewInHours) * 3_600_000).toISOString(),

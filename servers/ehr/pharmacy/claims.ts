@@ -36,9 +36,17 @@ function create(call: Call) {
       return [{ invoiceId, invoiceNumber, patientName, amount: payer.coveredAmount }];
     });
   return batchesOf(call).add({
-    ...{ _id, id: _id, batchNumber: `CB-${710 + batchesOf(call).size}`, schemeId: scheme._id },
-    ...{ schemeName: scheme.name, payerName: scheme.payerName, status: 'draft', notes: call.body.notes },
-    ...{ claims, claimCount: claims.length, totalAmount: sum(claims.map(({ amount }) => amount)) },
+    _id,
+    id: _id,
+    batchNumber: `CB-${710 + batchesOf(call).size}`,
+    schemeId: scheme._id,
+    schemeName: scheme.name,
+    payerName: scheme.payerName,
+    status: 'draft',
+    notes: call.body.notes,
+    claims,
+    claimCount: claims.length,
+    totalAmount: sum(claims.map(({ amount }) => amount)),
     facilityId: pharmacyOf(call),
   });
 }

@@ -92,7 +92,9 @@ function enter(call: Call): Log {
   const onShelf = usableQuantity(call, product.drugCode);
   if (body.orderId && quantity > onShelf)
     refuse(422, `There are only ${onShelf} of it`, {
-      ...{ code: PHARMACY_CODES.notEnoughStock, requestedQuantity: quantity, totalAvailable: onShelf },
+      code: PHARMACY_CODES.notEnoughStock,
+      requestedQuantity: quantity,
+      totalAvailable: onShelf,
     });
   const witness = takeWitness(call);
   if (!body.orderId) moveShelf(call, medicineId, change, body.batchNumber);
@@ -175,13 +177,13 @@ function count(call: Call) {
   const held = call.table('controlled-counts').add({ ...result, ...own });
   if (expectedBalance === undefined) {
     write(call, {
-      ...{
-        medicineId,
-        medicineName: call.body.medicineName,
-        movementType: 'adjustment',
-        quantityDispensed: counted,
-      },
-      ...{ runningBalance: counted, enteredByName: own.countedByName, facilityId: own.facilityId },
+      medicineId,
+      medicineName: call.body.medicineName,
+      movementType: 'adjustment',
+      quantityDispensed: counted,
+      runningBalance: counted,
+      enteredByName: own.countedByName,
+      facilityId: own.facilityId,
     });
   } else if (Math.abs(discrepancy ?? 0) > 0.001) {
     call.table('controlled-investigations').add({
@@ -214,7 +216,11 @@ function close(call: Call<'id'>) {
     const difference = Number(investigation.discrepancy);
     moveShelf(call, String(medicineId), difference, undefined);
     write(call, {
-      ...{ medicineId, medicineName, units, movementType: 'adjustment', quantityDispensed: difference },
+      medicineId,
+      medicineName,
+      units,
+      movementType: 'adjustment',
+      quantityDispensed: difference,
       runningBalance: Math.max(0, (balanceOf(call, medicineId) ?? 0) + difference),
       correctionReason: findings,
       investigationId: investigation._id,
@@ -223,7 +229,11 @@ function close(call: Call<'id'>) {
   }
   const closedAt = new Date().toISOString();
   return table.update(investigation._id, {
-    ...{ status: 'closed', outcome, findings, closedByName: nameOf(call), closedAt },
+    status: 'closed',
+    outcome,
+    findings,
+    closedByName: nameOf(call),
+    closedAt,
   });
 }
 
@@ -261,20 +271,21 @@ function destroy(call: Call) {
   const medicineName = `${product.medicineName} ${product.strength}`;
   const shown = ({ fullName, email, _id }: typeof witness) => ({ id: _id, fullName, email });
   write(call, {
-    ...{
-      medicineId,
-      medicineName,
-      movementType: 'wastage',
-      quantityDispensed: quantity,
-      units: product.unit,
-    },
+    medicineId,
+    medicineName,
+    movementType: 'wastage',
+    quantityDispensed: quantity,
+    units: product.unit,
     runningBalance: Math.max(0, (balanceOf(call, medicineId) ?? held) - quantity),
     batchNumber: body.batchNumber ?? product.batchNumber,
     ...signed(call, witness),
   });
   return call.table('controlled-destructions').add({
     ...body,
-    ...{ medicineName, quantity, witness: shown(witness), authoriser: shown(authoriser) },
+    medicineName,
+    quantity,
+    witness: shown(witness),
+    authoriser: shown(authoriser),
     destroyedAt: new Date().toISOString(),
     facilityId: pharmacyOf(call),
   });
@@ -297,7 +308,10 @@ function summaryOf(call: Call, from: string, to: string): Fields {
     const sums = byMedicine[entry.medicineId] ?? {
       medicineName: entry.medicineName,
       openingBalance: entry.runningBalance - Number(change),
-      ...{ receipts: 0, supplies: 0, returns: 0, wastage: 0 },
+      receipts: 0,
+      supplies: 0,
+      returns: 0,
+      wastage: 0,
     };
     // Of a corrected entry the correction counts.
     const total = entry.isVoided ? undefined : TOTALS[entry.movementType];
@@ -329,8 +343,13 @@ function returnsOf(call: Call): Row[] {
     if (table.get(_id) || book(call).length === 0) continue;
     const [next] = monthsAgo(months - 1);
     table.add({
-      ...{ _id, id: _id, periodStart, periodEnd, generatedAt: `${next}T00:05:00.000Z` },
-      ...{ summaryData: summaryOf(call, periodStart, periodEnd), facilityId: pharmacyOf(call) },
+      _id,
+      id: _id,
+      periodStart,
+      periodEnd,
+      generatedAt: `${next}T00:05:00.000Z`,
+      summaryData: summaryOf(call, periodStart, periodEnd),
+      facilityId: pharmacyOf(call),
     });
   }
   return table
@@ -342,9 +361,13 @@ function generate(call: Call) {
   checkRequired(call.body, ['periodStart', 'periodEnd']);
   const [periodStart, periodEnd] = [String(call.body.periodStart), String(call.body.periodEnd)];
   return call.table('regulatory-returns').add({
-    ...{ periodStart, periodEnd, generatedAt: new Date().toISOString() },
-    ...{ generatedBy: call.user._id, generatedByName: nameOf(call) },
-    ...{ summaryData: summaryOf(call, periodStart, periodEnd), facilityId: pharmacyOf(call) },
+    periodStart,
+    periodEnd,
+    generatedAt: new Date().toISOString(),
+    generatedBy: call.user._id,
+    generatedByName: nameOf(call),
+    summaryData: summaryOf(call, periodStart, periodEnd),
+    facilityId: pharmacyOf(call),
   });
 }
 

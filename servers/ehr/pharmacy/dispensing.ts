@@ -133,7 +133,10 @@ function keepOwing(call: Call, order: Row, left: number, unit: unknown): void {
     owingsOf(call).update(open._id, { status, quantityOwed: left > 0 ? left : open.quantityOwed });
   } else if (left > 0) {
     owingsOf(call).add({
-      ...{ orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId, unit },
+      orderId: order._id,
+      orderNumber: order.orderNumber,
+      patientId: order.patientId,
+      unit,
       patientName: call.table<Patient>('patients').get(order.patientId)?.fullName,
       medicationName: order.medicationName ?? order.name,
       quantityOwed: left,
@@ -154,7 +157,10 @@ function dispense(call: Call) {
   const entry = witnessedEntry(call, order._id);
   const dispensedAt = new Date().toISOString();
   const row = dispensingsOf(call).add({
-    ...{ orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId, drugCode },
+    orderId: order._id,
+    orderNumber: order.orderNumber,
+    patientId: order.patientId,
+    drugCode,
     dispensingNumber: `DSP-${6000 + dispensingsOf(call).size}`,
     patientName: call.table<Patient>('patients').get(order.patientId)?.fullName,
     drugName: order.medicationName ?? order.name,
@@ -164,15 +170,21 @@ function dispense(call: Call) {
     allergyOverrideReason: body.allergyOverrideReason,
     dispensedBy: call.user._id,
     dispensedByName: `${call.user.firstName} ${call.user.lastName}`,
-    ...{ dispensedAt, status: 'dispensed', facilityId: pharmacyOf(call) },
+    dispensedAt,
+    status: 'dispensed',
+    facilityId: pharmacyOf(call),
   });
   // Only now it is known which batch it came from.
   const batchNumber = batchAllocations.map(each => each.batchNumber).join(', ');
   if (entry) call.table('controlled-logs').update(entry._id, { dispensingId: row._id, batchNumber });
   const product = stockOfPharmacy(call).first('drugCode', drugCode);
   postCharge(call, {
-    ...{ sourceId: row._id, patientId: order.patientId, encounterId: order.encounterId },
-    ...{ facilityId: String(order.facilityId), category: 'medication', quantity },
+    sourceId: row._id,
+    patientId: order.patientId,
+    encounterId: order.encounterId,
+    facilityId: String(order.facilityId),
+    category: 'medication',
+    quantity,
     description: product ? packName(product) : String(row.drugName),
     unitPrice: product?.sellingPrice,
   });

@@ -83,7 +83,10 @@ test('shelf and register of a controlled drug move together, whatever is done', 
   const [start, first] = [await apart(), await held()];
   const enter = (movementType: string, quantityDispensed: number) => async () =>
     service.createControlledLog({
-      ...{ medicineId, movementType, quantityDispensed, witnessToken: await witness() },
+      medicineId,
+      movementType,
+      quantityDispensed,
+      witnessToken: await witness(),
     });
   const acts: Record<string, [act: () => Promise<unknown>, change: number]> = {
     'a receipt': [enter('receipt', 9), 9],
@@ -93,7 +96,10 @@ test('shelf and register of a controlled drug move together, whatever is done', 
     'a write-off': [
       async () =>
         service.createWriteOff({
-          ...{ medicineId, quantity: 2, reason: 'damaged', witnessToken: await witness() },
+          medicineId,
+          quantity: 2,
+          reason: 'damaged',
+          witnessToken: await witness(),
         }),
       -2,
     ],
@@ -102,13 +108,11 @@ test('shelf and register of a controlled drug move together, whatever is done', 
         const { medicineName, strength, drugCode, dosageForm, category } = stock;
         const product = { medicineId, medicineName, strength, drugCode, dosageForm, category };
         return service.addStock({
-          ...{
-            ...product,
-            isControlledDrug: true,
-            batchNumber: 'NEW',
-            expiryDate: '2099-01-31',
-            quantity: 7,
-          },
+          ...product,
+          isControlledDrug: true,
+          batchNumber: 'NEW',
+          expiryDate: '2099-01-31',
+          quantity: 7,
         } as never);
       },
       7,
@@ -142,7 +146,10 @@ test('two people besides each other stand behind a destruction', async () => {
   const { medicineId } = await morphine();
   const senior = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);
   const destruction = {
-    ...{ medicineId, quantity: 1, denaturingMethod: 'kit', authorisedBy: senior.witnessUserId },
+    medicineId,
+    quantity: 1,
+    denaturingMethod: 'kit',
+    authorisedBy: senior.witnessUserId,
     authoriserToken: senior.witnessToken,
   };
   expect(await codeOf(service.createCdDestruction({ ...destruction, witnessToken: await witness() }))).toBe(
@@ -283,7 +290,11 @@ test('an import says what it would do to a restriction, also by a second entry o
   await world.put('ehr', 'facility-drugs', [
     {
       ...(await world.records('ehr', 'facility-drugs')).find(each => each.formularyStatus === 'restricted'),
-      ...{ _id: 'x', genericName: 'Testomycin', strength: '1 g', dosageForm: 'injection', brandName: '' },
+      _id: 'x',
+      genericName: 'Testomycin',
+      strength: '1 g',
+      dosageForm: 'injection',
+      brandName: '',
     },
   ]);
   const rows = [

@@ -74,8 +74,14 @@ beforeEach(async () => {
 
 const dispense = (orderId: string, quantity: number, drugCode = aspirin, more = {}) =>
   service.dispense({
-    ...{ orderId, drugCode, drugName: 'x', unit: 'tablet', dispensedBy: '' },
-    ...{ quantityOrdered: quantity, quantityDispensed: quantity, ...more },
+    orderId,
+    drugCode,
+    drugName: 'x',
+    unit: 'tablet',
+    dispensedBy: '',
+    quantityOrdered: quantity,
+    quantityDispensed: quantity,
+    ...more,
   });
 const held = async (table: string, id: string) =>
   (await world.records('ehr', table)).find(each => each._id === id);

@@ -30,7 +30,9 @@ function figures(call: Call) {
     urgentDispensingCount: queue.filter(isUrgent).length,
     refillRequests: waiting.filter(each => each.isRefill).length,
     dispensedToday: handedOut,
-    ...{ lowStock, totalStock, expiringBatches },
+    lowStock,
+    totalStock,
+    expiringBatches,
   };
   const dispenseDashboard = {
     overridesToAcknowledge: {
@@ -84,7 +86,9 @@ export default routes('medication:read', ehr => {
           .filter(sale => isInPeriod(call, call.query.period ?? 'daily')(sale.createdAt))
           .map(sale => sale.paidAmount),
       ),
-      ...{ allDispensing: summary.allPrescriptions, newDispensing: summary.newPrescriptions, expiredStock },
+      allDispensing: summary.allPrescriptions,
+      newDispensing: summary.newPrescriptions,
+      expiredStock,
       ...summary,
     };
   });

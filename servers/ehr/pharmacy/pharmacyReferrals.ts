@@ -103,12 +103,10 @@ function referOut(call: Call<'id'>) {
     referringFacilityId: call.facilityId,
     referringFacilityName: from?.name,
     referredAt: now(),
-    ...{
-      acknowledgedAt: undefined,
-      decisionReason: undefined,
-      decidedAt: undefined,
-      decidedByName: undefined,
-    },
+    acknowledgedAt: undefined,
+    decisionReason: undefined,
+    decidedAt: undefined,
+    decidedByName: undefined,
   };
   const sent = {
     ...referral,

@@ -37,7 +37,9 @@ function safety(call: Call): Fields {
   const near = issues.filter(each => each.caughtBeforeDispensing).length;
   return {
     incidents: {
-      ...{ total: issues.length, nearMiss: near, reachedPatient: issues.length - near },
+      total: issues.length,
+      nearMiss: near,
+      reachedPatient: issues.length - near,
       errorRate: share(issues.length, dispensed),
       harmfulCount: issues.filter(each => each.severity === 'critical' && !each.caughtBeforeDispensing)
         .length,
@@ -82,12 +84,18 @@ function service(call: Call): Fields {
   const partial = owed.length;
   return {
     turnaroundMinutes: minutes.length > 0 && {
-      ...{ p50: at(0.5), p90: at(0.9), p95: at(0.95), targetMinutes: 30, count: minutes.length },
+      p50: at(0.5),
+      p90: at(0.9),
+      p95: at(0.95),
+      targetMinutes: 30,
+      count: minutes.length,
       complianceRate: share(minutes.filter(each => each <= 30).length, minutes.length),
       mean: Math.round(minutes.reduce((total, each) => total + each, 0) / minutes.length),
-      ...{ min: minutes[0], max: minutes.at(-1) },
+      min: minutes[0],
+      max: minutes.at(-1),
     },
-    ...{ queueDepth: queue.length, dispensesCompleted: handed.length },
+    queueDepth: queue.length,
+    dispensesCompleted: handed.length,
     serviceLevel: {
       fullFillRate: share(handed.length - partial, handed.length),
       full: handed.length - partial,
@@ -130,7 +138,8 @@ function inventory(call: Call): Fields {
   const expired = live.filter(each => each.expiryDate < now);
   const value = sum(expired.map(each => each.quantity * each.purchasePrice));
   return {
-    ...{ stockValue, consumptionValue },
+    stockValue,
+    consumptionValue,
     ...(stockValue > 0 && {
       inventoryTurns: Math.round((10 * consumptionValue * 365) / days / stockValue) / 10,
     }),
@@ -170,12 +179,10 @@ function financial(call: Call): Fields {
   const collected = sum(sales.map(each => each.paidAmount));
   const covered = sum(sales.flatMap(each => each.payers.map(payer => payer.coveredAmount)));
   return {
-    ...{
-      billed,
-      collected,
-      outstanding: sum([billed, -collected]),
-      collectionRate: share(collected, billed),
-    },
+    billed,
+    collected,
+    outstanding: sum([billed, -collected]),
+    collectionRate: share(collected, billed),
     perPrescription: {
       revenuePerRx: sales.length > 0 ? Math.round((100 * billed) / sales.length) / 100 : 0,
       dispensesCharged: sales.length,
@@ -203,8 +210,10 @@ function clinical(call: Call): Fields {
   const { approvedCourses, totalDdd } = antimicrobialFigures(call);
   return {
     alerts: {
-      ...{ ordersWithAlerts: flagged.length, alertRate: share(flagged.length, all.length) },
-      ...{ totalOverridden: overridden.length, bySeverity },
+      ordersWithAlerts: flagged.length,
+      alertRate: share(flagged.length, all.length),
+      totalOverridden: overridden.length,
+      bySeverity,
     },
     antimicrobial: { approvedCourses, totalDdd },
   };
@@ -244,22 +253,33 @@ function auditTrail(call: Call) {
     .table('dispensings')
     .by('facilityId', pharmacyOf(call))
     .map(row => ({
-      ...{ id: `d ${row._id}`, eventType: 'dispense', timestamp: row.dispensedAt, orderId: row.orderId },
-      ...{ patientName: row.patientName, drugName: row.drugName, orderNumber: row.orderNumber },
-      ...{ quantity: row.quantityDispensed, unit: row.unit, dispensingNumber: row.dispensingNumber },
-      ...{
-        actorName: row.dispensedByName,
-        actorRole: 'Pharmacist',
-        description: `Dispensed ${row.drugName}`,
-      },
+      id: `d ${row._id}`,
+      eventType: 'dispense',
+      timestamp: row.dispensedAt,
+      orderId: row.orderId,
+      patientName: row.patientName,
+      drugName: row.drugName,
+      orderNumber: row.orderNumber,
+      quantity: row.quantityDispensed,
+      unit: row.unit,
+      dispensingNumber: row.dispensingNumber,
+      actorName: row.dispensedByName,
+      actorRole: 'Pharmacist',
+      description: `Dispensed ${row.drugName}`,
     }));
   const overridden = ordersHere(call, 'pending', 'sent', 'confirmed', 'on-hold', 'dispensed', 'collected')
     .filter(order => order.allergyOverrideReason || order.interactionOverrideReason)
     .map(order => ({
-      ...{ id: `o ${order._id}`, eventType: 'override', timestamp: order.createdAt, orderId: order._id },
+      id: `o ${order._id}`,
+      eventType: 'override',
+      timestamp: order.createdAt,
+      orderId: order._id,
       alertType: order.allergyOverrideReason ? 'allergy' : 'interaction',
-      ...{ severity: 'contraindicated', actorName: order.doctorName, actorRole: 'Prescriber' },
-      ...{ drugName: order.medicationName, orderNumber: order.orderNumber },
+      severity: 'contraindicated',
+      actorName: order.doctorName,
+      actorRole: 'Prescriber',
+      drugName: order.medicationName,
+      orderNumber: order.orderNumber,
       patientName: call.table('patients').get(order.patientId)?.fullName,
       description: `Warning overridden for ${String(order.medicationName)}`,
       detail: order.allergyOverrideReason ?? order.interactionOverrideReason,
@@ -268,8 +288,13 @@ function auditTrail(call: Call) {
     .table('override-notes')
     .all()
     .map(note => ({
-      ...{ id: `n ${note._id}`, eventType: 'acknowledgement', timestamp: note.at, orderId: note.orderId },
-      ...{ actorName: note.byName, description: 'Override acknowledged', detail: note.note },
+      id: `n ${note._id}`,
+      eventType: 'acknowledgement',
+      timestamp: note.at,
+      orderId: note.orderId,
+      actorName: note.byName,
+      description: 'Override acknowledged',
+      detail: note.note,
     }));
   const all: Fields[] = [...dispensed, ...overridden, ...noted];
   return paged(

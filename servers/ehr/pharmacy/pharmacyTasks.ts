@@ -24,7 +24,12 @@ const duties = (sample: Sample): object[] =>
   DUTIES.map(([taskType, description, [day, hour], status], at) => {
     const _id = sampleId('pharmacy task', at);
     return {
-      ...{ _id, id: _id, taskType, description, status, dueAt: sample.time(day, hour) },
+      _id,
+      id: _id,
+      taskType,
+      description,
+      status,
+      dueAt: sample.time(day, hour),
       ...(at % 2 === 0 && { assigneeId: sampleId('ehr user', 'pharmacist'), assigneeName: 'Joseph Mek' }),
       ...(status === 'skipped' && { reason: 'No compounding this week' }),
       facilityId: pharmacy._id,

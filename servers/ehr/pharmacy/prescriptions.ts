@@ -139,7 +139,10 @@ function recheck(call: Call<'id'>) {
   const available = quantityOnHand >= (quantityOf(call, order) ?? 1);
   const reorderLevel = product?.reorderLevel;
   const stock = {
-    ...{ available, quantityOnHand, reorderLevel, stockFound: product !== undefined },
+    available,
+    quantityOnHand,
+    reorderLevel,
+    stockFound: product !== undefined,
     isLowStock: available && quantityOnHand <= (reorderLevel ?? 0),
   };
   if (available && order.status === 'stock_unavailable')

@@ -85,7 +85,9 @@ function contentOf(call: Call, before?: Order & Row): Fields {
   const isDear = costOf(call, { lines }) > THRESHOLD;
   const { expectedDeliveryDate, notes } = call.body;
   return {
-    ...{ lines, supplierId: supplier._id, supplier: supplier.name },
+    lines,
+    supplierId: supplier._id,
+    supplier: supplier.name,
     ...(expectedDeliveryDate !== undefined && { expectedDeliveryDate }),
     ...(notes !== undefined && { notes }),
     // A lower price typed later does not spare the approval that it waits for.
@@ -160,7 +162,11 @@ function receive(call: Call) {
     });
   }
   return call.table('goods-receipts').add({
-    ...{ poId, notes, lines, supplierId: order?.supplierId, receivedByName: nameOf(call) },
+    poId,
+    notes,
+    lines,
+    supplierId: order?.supplierId,
+    receivedByName: nameOf(call),
     facilityId: pharmacyOf(call),
   });
 }

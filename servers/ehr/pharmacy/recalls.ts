@@ -21,7 +21,12 @@ function raise(call: Call) {
   checkRequired(call.body, ['drugCode', 'batchNumbers', 'reason']);
   const { drugCode, medicineName, batchNumbers, reason } = call.body;
   const recall = recallsOf(call).add({
-    ...{ drugCode, medicineName, batchNumbers, reason, status: 'open', raisedAt: new Date().toISOString() },
+    drugCode,
+    medicineName,
+    batchNumbers,
+    reason,
+    status: 'open',
+    raisedAt: new Date().toISOString(),
     raisedByName: `${call.user.firstName} ${call.user.lastName}`,
   });
   tellDoctors(call, recall.drugCode);
@@ -82,8 +87,12 @@ function exposure(call: Call<'id'>) {
     .map(dose => {
       const child = call.table<Patient>('patients').get(dose.patientId);
       return {
-        ...{ patientName: child?.fullName, patientId: child?.mrn, batchNumber: dose.lotNumber },
-        ...{ quantityDispensed: 1, dispensedAt: dose.administeredDate, source: 'immunization' },
+        patientName: child?.fullName,
+        patientId: child?.mrn,
+        batchNumber: dose.lotNumber,
+        quantityDispensed: 1,
+        dispensedAt: dose.administeredDate,
+        source: 'immunization',
       };
     });
   const onWards = call

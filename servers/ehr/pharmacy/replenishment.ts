@@ -93,7 +93,9 @@ function suggestions(call: Call) {
         daysCover: Math.floor(onHand / daily),
       }),
       ...(supplier?.isActive === true && {
-        ...{ supplierId: supplier._id, supplierName: supplier.name, leadTimeDays: supplier.leadTimeDays },
+        supplierId: supplier._id,
+        supplierName: supplier.name,
+        leadTimeDays: supplier.leadTimeDays,
       }),
       abcClass: abc.get(drugCode),
       venClass: venClass(product),

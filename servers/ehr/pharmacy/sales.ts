@@ -84,8 +84,12 @@ function addToCart(call: Call) {
   const quantity = (known?.quantity ?? 0) + (Number(call.body.quantity) || 1);
   const product = checkStock(call, medicineId, quantity);
   const line = known ?? {
-    ...{ id: `${medicineId} line`, medicineId, description: `${product.medicineName} ${product.strength}` },
-    ...{ unitPrice: product.sellingPrice, quantity: 0, netAmount: 0 },
+    id: `${medicineId} line`,
+    medicineId,
+    description: `${product.medicineName} ${product.strength}`,
+    unitPrice: product.sellingPrice,
+    quantity: 0,
+    netAmount: 0,
   };
   return keep(call, patientId, [...items.filter(each => each !== known), counted(line, quantity)]);
 }
@@ -172,23 +176,22 @@ function checkout(call: Call) {
   const balanceAmount = sum([sums.totalAmount, ...payers.map(each => -each.coveredAmount)]);
   const number = salesOf(call).size + 1;
   const sale = salesOf(call).add({
-    ...{
-      invoiceId: crypto.randomUUID(),
-      invoiceNumber: `PHI-${21_000 + number}`,
-      orderNumber: `SO-${9_000 + number}`,
-    },
-    ...{ patientId, patientName: patient?.fullName, mrn: patient?.mrn, gender: patient?.gender },
+    invoiceId: crypto.randomUUID(),
+    invoiceNumber: `PHI-${21_000 + number}`,
+    orderNumber: `SO-${9_000 + number}`,
+    patientId,
+    patientName: patient?.fullName,
+    mrn: patient?.mrn,
+    gender: patient?.gender,
     ...(patient && { age: Math.floor(yearsOf(patient)) }),
-    ...{
-      lineItems: sold,
-      ...sums,
-      payers,
-      payments: [],
-      paidAmount: 0,
-      balanceAmount,
-      paymentMethod,
-      notes,
-    },
+    lineItems: sold,
+    ...sums,
+    payers,
+    payments: [],
+    paidAmount: 0,
+    balanceAmount,
+    paymentMethod,
+    notes,
     billingStatus: saveAsDraft === true ? 'draft' : stateOf({ paidAmount: 0, balanceAmount }),
     facilityId: pharmacyOf(call),
   });
@@ -222,7 +225,10 @@ function pay(call: Call<'id'>) {
   const balanceAmount = sum([sale.balanceAmount, -amount]);
   const billingStatus = stateOf({ paidAmount, balanceAmount });
   const changed = salesOf(call).update(sale._id, {
-    ...{ paidAmount, balanceAmount, billingStatus, paymentMethod },
+    paidAmount,
+    balanceAmount,
+    billingStatus,
+    paymentMethod,
     payments: [...sale.payments, { id: crypto.randomUUID(), paidAt, paymentMethod, amount }],
     ...(billingStatus === 'paid' && { paidAt }),
   });
@@ -251,7 +257,10 @@ function refund(call: Call<'id'>) {
     refuse(422, 'Nothing was paid', { code: 'NOT_PAID' });
   const payers = sale.payers.map(payer => takeOutOfDraft(call, sale, payer));
   call.table('credit-notes').add({
-    ...{ invoiceId: sale.invoiceId, amount: sale.paidAmount, reason: call.body.reason, status: 'applied' },
+    invoiceId: sale.invoiceId,
+    amount: sale.paidAmount,
+    reason: call.body.reason,
+    status: 'applied',
     facilityId: sale.facilityId,
   });
   return shown(salesOf(call).update(sale._id, { billingStatus: 'refunded', balanceAmount: 0, payers }));
@@ -351,8 +360,11 @@ export default routes({ read: 'medication:read', write: 'payment:create' }, ehr 
     checkRequired(call.body, ['name', 'code']);
     const coverage = Number(call.body.defaultCoveragePercentage ?? 100);
     return schemesOf(call).add({
-      ...{ ...call.body, payerName: call.body.name, defaultCoveragePercentage: coverage },
-      ...{ copayPercent: 100 - coverage, facilityId: pharmacyOf(call) },
+      ...call.body,
+      payerName: call.body.name,
+      defaultCoveragePercentage: coverage,
+      copayPercent: 100 - coverage,
+      facilityId: pharmacyOf(call),
     });
   });
   ehr.post(at.coverageQuote, quote);

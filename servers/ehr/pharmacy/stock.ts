@@ -109,7 +109,8 @@ function add(call: Call) {
   const batch = stockOfPharmacy(call).add({
     unit: 'tablet',
     reorderLevel: 10,
-    ...{ medicineId: drugCode, batchNumber: '' },
+    medicineId: drugCode,
+    batchNumber: '',
     ...productOf(known),
     ...body,
     ...supplierIn(call),

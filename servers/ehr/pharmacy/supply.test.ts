@@ -125,7 +125,12 @@ test('a transfer reaches the shelf once, when it is received', async () => {
 test('an urgent request stands above newer ones until it is decided, also where pages are short', async () => {
   const [any] = await world.records<Fields>('ehr', 'warehouse-requests');
   const put = (_id: string, urgency: string, day: number, status = 'pending') => ({
-    ...{ ...any, _id, id: _id, requestNumber: _id, urgency, status },
+    ...any,
+    _id,
+    id: _id,
+    requestNumber: _id,
+    urgency,
+    status,
     createdAt: `2090-01-0${day}T08:00:00.000Z`,
   });
   const rows = [put('A', 'stat', 1), put('B', 'urgent', 2), put('C', 'routine', 3)];

@@ -66,7 +66,10 @@ function between(call: Call) {
   const ward = needWard(call, call.body.wardId);
   if (!Array.isArray(call.body.items) || call.body.items.length === 0) refuse(400, 'Nothing is listed');
   return {
-    ...{ wardId: ward._id, wardName: ward.name, facilityId: ward.facilityId, pharmacyId: pharmacyOf(call) },
+    wardId: ward._id,
+    wardName: ward.name,
+    facilityId: ward.facilityId,
+    pharmacyId: pharmacyOf(call),
     createdByName: `${call.user.firstName} ${call.user.lastName}`,
   };
 }
@@ -94,7 +97,11 @@ function request(call: Call) {
   });
   const { urgency = 'routine', notes } = call.body;
   return requisitionsOf(call).add({
-    ...{ ...common, items, urgency, notes, status: 'submitted' },
+    ...common,
+    items,
+    urgency,
+    notes,
+    status: 'submitted',
     requisitionNumber: numbered(call, 'ward-requisitions', 'WR', 3101),
   });
 }
@@ -174,7 +181,10 @@ function issue(call: Call) {
     requisitionsOf(call).update(requisition._id, { items, status: isWhole ? 'issued' : 'partially_issued' });
   }
   return call.table('ward-issues').add({
-    ...{ ...common, items: taken, requisitionId: requisition?._id, status: 'issued' },
+    ...common,
+    items: taken,
+    requisitionId: requisition?._id,
+    status: 'issued',
     issueNumber: numbered(call, 'ward-issues', 'WI', 8001),
   });
 }
@@ -189,8 +199,15 @@ function addToWard(call: Call, place: { wardId: string; facilityId: string }, ba
   if (same) wardStockOf(call).update(same._id, { quantity });
   else
     wardStockOf(call).add({
-      ...{ drugCode, batchNumber, expiryDate, medicineName, quantity, unit: product?.unit },
-      ...{ medicineId: product?.medicineId, wardId: place.wardId, facilityId: place.facilityId },
+      drugCode,
+      batchNumber,
+      expiryDate,
+      medicineName,
+      quantity,
+      unit: product?.unit,
+      medicineId: product?.medicineId,
+      wardId: place.wardId,
+      facilityId: place.facilityId,
     });
 }
 
@@ -245,7 +262,10 @@ function takeBack(call: Call) {
   }
   const reason = call.body.reason ?? itemsIn(call)[0]?.reason;
   return call.table('ward-returns').add({
-    ...{ ...common, reason, items: itemsIn(call), returnedAt: new Date().toISOString() },
+    ...common,
+    reason,
+    items: itemsIn(call),
+    returnedAt: new Date().toISOString(),
     returnNumber: numbered(call, 'ward-returns', 'RT', 541),
   });
 }

@@ -81,7 +81,8 @@ function checkStore(call: Call, lines: readonly Line[]): void {
     if (!(quantity > 0)) refuse(400, `The quantity of ${medicationName} must be above zero`);
     if (held < quantity)
       refuse(422, `The warehouse has only ${held} of ${medicationName}`, {
-        ...{ requestedQuantity: quantity, totalAvailable: held },
+        requestedQuantity: quantity,
+        totalAvailable: held,
       });
     if (!expiryDate) refuse(422, `Enter the expiry date of ${medicationName} first`);
     if (expiryDate.slice(0, 10) < today(call)) refuse(422, `This batch of ${medicationName} has expired`);
@@ -99,7 +100,12 @@ const add = (table: string, numbered: string, prefix: string) => (call: Call) =>
   if (!Array.isArray(items) || items.length === 0) refuse(400, 'Nothing is listed');
   if (table !== 'warehouse-returns') checkStore(call, items as Line[]);
   return movementsOf(call, table).add({
-    ...{ items, notes, reason, urgency, status: 'pending', facilityId: pharmacyOf(call) },
+    items,
+    notes,
+    reason,
+    urgency,
+    status: 'pending',
+    facilityId: pharmacyOf(call),
     [numbered]: `${prefix}-${701 + call.table(table).size}`,
     createdByName: `${call.user.firstName} ${call.user.lastName}`,
   });
@@ -124,7 +130,10 @@ const step =
 const makeTransfer: Effect = (call, { items, _id }) => {
   checkStore(call, items);
   const transfer = movementsOf(call, 'warehouse-transfers').add({
-    ...{ items, requestId: _id, status: 'approved', facilityId: pharmacyOf(call) },
+    items,
+    requestId: _id,
+    status: 'approved',
+    facilityId: pharmacyOf(call),
     transferNumber: `TR-${701 + call.table('warehouse-transfers').size}`,
   });
   return { transferId: transfer._id };
@@ -142,8 +151,15 @@ const toShelf: Effect = (call, { items }) => {
     deliverToShelf(
       call,
       {
-        ...{ drugCode, medicineName, strength, category, quantity, purchasePrice, sellingPrice },
-        ...{ batchNumber: item.batchNumber ?? '', expiryDate: item.expiryDate ?? '' },
+        drugCode,
+        medicineName,
+        strength,
+        category,
+        quantity,
+        purchasePrice,
+        sellingPrice,
+        batchNumber: item.batchNumber ?? '',
+        expiryDate: item.expiryDate ?? '',
       },
       'from the warehouse',
     );
@@ -163,11 +179,9 @@ const toStore: Effect = (call, { items }) => {
       refuse(422, `${medicationName} is a controlled drug: return it through the register`);
     if (batch.quantity < quantity)
       refuse(422, `The pharmacy has only ${batch.quantity} of ${medicationName}`, {
-        ...{
-          code: PHARMACY_CODES.notEnoughStock,
-          requestedQuantity: quantity,
-          totalAvailable: batch.quantity,
-        },
+        code: PHARMACY_CODES.notEnoughStock,
+        requestedQuantity: quantity,
+        totalAvailable: batch.quantity,
       });
   }
   for (const { stockId, quantity } of items) {
@@ -183,7 +197,13 @@ const toStore: Effect = (call, { items }) => {
     if (same) storeOf(call).update(same._id, { quantity: same.quantity + quantity });
     else
       storeOf(call).add({
-        ...{ drugCode, batchNumber, expiryDate, category, manufacturer, costPrice: purchasePrice, quantity },
+        drugCode,
+        batchNumber,
+        expiryDate,
+        category,
+        manufacturer,
+        costPrice: purchasePrice,
+        quantity,
         ...(value
           ? { medicationName: batch.medicineName, strengthValue: Number(value), strengthUnit: unit }
           : { medicationName: `${batch.medicineName} ${batch.strength}`.trim() }),

@@ -34,7 +34,9 @@ function writeOff(call: Call) {
   const [product] = batches;
   if (!product || quantity > held)
     refuse(422, `There are only ${held} of it`, {
-      ...{ code: PHARMACY_CODES.notEnoughStock, requestedQuantity: quantity, totalAvailable: held },
+      code: PHARMACY_CODES.notEnoughStock,
+      requestedQuantity: quantity,
+      totalAvailable: held,
     });
   const witness = product.isControlledDrug ? takeWitness(call) : undefined;
   let left = quantity;
@@ -50,8 +52,13 @@ function writeOff(call: Call) {
   const seen = witness && { witnessId: witness._id, witnessName: nameOf(witness), witnessVerified: true };
   if (seen) enterInRegister(call, product, 'wastage', quantity, seen);
   return call.table('write-offs').add({
-    ...{ ...body, ...seen, quantity, medicineName, unit: product.unit },
-    ...{ createdByName: nameOf(call.user), facilityId: pharmacyOf(call) },
+    ...body,
+    ...seen,
+    quantity,
+    medicineName,
+    unit: product.unit,
+    createdByName: nameOf(call.user),
+    facilityId: pharmacyOf(call),
   });
 }
 
@@ -75,7 +82,8 @@ export default routes({ read: 'medication:read', write: 'stock:update' }, ehr =>
     return call.table('cold-chain-logs').add({
       ...call.body,
       recordedAt: recordedAt ?? new Date().toISOString(),
-      ...{ recordedByName: nameOf(call.user), facilityId: pharmacyOf(call) },
+      recordedByName: nameOf(call.user),
+      facilityId: pharmacyOf(call),
     });
   });
 });

@@ -255,8 +255,10 @@ function add(call: OfDocument) {
         icdCode: item.code || undefined,
         reaction: item.detail || undefined,
         ...(isVaccine && {
-          ...{ administeredDate: item.date, vaccineCode: item.code || undefined },
-          ...{ doseNumber: item.doseNumber || undefined, lotNumber: item.lotNumber },
+          administeredDate: item.date,
+          vaccineCode: item.code || undefined,
+          doseNumber: item.doseNumber || undefined,
+          lotNumber: item.lotNumber,
         }),
         status: isVaccine ? 'completed' : OVER.includes(item.status ?? '') ? 'resolved' : 'active',
         source: 'overseas_summary',

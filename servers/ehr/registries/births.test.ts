@@ -145,7 +145,9 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
   expect((await post('/nicu/admissions', { ...admission, bedId: 'taken' })).status).toBe(409);
   expect(await world.records('ehr', 'encounters')).toEqual([]);
   const admitted = await post('/nicu/admissions', {
-    ...{ ...admission, bedId: 'free', admissionReason: 'jaundice' },
+    ...admission,
+    bedId: 'free',
+    admissionReason: 'jaundice',
   });
   expect(admitted).toMatchObject({ status: 201, data: { bedId: 'free', admissionReason: 'jaundice' } });
   // A weight that is corrected in the register is corrected at the cot.

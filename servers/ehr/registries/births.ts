@@ -46,13 +46,22 @@ function shown(call: Call, entry: Entry): Fields {
     ...(siblings > 1 && { numberOfBirths: siblings }),
     motherName: mother?.fullName ?? entry.motherName,
     mother: mother && {
-      ...{ id: mother._id, firstName: mother.firstName, lastName: mother.lastName, name: mother.fullName },
+      id: mother._id,
+      firstName: mother.firstName,
+      lastName: mother.lastName,
+      name: mother.fullName,
       mrn: mother.mrn,
     },
     childPatient: child && {
-      ...{ id: child._id, name: child.fullName, mrn: child.mrn, gender: child.gender },
-      ...{ firstName: child.firstName, lastName: child.lastName },
-      ...{ dateOfBirth: child.dateOfBirth, bloodGroup: child.bloodGroup, isDeceased: child.isDeceased },
+      id: child._id,
+      name: child.fullName,
+      mrn: child.mrn,
+      gender: child.gender,
+      firstName: child.firstName,
+      lastName: child.lastName,
+      dateOfBirth: child.dateOfBirth,
+      bloodGroup: child.bloodGroup,
+      isDeceased: child.isDeceased,
     },
     attendingClinicianName: clinician?.name ?? entry.attendingClinicianName,
     assignedNurse: nurse && { id: nurse.userId, name: nurse.name },
@@ -134,7 +143,8 @@ function refuseTwice(call: Call, moment: string): void {
   );
   if (same)
     refuse(409, `This birth is already registered: ${same.registrationNumber}`, {
-      ...{ code: 'DUPLICATE_BIRTH', existingId: same._id },
+      code: 'DUPLICATE_BIRTH',
+      existingId: same._id,
     });
 }
 
@@ -178,13 +188,29 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
   const lastName = String(childLastName ?? mother.lastName);
   const fullName = childFirstName ? `${childFirstName} ${lastName}` : `Baby of ${mother.fullName}`;
   return table.add({
-    ...{ _id, patientId: _id, firstName: childFirstName, lastName, fullName, name: fullName },
-    ...{ veltoId: `VEL-${100_000 + number}`, mrn: `MRN${String(number).padStart(6, '0')}` },
-    ...{ gender: childGender, dateOfBirth: `${dayIn(call, moment)}T00:00:00.000Z`, bornAt: moment },
-    ...{ linkedMotherId: mother._id, birthOrderInSet, numberOfBirths: call.body.numberOfBirths },
-    ...{ bornInFacility: true, patientType: 'infant' },
-    ...{ allergies: [], chronicConditions: '', isActive: true, isDeceased: false },
-    ...{ facilityId: call.facilityId, currentFacilityIds: [call.facilityId], createdBy: call.user._id },
+    _id,
+    patientId: _id,
+    firstName: childFirstName,
+    lastName,
+    fullName,
+    name: fullName,
+    veltoId: `VEL-${100_000 + number}`,
+    mrn: `MRN${String(number).padStart(6, '0')}`,
+    gender: childGender,
+    dateOfBirth: `${dayIn(call, moment)}T00:00:00.000Z`,
+    bornAt: moment,
+    linkedMotherId: mother._id,
+    birthOrderInSet,
+    numberOfBirths: call.body.numberOfBirths,
+    bornInFacility: true,
+    patientType: 'infant',
+    allergies: [],
+    chronicConditions: '',
+    isActive: true,
+    isDeceased: false,
+    facilityId: call.facilityId,
+    currentFacilityIds: [call.facilityId],
+    createdBy: call.user._id,
   } as unknown as Patient);
 }
 
@@ -199,7 +225,10 @@ function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): s
   if (present) return stays.update(present._id, facts)._id;
   return stays.add({
     ...facts,
-    ...{ patientId: child._id, encounterId: stay._id, status: 'active', facilityId: call.facilityId },
+    patientId: child._id,
+    encounterId: stay._id,
+    status: 'active',
+    facilityId: call.facilityId,
     admissionDate: new Date().toISOString(),
   })._id;
 }
@@ -221,8 +250,12 @@ function register(call: Call) {
   const child = makeChild(call, mother, moment);
   const entry = entriesOf(call).add({
     ...fields,
-    ...{ recordType: 'birth', registrationNumber: numberFor(call, 'BR'), dateOfBirth: moment },
-    ...{ childPatientId: child._id, facilityId: call.facilityId, createdAt: new Date().toISOString() },
+    recordType: 'birth',
+    registrationNumber: numberFor(call, 'BR'),
+    dateOfBirth: moment,
+    childPatientId: child._id,
+    facilityId: call.facilityId,
+    createdAt: new Date().toISOString(),
     registeredBy: call.user._id,
   });
   weighAtBirth(call, entry);
@@ -247,8 +280,12 @@ function registerStillbirth(call: Call) {
   refuseTwice(call, moment);
   const entry = entriesOf(call).add({
     ...call.body,
-    ...{ recordType: 'stillbirth', registrationNumber: numberFor(call, 'SB'), dateOfDelivery: moment },
-    ...{ facilityId: call.facilityId, createdAt: new Date().toISOString(), registeredBy: call.user._id },
+    recordType: 'stillbirth',
+    registrationNumber: numberFor(call, 'SB'),
+    dateOfDelivery: moment,
+    facilityId: call.facilityId,
+    createdAt: new Date().toISOString(),
+    registeredBy: call.user._id,
   });
   followBirth(call, entry);
   return answer({ success: true, data: shown(call, entry) }, 201);
@@ -324,7 +361,8 @@ export default routes({ read: 'birth:read', write: 'birth:update' }, ehr => {
     const isHead = call.user.roles.some(role => /head nurse/i.test(role));
     return {
       userId: call.user._id,
-      ...{ all: isHead, birthIds: own.map(({ _id }) => _id) },
+      all: isHead,
+      birthIds: own.map(({ _id }) => _id),
       patientIds: own.map(({ childPatientId }) => childPatientId).filter(Boolean),
     };
   });

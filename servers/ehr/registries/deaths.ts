@@ -90,8 +90,11 @@ function enter(call: Call, patientId: string, fields: Fields): Death {
   const told = { ...fields, deceasedId: patientId, dateOfDeath };
   if (known) return deathsOf(call).update(known._id, { ...told, isRegistered: undefined });
   return deathsOf(call).add({
-    ...{ bodyStatus: 'In Morgue', registrationNumber: numberOf(call), facilityId: call.facilityId },
-    ...{ createdAt: new Date().toISOString(), registeredBy: call.user._id },
+    bodyStatus: 'In Morgue',
+    registrationNumber: numberOf(call),
+    facilityId: call.facilityId,
+    createdAt: new Date().toISOString(),
+    registeredBy: call.user._id,
     ...told,
   });
 }
@@ -105,7 +108,8 @@ function register(call: Call) {
   const known = deathsOf(call).first('deceasedId', patient._id);
   if (known && known.isRegistered !== false)
     refuse(409, `The death of ${patient.fullName} is already registered: ${known.registrationNumber}`, {
-      ...{ code: 'DEATH_REGISTERED', existingId: known._id },
+      code: 'DEATH_REGISTERED',
+      existingId: known._id,
     });
   if (fields.morgueBayId) needFreeBay(call, fields.morgueBayId);
   const death = enter(call, patient._id, { placeOfDeath: lastPlace(call, patient._id), ...fields });
@@ -148,7 +152,9 @@ function pending(call: Call) {
   return listed(
     rows.map(patient => ({
       patient,
-      ...{ patientId: patient._id, patientName: patient.fullName, deceasedDate: patient.deceasedDate },
+      patientId: patient._id,
+      patientName: patient.fullName,
+      deceasedDate: patient.deceasedDate,
       ward: lastPlace(call, patient._id),
     })),
   );
@@ -164,8 +170,13 @@ function diedInUnit(call: Call<'id'>): Fields {
   const at = momentOf(dateOfDeath ?? new Date().toISOString());
   if (!deathsOf(call).first('deceasedId', stay.patientId))
     enter(call, stay.patientId, {
-      ...{ causeOfDeath, dateOfDeath: at, placeOfDeath, certifiedBy, clinicalNotes: notes },
-      ...{ deceasedType: 'neonatal', isRegistered: false },
+      causeOfDeath,
+      dateOfDeath: at,
+      placeOfDeath,
+      certifiedBy,
+      clinicalNotes: notes,
+      deceasedType: 'neonatal',
+      isRegistered: false,
     });
   const present = presentStay(call, stay.patientId);
   if (present) endStay(call, present, { dischargeOutcome: 'died', dischargeSummary: 'Neonate deceased.' });
@@ -198,7 +209,8 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
     const all = found(call);
     const held = all.filter(({ bodyStatus }) => bodyStatus !== 'Released');
     return {
-      ...{ total: all.length, inMorgue: held.length },
+      total: all.length,
+      inMorgue: held.length,
       withoutBay: held.filter(({ morgueBayId }) => !morgueBayId).length,
       certificatesPending: all.filter(({ certificateStatus }) => certificateStatus !== 'issued').length,
     };

@@ -20,8 +20,12 @@ interface DocumentKind {
 
 const personOf = (patient?: Patient): Fields | undefined =>
   patient && {
-    ...{ firstName: patient.firstName, lastName: patient.lastName, name: patient.fullName },
-    ...{ gender: patient.gender, dateOfBirth: patient.dateOfBirth, mrn: patient.mrn },
+    firstName: patient.firstName,
+    lastName: patient.lastName,
+    name: patient.fullName,
+    gender: patient.gender,
+    dateOfBirth: patient.dateOfBirth,
+    mrn: patient.mrn,
     bloodGroup: patient.bloodGroup,
   };
 
@@ -36,13 +40,21 @@ function ofBirth(call: Call, id: string): Fields {
     : { firstName: entry.childFirstName, lastName: entry.childLastName };
   return {
     child: {
-      ...{ firstName, lastName, mrn: child?.mrn },
-      ...{ infantFirstName: entry.infantFirstName, infantLastName: entry.infantLastName },
-      ...{ gender: entry.childGender ?? entry.infantGender, placeOfBirth: entry.placeOfBirth },
-      ...{ dateOfBirth: entry.dateOfBirth, dateOfDelivery: entry.dateOfDelivery },
-      ...{ birthWeightGrams: entry.birthWeightGrams, gestationalAgeWeeks: entry.gestationalAgeWeeks },
-      ...{ apgarScore1: entry.apgarScore1, apgarScore5: entry.apgarScore5 },
-      ...{ classification: entry.classification, causeOfDeath: entry.probableCauseOfDeath },
+      firstName,
+      lastName,
+      mrn: child?.mrn,
+      infantFirstName: entry.infantFirstName,
+      infantLastName: entry.infantLastName,
+      gender: entry.childGender ?? entry.infantGender,
+      placeOfBirth: entry.placeOfBirth,
+      dateOfBirth: entry.dateOfBirth,
+      dateOfDelivery: entry.dateOfDelivery,
+      birthWeightGrams: entry.birthWeightGrams,
+      gestationalAgeWeeks: entry.gestationalAgeWeeks,
+      apgarScore1: entry.apgarScore1,
+      apgarScore5: entry.apgarScore5,
+      classification: entry.classification,
+      causeOfDeath: entry.probableCauseOfDeath,
     },
     mother: personOf(patients.get(entry.motherId ?? '')) ?? { name: entry.motherName },
     fatherName: entry.fatherName,
@@ -53,7 +65,8 @@ function ofBirth(call: Call, id: string): Fields {
       birthOrderInSet: entry.birthOrderInSet,
     },
     attendingClinician: staffNamed(call, entry.attendingClinicianId)?.name ?? entry.attendingClinicianName,
-    ...{ registrationNumber: entry.registrationNumber, registrationDate: entry.createdAt },
+    registrationNumber: entry.registrationNumber,
+    registrationDate: entry.createdAt,
   };
 }
 

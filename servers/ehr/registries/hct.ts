@@ -133,8 +133,12 @@ function create(call: Call) {
   const made = recordsOf(call).add({
     ...fields,
     ...withResult(call, fields),
-    ...{ patientId: patient._id, departmentId, stiVisitId, status: 'in_progress' },
-    ...{ facilityId: call.facilityId, counsellorId: call.user._id },
+    patientId: patient._id,
+    departmentId,
+    stiVisitId,
+    status: 'in_progress',
+    facilityId: call.facilityId,
+    counsellorId: call.user._id,
     serialNo: `HCT-${todayOf(call).slice(0, 4)}-${number}`,
     testDate: textOf(fields.testDate) || todayOf(call),
   });
@@ -187,7 +191,9 @@ function summary(call: Call) {
     const tested = own.filter(({ finalResult }) => finalResult);
     const positive = own.filter(({ finalResult }) => finalResult === 'positive');
     return {
-      ...{ sessions: bySex(own), tested: bySex(tested), positive: bySex(positive) },
+      sessions: bySex(own),
+      tested: bySex(tested),
+      positive: bySex(positive),
       positivity: share(positive.length, tested.length),
       indeterminate: own.filter(({ finalResult }) => finalResult === 'indeterminate').length,
       referredArt: positive.filter(({ referralId }) => referralId).length,
@@ -200,7 +206,8 @@ function summary(call: Call) {
   const with_ = (name: string) => share(rows.filter(each => each[name]).length, rows.length);
   return {
     byEntryPoint: CATALOGUE.entryPoints.map(({ value, label }) => ({
-      ...{ entryPoint: value, label },
+      entryPoint: value,
+      label,
       ...figures(rows.filter(({ entryPoint }) => entryPoint === value)),
     })),
     total: { ...total, linkage: share(total.linked, total.positive.total) },

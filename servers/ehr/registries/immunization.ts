@@ -38,7 +38,8 @@ function react(call: Call<'id'>) {
   const known = recordsOf(call).need(call.params.id);
   if (known.voidedAt) refuse(409, 'This entry was removed: the dose was never given');
   const changed = recordsOf(call).update(known._id, {
-    ...{ reactionSeverity, hasAdverseReaction: reactionSeverity !== 'none' },
+    reactionSeverity,
+    hasAdverseReaction: reactionSeverity !== 'none',
     ...(adverseReactions !== undefined && { adverseReactions: adverseReactions ?? undefined }),
     reportedByName: `${call.user.firstName} ${call.user.lastName}`,
   });

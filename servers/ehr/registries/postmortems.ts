@@ -83,10 +83,15 @@ function shown(call: Call, found: Postmortem): Fields {
     previousDoctorName: death && (staffNamed(call, death.certifiedBy)?.name ?? death.certifiedBy),
     patient: death && deceasedOf(call, death),
     deathRecord: death && {
-      ...{ id: death._id, dateOfDeath: death.dateOfDeath, placeOfDeath: death.placeOfDeath },
-      ...{ causeOfDeath: death.causeOfDeath, causeOfDeathIcdCode: death.causeOfDeathIcdCode },
-      ...{ mannerOfDeath: death.mannerOfDeath, certificateWithheld: death.certificateWithheld },
-      ...{ certificateWithheldReason: death.certificateWithheldReason, bodyStatus: death.bodyStatus },
+      id: death._id,
+      dateOfDeath: death.dateOfDeath,
+      placeOfDeath: death.placeOfDeath,
+      causeOfDeath: death.causeOfDeath,
+      causeOfDeathIcdCode: death.causeOfDeathIcdCode,
+      mannerOfDeath: death.mannerOfDeath,
+      certificateWithheld: death.certificateWithheld,
+      certificateWithheldReason: death.certificateWithheldReason,
+      bodyStatus: death.bodyStatus,
     },
   };
 }
@@ -102,13 +107,19 @@ interface Step {
 function take(call: Call, found: Postmortem, { action, changes = {}, details = {}, note }: Step): Postmortem {
   const entry: HistoryEntry = {
     id: crypto.randomUUID(),
-    ...{ action, toStatus: String(changes.status ?? found.status), details, changedAt: now() },
-    ...{ changedByName: who(call), changedByRole: isAdmin(call.user) ? 'admin' : 'doctor' },
+    action,
+    toStatus: String(changes.status ?? found.status),
+    details,
+    changedAt: now(),
+    changedByName: who(call),
+    changedByRole: isAdmin(call.user) ? 'admin' : 'doctor',
     ...(note ? { note: String(note) } : {}),
   };
   return postmortemsOf(call).update(found._id, {
     ...changes,
-    ...{ history: [...found.history, entry], updatedAt: now(), updatedByName: who(call) },
+    history: [...found.history, entry],
+    updatedAt: now(),
+    updatedByName: who(call),
   });
 }
 
@@ -122,9 +133,13 @@ const tell = (
 ) =>
   userId &&
   notify(call, String(userId), {
-    ...{ title, message, type: 'task', priority: found.priority === 'stat' ? 'urgent' : 'normal' },
+    title,
+    message,
+    type: 'task',
+    priority: found.priority === 'stat' ? 'urgent' : 'normal',
     data: { subtype: `postmortem_${subtype}`, postmortemId: found._id },
-    ...{ relatedEntityType: 'Postmortem', relatedEntityId: found._id },
+    relatedEntityType: 'Postmortem',
+    relatedEntityId: found._id,
   });
 
 const tasksOf = (call: Call, found: Postmortem) =>
@@ -144,15 +159,17 @@ function endTask(call: Call, found: Postmortem, status: 'completed' | 'cancelled
 function giveTask(call: Call, found: Postmortem, title: string): void {
   const doctor = staffNamed(call, found.assignedDoctorId);
   call.table('clinical-tasks').add({
-    ...{
-      title: `${title} ${found.caseNumber}`,
-      type: 'custom',
-      status: 'pending',
-      facilityId: call.facilityId,
-    },
+    title: `${title} ${found.caseNumber}`,
+    type: 'custom',
+    status: 'pending',
+    facilityId: call.facilityId,
     priority: found.priority === 'stat' ? 'urgent' : found.priority === 'urgent' ? 'high' : 'medium',
-    ...{ assigneeId: found.assignedDoctorId, assigneeName: doctor?.name, patientId: found.patientId },
-    ...{ tags: [`postmortem:${found._id}`], createdBy: call.user._id, createdAt: now() },
+    assigneeId: found.assignedDoctorId,
+    assigneeName: doctor?.name,
+    patientId: found.patientId,
+    tags: [`postmortem:${found._id}`],
+    createdBy: call.user._id,
+    createdAt: now(),
     dueAt: new Date(Date.now() + 24 * 3_600_000).toISOString(),
   });
   call.announce('/clinical-tasks', 'task:changed', { facilityId: call.facilityId });
@@ -178,7 +195,8 @@ function givenTo(call: Call, found: Postmortem, doctorId: unknown): Postmortem {
   const next = take(call, found, {
     action: former ? 'reassigned' : 'assigned',
     changes: {
-      ...{ assignedDoctorId: doctor.userId, assignedAt: now() },
+      assignedDoctorId: doctor.userId,
+      assignedAt: now(),
       status: found.status === 'pending' ? 'assigned' : found.status,
       ...(former && { formerDoctorIds: [...((found.formerDoctorIds as string[]) ?? []), former] }),
     },
@@ -216,13 +234,18 @@ function order(call: Call) {
       certificateWithheldReason: `Pending autopsy ${caseNumber}`,
     });
   const made = postmortemsOf(call).add({
-    ...{ caseNumber, deathRecordId: death._id, patientId: death.deceasedId, facilityId: call.facilityId },
-    ...{
-      status: 'pending',
-      priority: RANK.includes(String(call.body.priority)) ? call.body.priority : 'routine',
-    },
-    ...{ reason: call.body.reason, requestedAt: now(), requestedByName: who(call) },
-    ...{ history: [], holdPlaced: holds, createdAt: now() },
+    caseNumber,
+    deathRecordId: death._id,
+    patientId: death.deceasedId,
+    facilityId: call.facilityId,
+    status: 'pending',
+    priority: RANK.includes(String(call.body.priority)) ? call.body.priority : 'routine',
+    reason: call.body.reason,
+    requestedAt: now(),
+    requestedByName: who(call),
+    history: [],
+    holdPlaced: holds,
+    createdAt: now(),
   });
   const created = take(call, made, { action: 'created', details: { certificateHoldPlaced: holds } });
   const { assignedDoctorId } = call.body;
@@ -329,7 +352,8 @@ function reportContent(call: Call, found: Postmortem): Fields {
     examiningDoctor: own.assignedDoctorName,
     deceased: patient,
     death: {
-      ...{ dateOfDeath: deathRecord.dateOfDeath, placeOfDeath: deathRecord.placeOfDeath },
+      dateOfDeath: deathRecord.dateOfDeath,
+      placeOfDeath: deathRecord.placeOfDeath,
       registrationNumber: deathsOf(call).get(found.deathRecordId)?.registrationNumber,
       clinicalCauseOfDeath: (own.findings as Fields)?.originalCauseOfDeath ?? before,
     },
@@ -351,7 +375,10 @@ function issue(call: Call<'id'>): Fields {
   const reports = call.table('autopsy-reports');
   const documentNumber = `AR-${new Date().getUTCFullYear()}-${String(reports.size + 101)}`;
   const report = reports.add({
-    ...{ documentNumber, generatedAt: now(), postmortemId: found._id, facilityId: call.facilityId },
+    documentNumber,
+    generatedAt: now(),
+    postmortemId: found._id,
+    facilityId: call.facilityId,
     content: reportContent(call, found),
   });
   take(call, found, {
@@ -406,9 +433,14 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
       .filter(({ status, completedAt }) => status === 'finalized' && completedAt)
       .map(each => (Date.parse(String(each.completedAt)) - Date.parse(each.requestedAt)) / 3_600_000);
     return {
-      ...{ total: all.length, pending: count('pending'), assigned: count('assigned') },
-      ...{ inProgress: count('in_progress'), completed: count('completed'), reviewed: count('reviewed') },
-      ...{ finalized: count('finalized'), cancelled: count('cancelled') },
+      total: all.length,
+      pending: count('pending'),
+      assigned: count('assigned'),
+      inProgress: count('in_progress'),
+      completed: count('completed'),
+      reviewed: count('reviewed'),
+      finalized: count('finalized'),
+      cancelled: count('cancelled'),
       avgTurnaroundHours: times.length > 0 ? times.reduce((sum, each) => sum + each, 0) / times.length : null,
     };
   });
@@ -496,7 +528,10 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
     endTask(call, found, 'cancelled');
     const changes = { status: 'cancelled', cancelledAt: now(), cancelledReason: reason, holdPlaced: false };
     const next = take(call, found, {
-      ...{ action: 'cancelled', changes, details: { certificateHoldReleased }, note: reason },
+      action: 'cancelled',
+      changes,
+      details: { certificateHoldReleased },
+      note: reason,
     });
     tell(
       call,
@@ -515,10 +550,16 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
     checkRequired(call.body, ['reason']);
     const reportVoided = voidReport(call, found);
     const next = take(call, found, {
-      ...{ action: 'returned', note: call.body.reason, details: { reportVoided } },
+      action: 'returned',
+      note: call.body.reason,
+      details: { reportVoided },
       changes: {
-        ...{ status: 'in_progress', doctorSignature: undefined, doctorSignedAt: undefined },
-        ...{ completedAt: undefined, reviewedAt: undefined, reportDocumentId: undefined },
+        status: 'in_progress',
+        doctorSignature: undefined,
+        doctorSignedAt: undefined,
+        completedAt: undefined,
+        reviewedAt: undefined,
+        reportDocumentId: undefined,
       },
     });
     giveTask(call, next, 'Revise autopsy');

@@ -69,17 +69,19 @@ function addVaccine(call: Call) {
   if (same)
     refuse(409, `${same.vaccineName} ${same.doseNumber} is in the schedule already`, { code: 'DUPLICATE' });
   const template = templatesOf(call).add({
-    ...{
-      vaccineName,
-      doseNumber,
-      seriesName: vaccineName,
-      vaccineCode,
-      route,
-      site,
-      ageInDays,
-      ageRangeMaxDays,
-    },
-    ...{ source: 'hospital', facilityId: call.facilityId, isEnabled: true, isMandatory, isActive: true },
+    vaccineName,
+    doseNumber,
+    seriesName: vaccineName,
+    vaccineCode,
+    route,
+    site,
+    ageInDays,
+    ageRangeMaxDays,
+    source: 'hospital',
+    facilityId: call.facilityId,
+    isEnabled: true,
+    isMandatory,
+    isActive: true,
     sortOrder: 100 + templatesOf(call).size,
   });
   return answer({ success: true, data: shownTemplate(call, template) }, 201);
@@ -168,8 +170,14 @@ function coverage(call: Call) {
     if (!count) return [];
     const { due, given, onTime } = count;
     return {
-      ...{ scheduleTemplateId: _id, vaccineName, doseNumber, ageInDays, due, given },
-      ...{ coveragePercent: percent(given, due), onTimePercent: percent(onTime, due) },
+      scheduleTemplateId: _id,
+      vaccineName,
+      doseNumber,
+      ageInDays,
+      due,
+      given,
+      coveragePercent: percent(given, due),
+      onTimePercent: percent(onTime, due),
     };
   });
   const [dosesDue, dosesGiven] = [
@@ -200,7 +208,9 @@ function reactions(call: Call) {
     rows.map(row => {
       const child = call.table<Patient>('patients').get(row.patientId);
       return {
-        ...{ ...row, id: row._id, patient: { id: row.patientId, name: child?.fullName, mrn: child?.mrn } },
+        ...row,
+        id: row._id,
+        patient: { id: row.patientId, name: child?.fullName, mrn: child?.mrn },
         administeredByName: (row.administeredBy as { name?: string } | undefined)?.name,
       };
     }),

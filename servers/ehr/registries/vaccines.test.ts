@@ -102,7 +102,10 @@ test('whoever got a recalled lot before, or from elsewhere, is recorded, and the
   expect(await give(typed)).toMatchObject(recorded);
   const third = await needing('Pentavalent');
   await registryService.recordImmunization({
-    ...{ patientId: third.childId, vaccineName: 'Pentavalent', lotNumber: 'WARD-1', administeredDate: now() },
+    patientId: third.childId,
+    vaccineName: 'Pentavalent',
+    lotNumber: 'WARD-1',
+    administeredDate: now(),
   });
   const exposure = JSON.stringify(await apiClient.get('/pharmacy/recalls/r1/exposure'));
   const patients = await records('patients');
@@ -113,8 +116,11 @@ test('whoever got a recalled lot before, or from elsewhere, is recorded, and the
 test('what the doctor records in the chart closes the dose of the plan', async () => {
   const { childId, dose } = await needing('Pentavalent');
   await registryService.recordImmunization({
-    ...{ patientId: childId, vaccineName: 'Pentavalent vaccine', vaccineCode: 'PENTA' },
-    ...{ doseNumber: dose.doseNumber.slice(0, 1), administeredDate: now() },
+    patientId: childId,
+    vaccineName: 'Pentavalent vaccine',
+    vaccineCode: 'PENTA',
+    doseNumber: dose.doseNumber.slice(0, 1),
+    administeredDate: now(),
   });
   expect(await inList(dose._id)).toBe(false);
 });
@@ -128,8 +134,11 @@ test('a summary from abroad closes the doses that it tells of, and warns of no a
   await registryService.generatePatientVaccineSchedule(childId);
   const vaccine = (text: string, age: number, more: object = {}) => ({
     resource: {
-      ...{ resourceType: 'Immunization', status: 'completed', vaccineCode: { text } },
-      ...{ occurrenceDateTime: day(age), ...more },
+      resourceType: 'Immunization',
+      status: 'completed',
+      vaccineCode: { text },
+      occurrenceDateTime: day(age),
+      ...more,
     },
   });
   const numbered = (doseNumberPositiveInt: number) => ({ protocolApplied: [{ doseNumberPositiveInt }] });
@@ -142,7 +151,8 @@ test('a summary from abroad closes the doses that it tells of, and warns of no a
     vaccine('BCG', 1, { status: 'not-done' }),
     ...['active', 'resolved'].map(status => ({
       resource: {
-        ...{ resourceType: 'AllergyIntolerance', code: { text: `Egg (${status})` } },
+        resourceType: 'AllergyIntolerance',
+        code: { text: `Egg (${status})` },
         clinicalStatus: { coding: [{ code: status }] },
       },
     })),
@@ -186,8 +196,10 @@ test('a corrected date of birth moves the plan, and leaves the day that somebody
 test('a prescribed dose comes out of a vial that others can go on with', async () => {
   const { childId } = await needing('Pentavalent');
   await service.prescribe(childId, {
-    ...{ vaccineName: 'Measles-rubella', doseNumber: 'Outbreak dose' },
-    ...{ reason: 'Outbreak response', dueDate: now() },
+    vaccineName: 'Measles-rubella',
+    doseNumber: 'Outbreak dose',
+    reason: 'Outbreak response',
+    dueDate: now(),
   });
   const plan = await registryService.getPatientVaccineSchedule(childId);
   const dose = plan.find(each => each.doseNumber === 'Outbreak dose')!;

@@ -58,7 +58,10 @@ function defer(call: Call<'id'>) {
     byName: nameOf(call),
   };
   const changed = plansOf(call).update(dose._id, {
-    ...{ status: 'deferred', dueDate, deferredReason: reason, deferredByName: nameOf(call) },
+    status: 'deferred',
+    dueDate,
+    deferredReason: reason,
+    deferredByName: nameOf(call),
     deferralHistory: [...((dose.deferralHistory as Fields[] | undefined) ?? []), step],
   });
   return shownDose(call, changed);
@@ -68,7 +71,11 @@ function addDose(call: Call<'id'>, dose: Fields) {
   const { _id: patientId } = needAlive(call, call.params.id);
   const dueDate = dayIn(call.body.dueDate, 'When is it due?');
   const planned = plansOf(call).add({
-    ...{ patientId, facilityId: call.facilityId, dueDate, originalDueDate: dueDate, status: 'scheduled' },
+    patientId,
+    facilityId: call.facilityId,
+    dueDate,
+    originalDueDate: dueDate,
+    status: 'scheduled',
     ...dose,
   });
   return answer({ success: true, data: shownDose(call, planned) }, 201);
@@ -90,14 +97,23 @@ function prescribe(call: Call<'id'>) {
   if (known) refuse(409, 'This dose is on the plan already', { code: 'ALREADY_PLANNED' });
   const { route, site, seriesName, ageInDays, sortOrder } = template;
   return addDose(call, {
-    ...{ scheduleTemplateId, vaccineName: template.vaccineName, doseNumber: template.doseNumber },
-    ...{ route, site, seriesName, ageInDays, sortOrder, ...by },
+    scheduleTemplateId,
+    vaccineName: template.vaccineName,
+    doseNumber: template.doseNumber,
+    route,
+    site,
+    seriesName,
+    ageInDays,
+    sortOrder,
+    ...by,
   });
 }
 
 const give = (call: Call, dose: PlanRow & Row, item: VaccineSource) =>
   outcomeOf(() => giveDose(call, dose, item), {
-    ...{ scheduleId: dose._id, vaccineName: dose.vaccineName, doseNumber: dose.doseNumber },
+    scheduleId: dose._id,
+    vaccineName: dose.vaccineName,
+    doseNumber: dose.doseNumber,
   });
 
 function giveBatch(call: Call) {
@@ -139,11 +155,20 @@ function groupsOf(call: Call, rows: readonly (Row & { patientId: string })[], sh
     return {
       id: _id,
       patient: {
-        ...{ id: _id, _id, name, mrn, dateOfBirth, gender, bornAt, birthOrderInSet, numberOfBirths },
+        id: _id,
+        _id,
+        name,
+        mrn,
+        dateOfBirth,
+        gender,
+        bornAt,
+        birthOrderInSet,
+        numberOfBirths,
         ageInDays: ageInDays(child, day),
       },
       doses,
-      ...{ dueCount: doses.length - late.length, overdueCount: late.length },
+      dueCount: doses.length - late.length,
+      overdueCount: late.length,
       isDefaulter: doses.some(dose => dose.isDefaulter),
     };
   });
@@ -164,10 +189,15 @@ function dueList(call: Call) {
       if (planned) return shownDose(call, planned, day);
       const by = record.administeredBy as { name?: string; role?: string } | undefined;
       return {
-        ...{ id: `record-${record._id}`, status: 'complete', immunizationRecordId: record._id },
-        ...{ vaccineName: record.vaccineName, doseNumber: String(record.doseNumber ?? '') },
-        ...{ administeredAt: record.administeredDate, lotNumber: record.lotNumber },
-        ...{ administeredByName: by?.name, administeredByRole: by?.role },
+        id: `record-${record._id}`,
+        status: 'complete',
+        immunizationRecordId: record._id,
+        vaccineName: record.vaccineName,
+        doseNumber: String(record.doseNumber ?? ''),
+        administeredAt: record.administeredDate,
+        lotNumber: record.lotNumber,
+        administeredByName: by?.name,
+        administeredByRole: by?.role,
         immunizationRecord: { notes: record.notes },
       };
     });

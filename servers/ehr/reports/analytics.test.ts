@@ -18,7 +18,9 @@ async function ask<T = Fields>(
   const answer = await fetch(`${world.settings.apiBaseUrl}${address}`, {
     method: body ? 'POST' : 'GET',
     headers: {
-      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId, 'x-timezone': zone },
+      authorization: `Bearer ${token}`,
+      'x-facility-id': facilityId,
+      'x-timezone': zone,
       ...(body && { 'content-type': 'application/json', 'idempotency-key': crypto.randomUUID() }),
     },
     body: body && JSON.stringify(body),

@@ -34,7 +34,9 @@ import { theatreUse } from '#servers/shared/theatreUse';
 function bedOccupancy(call: Call, days: ReportDays): Fields {
   const { totalBeds, occupiedBeds, availableBeds } = countBeds(call, bedsHere(call));
   return {
-    ...{ totalBeds, occupiedBeds, availableBeds },
+    totalBeds,
+    occupiedBeds,
+    availableBeds,
     occupancyRate: totalBeds > 0 ? Math.round((1000 * occupiedBeds) / totalBeds) / 10 : null,
     averagePercent: occupancyOf(wardDays(call, days)),
     trend: occupancyByDay(call, days),
@@ -53,7 +55,9 @@ function theatres(call: Call, { from, to }: ReportDays): Fields {
     onTimeStartPercent: use.onTimeStartPercent ?? null,
     theatres: use.perTheatre.map(({ theatreName, completedCount, cancelledCount, utilizationPercent }) => ({
       name: theatreName,
-      ...{ cases: completedCount, cancelled: cancelledCount, utilisationPercent: utilizationPercent },
+      cases: completedCount,
+      cancelled: cancelledCount,
+      utilisationPercent: utilizationPercent,
     })),
   };
 }
@@ -63,7 +67,9 @@ function census(call: Call) {
   const count = (type: string) => present.filter(stay => stay.type === type).length;
   return {
     activePatients: present.length,
-    ...{ ipdCount: count('IPD'), opdCount: count('OPD'), edCount: count('ED') },
+    ipdCount: count('IPD'),
+    opdCount: count('OPD'),
+    edCount: count('ED'),
   };
 }
 
@@ -91,7 +97,8 @@ function briefing(call: Call, days: ReportDays): Fields {
     .by('facilityId', call.facilityId)
     .filter(each => each.recordType === 'birth' && days.isIn(each.dateOfBirth));
   return {
-    ...{ admissions, discharges },
+    admissions,
+    discharges,
     emergencyVisits: visitsIn(call, days, 'ED').length,
     outpatientVisits: visitsIn(call, days, 'OPD').length,
     operations: theatres(call, days).totalCases,
@@ -129,8 +136,11 @@ function transfers(call: Call, days: ReportDays): Fields {
   const having = (...states: string[]) => own.filter(({ status }) => states.includes(status)).length;
   const wards = countsOf(own, ({ toWardId }) => String(call.table('wards').get(toWardId)?.name ?? '—'));
   return {
-    ...{ total: own.length, pending: having('pending', 'requested'), approved: having('approved') },
-    ...{ completed: having('completed'), rejected: having('rejected', 'cancelled') },
+    total: own.length,
+    pending: having('pending', 'requested'),
+    approved: having('approved'),
+    completed: having('completed'),
+    rejected: having('rejected', 'cancelled'),
     byWard: mostFirst(wards).map(([name, count]) => ({ name, count })),
   };
 }

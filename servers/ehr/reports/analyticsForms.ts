@@ -71,13 +71,13 @@ function requiredCompletion(
           );
           const completed = own.filter(({ _id }) => filled.has(_id)).length;
           return {
-            ...{ formCode: form.formCode, formName: liveNameOf(form), touchpoint: place.touchpoint },
-            ...{
-              touchpointLabel: TOUCHPOINTS[place.touchpoint] ?? place.touchpoint,
-              encounterType: type,
-              encounters: own.length,
-              completed,
-            },
+            formCode: form.formCode,
+            formName: liveNameOf(form),
+            touchpoint: place.touchpoint,
+            touchpointLabel: TOUCHPOINTS[place.touchpoint] ?? place.touchpoint,
+            encounterType: type,
+            encounters: own.length,
+            completed,
             rate: wholePercent(completed, own.length),
           };
         }),
@@ -100,7 +100,9 @@ function summary(call: Call) {
   return {
     period: { from: days.from, to: days.to },
     totals: {
-      ...{ entries: all.length, patients: people(all), signedPct: signedPct(all) },
+      entries: all.length,
+      patients: people(all),
+      signedPct: signedPct(all),
       forms: new Set(all.map(each => each.formCode)).size,
       amended: all.filter(each => each.replaces).length,
       enteredInError: inTime.filter(({ status }) => status === 'entered_in_error').length,
@@ -108,8 +110,11 @@ function summary(call: Call) {
     byForm: [...groupsOf(all, each => each.formCode)]
       .map(([code, own]) => ({
         formId: formsTable(call).first('formCode', code)?._id,
-        ...{ formCode: code, name: own[0]!.formName, entries: own.length },
-        ...{ patients: people(own), signedPct: signedPct(own) },
+        formCode: code,
+        name: own[0]!.formName,
+        entries: own.length,
+        patients: people(own),
+        signedPct: signedPct(own),
       }))
       .sort((a, b) => b.entries - a.entries),
     byDepartment: mostFirst(countsOf(all, each => placeOf(call, each) ?? '')).map(([id, count]) => ({
@@ -119,7 +124,10 @@ function summary(call: Call) {
     })),
     byClinician: [...groupsOf(all, ({ submittedById }) => submittedById)]
       .map(([userId, own]) => ({
-        ...{ userId, name: own[0]!.submittedByName, entries: own.length, signedPct: signedPct(own) },
+        userId,
+        name: own[0]!.submittedByName,
+        entries: own.length,
+        signedPct: signedPct(own),
       }))
       .sort((a, b) => b.entries - a.entries),
     byDay: [...countsOf(all, ({ submittedAt }) => days.dayOf(submittedAt))]
@@ -165,8 +173,12 @@ function exported(call: Call) {
         days.isIn(each.submittedAt),
     );
   call.table('activity-log').add({
-    ...{ action: 'export', resource: 'CustomFormEntry', resourceId: form._id, facilityId: call.facilityId },
-    ...{ userId: call.user._id, user: { id: call.user._id, name: nameOf(call.user) } },
+    action: 'export',
+    resource: 'CustomFormEntry',
+    resourceId: form._id,
+    facilityId: call.facilityId,
+    userId: call.user._id,
+    user: { id: call.user._id, name: nameOf(call.user) },
     description: `${own.length} entries of ${form.name}, ${days.from} to ${days.to}`,
   });
   const rows = own.map(({ submittedAt, patientId, submittedByName, data }) => [

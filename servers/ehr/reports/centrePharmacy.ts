@@ -19,7 +19,8 @@ const inPeriod = <T extends object = Fields>(call: Call, table: string, moment =
 
 const kinds = (rows: readonly Fields[], field: string) =>
   mostFirst(countsOf(rows, row => inWords(String(row[field] ?? '')))).map(([category, count]) => ({
-    ...{ category, count },
+    category,
+    count,
   }));
 
 function safety(call: Call) {
@@ -64,8 +65,11 @@ function interventions(call: Call) {
       .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
       .slice(0, 20)
       .map(({ createdAt, type, description, outcome, pharmacist }) => ({
-        ...{ date: String(createdAt).slice(0, 10), type: inWords(String(type)), description },
-        ...{ outcome: inWords(String(outcome)), pharmacist },
+        date: String(createdAt).slice(0, 10),
+        type: inWords(String(type)),
+        description,
+        outcome: inWords(String(outcome)),
+        pharmacist,
       })),
   };
 }

@@ -107,7 +107,8 @@ test('the national return on sexually transmitted infections counts what the cli
   const [year, month] = addDays(`${today().slice(0, 8)}01`, -1).split('-') as [string, string];
   const days = { startDate: `${year}-${month}-01`, endDate: addDays(`${today().slice(0, 8)}01`, -1) };
   const own = (await apiClient.get(`/department-workspace/${ids.STI}/returns/sti`, {
-    ...{ year: Number(year), month: Number(month) },
+    year: Number(year),
+    month: Number(month),
   })) as { data: { report: { syndromes: { rows: Record<string, { F: number; M: number }> } } } };
   const national = (await apiClient.get('/government-reports/surv3-gov', days, { confidential: true })) as {
     data: { bySyndrome: { syndrome: string; male: number; female: number }[] };

@@ -43,13 +43,14 @@ test('every return is counted, and its parts add up to its total', async () => {
 
 test('two halves of a time make the whole: nobody is lost or counted twice at midnight', async () => {
   const counts = {
-    ...{ 'ae-monthly': 'totalVisits', 'copd-children': 'totalVisits', 'consultation-clinic': 'newVisits' },
-    ...{
-      'inpatient-tally': 'totalAdmissions',
-      'copd-admission': 'totalDischarges',
-      'monthly-deaths': 'totalDeaths',
-    },
-    ...{ 'pharmacy-daily-stats': 'totalPrescriptions', 'surv1-tally': 'totalTested' },
+    'ae-monthly': 'totalVisits',
+    'copd-children': 'totalVisits',
+    'consultation-clinic': 'newVisits',
+    'inpatient-tally': 'totalAdmissions',
+    'copd-admission': 'totalDischarges',
+    'monthly-deaths': 'totalDeaths',
+    'pharmacy-daily-stats': 'totalPrescriptions',
+    'surv1-tally': 'totalTested',
   } as const;
   for (const [id, name] of Object.entries(counts)) {
     const read = async (start: string, end: string) =>

@@ -74,8 +74,12 @@ function saveCriteria(call: Call<'study'>): Fields {
   const trial = needOpenTrial(call, call.params.study);
   const definition = definitionIn(call);
   const criteria = {
-    ...{ id: randomUUID(), version: (newestCriteria(trial)?.version ?? 0) + 1, status: 'draft' as const },
-    ...{ definition, createdAt: now(), createdBy: call.user._id },
+    id: randomUUID(),
+    version: (newestCriteria(trial)?.version ?? 0) + 1,
+    status: 'draft' as const,
+    definition,
+    createdAt: now(),
+    createdBy: call.user._id,
     changeNote: call.body.changeNote as string | undefined,
   };
   const before = trial.criteriaVersions.map(each =>
@@ -150,7 +154,10 @@ function feasibility(call: Call<'study'>): Fields {
       const people = livingPatients(there);
       const coded = people.filter(({ _id }) => call.table('conditions').by('patientId', _id).length > 0);
       return {
-        ...{ id: site._id, facilityId: site._id, name: site.name, isHome: site._id === call.facilityId },
+        id: site._id,
+        facilityId: site._id,
+        name: site.name,
+        isHome: site._id === call.facilityId,
         match: countsShown(threshold)(matches.length),
         completeness: people.length > 0 ? Math.round((100 * coded.length) / people.length) : null,
       };

@@ -59,15 +59,18 @@ function record(call: Call): Fields {
     });
   if (former) consentsOf(call).update(former._id, { status: 'replaced' });
   const consent = consentsOf(call).add({
-    ...{ candidateId, studyId: trial._id, facilityId: trial.facilityId, consentFormId, language, items },
-    ...{
-      signatureMethod,
-      documentKey,
-      witnessName,
-      consentedAt,
-      takenBy: call.user._id,
-      status: 'valid',
-    },
+    candidateId,
+    studyId: trial._id,
+    facilityId: trial.facilityId,
+    consentFormId,
+    language,
+    items,
+    signatureMethod,
+    documentKey,
+    witnessName,
+    consentedAt,
+    takenBy: call.user._id,
+    status: 'valid',
   });
   if (!former) moveTo(call, candidate, 'consented', 'consent');
   if (typeof items.futureContact === 'boolean')

@@ -41,9 +41,18 @@ function request(call: Call): Fields {
   const trial = needTrial(call, studyId);
   if (kind === 'feasibility') needFeasible(call, trial, scope ?? 'facility');
   const row = exportsOf(call).add({
-    ...{ kind, studyId, format, fieldGroups, population, purpose, scope, facilityId: call.facilityId },
+    kind,
+    studyId,
+    format,
+    fieldGroups,
+    population,
+    purpose,
+    scope,
+    facilityId: call.facilityId,
     title: `${TITLES[kind]}, ${trial.protocolNumber}`,
-    ...{ requestedBy: call.user._id, requestedAt: now(), downloadCount: 0 },
+    requestedBy: call.user._id,
+    requestedAt: now(),
+    downloadCount: 0,
     status: kind === 'dataset' ? 'pending_approval' : 'approved',
   });
   log(call, 'export_requested', { studyId, detail: row.title });
@@ -68,7 +77,8 @@ function decide(call: Call<'export'>): Fields {
   if (!isYes) checkRequired(call.body, ['note']);
   const decision = {
     status: isYes ? 'approved' : 'rejected',
-    ...{ decidedBy: call.user._id, decisionNote: call.body.note },
+    decidedBy: call.user._id,
+    decisionNote: call.body.note,
   };
   log(call, isYes ? 'export_approved' : 'export_rejected', { studyId: row.studyId, detail: row.title });
   return shown(call, exportsOf(call).update(row._id, decision));

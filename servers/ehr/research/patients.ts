@@ -136,13 +136,12 @@ export default routes('everybody', ehr => {
       .map(each => {
         const trial = trialsOf(call).get(each.studyId);
         return {
-          ...{
-            id: each._id,
-            candidateId: each._id,
-            stage: stageOf(call, each).stage,
-            withdrawn: each.withdrawn,
-          },
-          ...{ protocolNumber: trial?.protocolNumber, title: trial?.title },
+          id: each._id,
+          candidateId: each._id,
+          stage: stageOf(call, each).stage,
+          withdrawn: each.withdrawn,
+          protocolNumber: trial?.protocolNumber,
+          title: trial?.title,
           referredByClinician: each.source === 'clinician_referral',
           stageChangedAt: each.history.at(-1)?.at,
         };

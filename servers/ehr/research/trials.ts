@@ -111,7 +111,12 @@ function addConsentForm(call: Call<'study'>): Fields {
   if (trial.consentForms.some(form => form.version === version))
     refuse(409, `There is a version ${version} of the consent form already`, { code: 'FORM_VERSION' });
   const form = {
-    ...{ id: randomUUID(), version, fileKey, fileName, approvedOn, addedAt: now() },
+    id: randomUUID(),
+    version,
+    fileKey,
+    fileName,
+    approvedOn,
+    addedAt: now(),
     languages: Array.isArray(languages) && languages.length > 0 ? languages : ['English'],
     optionalItems: currentForm(trial)?.optionalItems ?? [],
   };
@@ -185,7 +190,10 @@ export default routes('everybody', ehr => {
     return {
       last: all.find(({ result }) => result)?.result ?? null,
       history: all.slice(0, 30).map(({ _id, at, trigger, match, newCandidates }) => ({
-        ...{ id: _id, at, trigger, newCandidates },
+        id: _id,
+        at,
+        trigger,
+        newCandidates,
         match: shown(match),
       })),
     };

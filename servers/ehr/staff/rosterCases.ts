@@ -108,7 +108,10 @@ function add(call: Call<'id'>) {
   if (reasons.length > 0 && (override !== true || !reason))
     refuse(422, `${person.name} can’t be added without a reason`, { code: 'NOT_ELIGIBLE', reasons });
   const member = membersIn(call).add({
-    ...{ bookingId: booking._id, staffId: person._id, role: String(role), facilityId: call.facilityId },
+    bookingId: booking._id,
+    staffId: person._id,
+    role: String(role),
+    facilityId: call.facilityId,
     ...(reasons.length > 0 && { overrideReason: String(reason) }),
   });
   return answer({ success: true, data: shown(call)(member) }, 201);

@@ -62,7 +62,9 @@ export default routes('everybody', ehr => {
       team.flatMap(each => (each?.nursingLevel ? [String(each.nursingLevel)] : [])),
     );
     return {
-      ...{ shifts: places.length, filled, fillRate: share(filled, places.length) },
+      shifts: places.length,
+      filled,
+      fillRate: share(filled, places.length),
       shiftsShortOnSeniors: levels.filter(
         each =>
           each.length > 0 && !each.some(level => ['senior', 'specialist', 'registered'].includes(level)),
@@ -152,7 +154,10 @@ export default routes('everybody', ehr => {
     return {
       measurable: measuredDays > 0,
       hppd: measuredDays ? Math.round((workedHours / patientDays) * 100) / 100 : null,
-      ...{ workedHours, patientDays, measuredDays, unmeasurableDays: days.size - measuredDays },
+      workedHours,
+      patientDays,
+      measuredDays,
+      unmeasurableDays: days.size - measuredDays,
     };
   });
 

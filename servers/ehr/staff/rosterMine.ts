@@ -123,8 +123,13 @@ function propose(call: Call) {
   if (waits) refuse(409, 'You have asked somebody for this shift already', { code: 'SWAP_WAITS' });
   const { counterpartySlotId, reason } = call.body;
   const made = swapsIn(call).add({
-    ...{ requesterId: person._id, requesterSlotId: place._id, counterpartyId: other._id },
-    ...{ counterpartySlotId, reason, status: 'pending_counterparty', facilityId: call.facilityId },
+    requesterId: person._id,
+    requesterSlotId: place._id,
+    counterpartyId: other._id,
+    counterpartySlotId,
+    reason,
+    status: 'pending_counterparty',
+    facilityId: call.facilityId,
   });
   tell(call, other._id, 'Somebody asks you to take a shift', `${person.name}: ${shortDay(place.shiftDate)}`);
   announce(call);
@@ -181,8 +186,16 @@ const offersFor = (call: Call, person: Person & Row) =>
       const { shiftDate, shiftStart, shiftEnd, shiftDefinition, roleRequired } = place;
       return [
         {
-          ...{ _id: each._id, offerId: each._id, slotId: place._id, mode: each.mode, roleRequired },
-          ...{ shiftLabel: shiftDefinition.label, shiftDefinition, shiftDate, shiftStart, shiftEnd },
+          _id: each._id,
+          offerId: each._id,
+          slotId: place._id,
+          mode: each.mode,
+          roleRequired,
+          shiftLabel: shiftDefinition.label,
+          shiftDefinition,
+          shiftDate,
+          shiftStart,
+          shiftEnd,
           unitName: shownPlace(call)(place).unitName,
           isAccepted: each.acceptedBy.includes(person._id),
         },
@@ -230,8 +243,13 @@ function reportAbsence(call: Call) {
   if (String(wholeDay) === 'true')
     call.table('leave-requests').add({
       ...absence,
-      ...{ staffId: person._id, staffName: person.name, staffEmail: person.email, leaveType: type },
-      ...{ status: 'approved', isSelfReported: true, facilityId: call.facilityId },
+      staffId: person._id,
+      staffName: person.name,
+      staffEmail: person.email,
+      leaveType: type,
+      status: 'approved',
+      isSelfReported: true,
+      facilityId: call.facilityId,
     });
   const resolution = freeForAbsence(call, person, { ...absence, shiftDefinitionIds });
   if (resolution.slotsVacated === 0) tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}`);
@@ -309,7 +327,9 @@ function checkLeave(call: Call) {
   if (worstSeverity === 'critical') warnings.push('One of them would have nobody.');
   return {
     ok: errors.length === 0,
-    ...{ requestedDays, errors, warnings },
+    requestedDays,
+    errors,
+    warnings,
     balance: { tracked: left !== undefined, available: left ?? null },
   };
 }

@@ -298,10 +298,18 @@ export default routes('everybody', ehr => {
       if (!period) refuse(422, 'This day has no published roster', { code: 'NO_ROSTER' });
       for (let count = 0; count < Number(asked.extraCount); count++)
         placesIn(call).add({
-          ...{ rosterPeriodId: period._id, unitId: asked.unitId, unitType: period.unitType, shiftDate: day },
+          rosterPeriodId: period._id,
+          unitId: asked.unitId,
+          unitType: period.unitType,
+          shiftDate: day,
           ...momentsOf(day, shift),
-          ...{ shiftDefinitionId: shift._id, shiftDefinition: shift, roleRequired: 'Nurse', status: 'open' },
-          ...{ isSupernumerary: true, notes: asked.reason, facilityId: call.facilityId },
+          shiftDefinitionId: shift._id,
+          shiftDefinition: shift,
+          roleRequired: 'Nurse',
+          status: 'open',
+          isSupernumerary: true,
+          notes: asked.reason,
+          facilityId: call.facilityId,
           explanation: { reason: 'AWAITING_ASSIGNMENT', detail: `Asked for: ${asked.reason}` },
         });
     }

@@ -212,7 +212,11 @@ test('whoever has left can come back, and goes on at one hospital after leaving 
   const [here, there] = staff.facilityIds as string[];
   const day = '2099-01-01';
   const cover = (facilityId?: string) => ({
-    ...{ nurseId: _id, wardId: 'w', shiftDate: day, shiftType: 'morning', bedIds: [] },
+    nurseId: _id,
+    wardId: 'w',
+    shiftDate: day,
+    shiftType: 'morning',
+    bedIds: [],
     facilityId,
   });
   await world.put('ehr', 'nurse-ward-assignments', [cover(here), cover(there)]);

@@ -154,7 +154,9 @@ function linkExisting(call: Call) {
     : { facilityIds: [...new Set([...person.facilityIds, facilityId])] };
   return table.update(person._id, {
     ...places,
-    ...{ status: 'active', isActive: true, deletedAt: null },
+    status: 'active',
+    isActive: true,
+    deletedAt: null,
   });
 }
 

@@ -73,7 +73,12 @@ const weeklyRow = (call: Call, days: readonly string[]) => (person: StaffMember 
   const { _id, userId, firstName, lastName, name, role, department } = person as StaffMember & Fields;
   return {
     staffId: _id,
-    ...{ userId, firstName, lastName, name, role, department },
+    userId,
+    firstName,
+    lastName,
+    name,
+    role,
+    department,
     week: weekOf(call, person, days),
   };
 };

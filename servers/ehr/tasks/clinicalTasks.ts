@@ -227,8 +227,19 @@ function repeat(call: Call, { _id, id, ...task }: Held): void {
   const { title, description, type, priority, recurrence, facilityId } = task;
   const { patientId, patientWard, wardId, bedId, department, assigneeId, assigneeName } = task;
   table(call).add({
-    ...{ title, description, type, priority, recurrence, facilityId, assigneeId, assigneeName, department },
-    ...{ patientId, patientWard, wardId, bedId },
+    title,
+    description,
+    type,
+    priority,
+    recurrence,
+    facilityId,
+    assigneeId,
+    assigneeName,
+    department,
+    patientId,
+    patientWard,
+    wardId,
+    bedId,
     status: 'pending',
     dueAt: next.toISOString(),
   });
@@ -336,8 +347,12 @@ function startRounds(call: Call, nurse: unknown) {
         title: `Round: bed ${bed.bedNumber}`,
         type: 'rounding',
         patientId: bed.patientId,
-        ...{ bedId, wardId: bed.wardId, patientWard: bed.wardName },
-        ...{ shiftDate, shiftType, assignedToId: person?.userId },
+        bedId,
+        wardId: bed.wardId,
+        patientWard: bed.wardName,
+        shiftDate,
+        shiftType,
+        assignedToId: person?.userId,
         dueDate: new Date(Date.now() + minutes * 60_000).toISOString(),
         recurrence: { enabled: true, intervalMinutes: minutes },
       };

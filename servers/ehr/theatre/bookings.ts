@@ -103,9 +103,14 @@ function newBooking(call: Call, more: Fields): BookingRow {
     .by('facilityId', call.facilityId)
     .map(each => Number(String(each.bookingNumber).replace(/\D/g, '')) || 0);
   const added = bookingsOf(call).add({
-    ...{ durationMinutes: 60, urgency: 'routine', nursingStaff: [], assistingSurgeons: [] },
+    durationMinutes: 60,
+    urgency: 'routine',
+    nursingStaff: [],
+    assistingSurgeons: [],
     ...sent,
-    ...{ patientNameSnapshot: patient.fullName, facilityId: call.facilityId, createdBy: call.user._id },
+    patientNameSnapshot: patient.fullName,
+    facilityId: call.facilityId,
+    createdBy: call.user._id,
     bookingNumber: `OT-${Math.max(1000, ...numbers) + 1}`,
     ...more,
   } as object) as BookingRow;
@@ -218,17 +223,23 @@ function emergency(call: Call) {
     .slice(0, 2)
     .map(each => ({ id: each.userId, name: each.name }));
   const booking = newBooking(call, {
-    ...{ theatreId, isEmergency: true, urgency: call.body.urgency ?? 'emergent', status: 'confirmed' },
+    theatreId,
+    isEmergency: true,
+    urgency: call.body.urgency ?? 'emergent',
+    status: 'confirmed',
     scheduledStart: new Date(free).toISOString(),
-    ...{ surgeonId: surgeon?.userId ?? call.body.surgeonId, nursingStaff: nurses },
+    surgeonId: surgeon?.userId ?? call.body.surgeonId,
+    nursingStaff: nurses,
     surgeonNameSnapshot: surgeon?.name ?? call.body.surgeonNameSnapshot,
-    ...{ anesthetistNameSnapshot: 'Ruth Temu' },
+    anesthetistNameSnapshot: 'Ruth Temu',
   });
   if (surgeon)
     notify(call, surgeon.userId, {
       title: 'Emergency operation',
       message: `${booking.procedureNameSnapshot} in ${theatresOf(call).get(theatreId)?.name}.`,
-      ...{ type: 'theatre', priority: 'urgent', patientId: booking.patientId },
+      type: 'theatre',
+      priority: 'urgent',
+      patientId: booking.patientId,
     });
   return {
     booking: shownBooking(call, booking),
@@ -282,7 +293,9 @@ function reject(call: Call<'id'>) {
   const { reason } = call.body;
   tellRequester(call, booking, 'Theatre request declined', `${booking.procedureNameSnapshot}: ${reason}`);
   return changeBooking(call, booking, {
-    ...{ status: 'cancelled', cancelledReason: reason, cancellationSource: 'facility' },
+    status: 'cancelled',
+    cancelledReason: reason,
+    cancellationSource: 'facility',
   });
 }
 
@@ -385,7 +398,8 @@ function changeStatus(call: Call<'id'>) {
     notify(call, booking.surgeonId, {
       title: `Operation ${status}`,
       message: `${booking.procedureNameSnapshot}, ${nameOf(call)}`,
-      ...{ type: 'theatre', patientId: booking.patientId },
+      type: 'theatre',
+      patientId: booking.patientId,
     });
   const changed = changeBooking(call, booking, { ...fields, status });
   if (['in_progress', 'completed', 'aborted'].includes(status)) tellWard(call, booking.patientId);
@@ -411,7 +425,10 @@ function reschedule(call: Call<'id'>) {
   const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
   const isOtherDay = Math.abs(startOf(moved) - startOf(booking)) >= 12 * 60 * MINUTE;
   return changeBooking(call, booking, {
-    ...{ theatreId, scheduledStart, durationMinutes, status },
+    theatreId,
+    scheduledStart,
+    durationMinutes,
+    status,
     ...(isOtherDay && NOT_READY),
   });
 }

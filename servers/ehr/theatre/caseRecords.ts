@@ -46,8 +46,13 @@ function write(call: Call<'id'>, table: string, fields: Fields = {}): Row {
   const booking = bookingHere(call, call.params.id);
   const { _id, id, ...body } = call.body;
   const added = call.table(table).add({
-    ...{ ...body, ...fields, bookingId: booking._id, patientId: booking.patientId },
-    ...{ createdBy: call.user._id, createdByName: nameOf(call), facilityId: call.facilityId },
+    ...body,
+    ...fields,
+    bookingId: booking._id,
+    patientId: booking.patientId,
+    createdBy: call.user._id,
+    createdByName: nameOf(call),
+    facilityId: call.facilityId,
   });
   return announced(call, added);
 }
@@ -90,8 +95,10 @@ function completePhase(call: Call<'id'>): Row {
   if (items.length === 0 || items.some(item => item.checked !== true))
     refuse(422, 'All checklist items must be verified before completing this phase.');
   return write(call, 'theatre-checklists', {
-    ...{ phase, completedAt: call.body.completedAt ?? new Date().toISOString() },
-    ...{ completedBy: call.user._id, completedByName: nameOf(call) },
+    phase,
+    completedAt: call.body.completedAt ?? new Date().toISOString(),
+    completedBy: call.user._id,
+    completedByName: nameOf(call),
   });
 }
 
@@ -132,9 +139,16 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
   const [systolic, diastolic] = [numberOf('systolicBP'), numberOf('diastolicBP')];
   const add = (kind: string, value: unknown, fields: Fields) =>
     call.table<Reading>('patient-vitals').add({
-      ...{ kind, value, unit: READING_KINDS[kind]?.unit, ...fields },
-      ...{ patientId: recovery.patientId, encounterId: presentEncounter(call, recovery.patientId)?._id },
-      ...{ facilityId: call.facilityId, recordedBy: call.user._id, recordedByName: nameOf(call), recordedAt },
+      kind,
+      value,
+      unit: READING_KINDS[kind]?.unit,
+      ...fields,
+      patientId: recovery.patientId,
+      encounterId: presentEncounter(call, recovery.patientId)?._id,
+      facilityId: call.facilityId,
+      recordedBy: call.user._id,
+      recordedByName: nameOf(call),
+      recordedAt,
     } as object);
   // Of somebody in shock there is often only the first.
   if (systolic !== undefined || diastolic !== undefined)
@@ -181,7 +195,11 @@ function generateCharge(call: Call<'id'>): Row {
     ? [{ category: 'theatre_time', description: 'Theatre time', quantity: 1, unitCost: time, total: time }]
     : [];
   return write(call, 'theatre-charges', {
-    ...{ status: 'draft', currency: currencyOf(call), theatreTimeMinutes, tariffAmount, costItems },
+    status: 'draft',
+    currency: currencyOf(call),
+    theatreTimeMinutes,
+    tariffAmount,
+    costItems,
     totalAmount: money(cents(tariffAmount) + cents(time)),
   });
 }
@@ -214,8 +232,12 @@ function finalize(call: Call<'charge'>): Row {
   };
   const post = (place: string, description: string, unitPrice: number, quantity = 1) =>
     postCharge(call, {
-      ...{ ...about, sourceId: `${charge._id} ${place}`, category: 'theatre' },
-      ...{ description, unitPrice, quantity },
+      ...about,
+      sourceId: `${charge._id} ${place}`,
+      category: 'theatre',
+      description,
+      unitPrice,
+      quantity,
     });
   if (Number(charge.tariffAmount) > 0)
     post('tariff', booking.procedureNameSnapshot, Number(charge.tariffAmount));
@@ -406,8 +428,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       if (ofBooking(call, 'theatre-recoveries', booking._id).length > 0)
         refuse(409, 'A colleague has admitted the patient to recovery already.', { code: 'DUPLICATE' });
       const recovery = recoveries(call).add({
-        ...{ bookingId: booking._id, patientId: booking.patientId, facilityId: call.facilityId },
-        ...{ postOpDestination: call.body.postOpDestination, status: 'in_recovery', observations: [] },
+        bookingId: booking._id,
+        patientId: booking.patientId,
+        facilityId: call.facilityId,
+        postOpDestination: call.body.postOpDestination,
+        status: 'in_recovery',
+        observations: [],
         admittedAt: takenAt(call.body.admittedAt),
       });
       return announced(call, recovery);
@@ -423,7 +449,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       const { _id, id, ...body } = call.body;
       const observation = {
         ...body,
-        ...{ recordedAt: takenAt(call.body.recordedAt), recordedByName: nameOf(call) },
+        recordedAt: takenAt(call.body.recordedAt),
+        recordedByName: nameOf(call),
       };
       keepVitals(call, recovery, observation);
       const observations = [...(recovery.observations as Fields[]), observation].sort((a, b) =>
@@ -444,7 +471,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         notify(call, nurse, {
           title: 'Patient comes from recovery',
           message: `${patient?.fullName} has left recovery.`,
-          ...{ type: 'theatre', patientId: recovery.patientId },
+          type: 'theatre',
+          patientId: recovery.patientId,
         });
       const dischargedAt = call.body.dischargedAt ?? new Date().toISOString();
       return announced(call, recoveries(call).update(recovery._id, { status: 'discharged', dischargedAt }));

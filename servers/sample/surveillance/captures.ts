@@ -102,7 +102,10 @@ export function eventsOfCapture(
       severityFlag: indicatorCode === 'MEASLES',
       facilityId: facility._id,
       facilityName: facility.name,
-      ...{ facilityType, countryCode, regionCode, districtCode },
+      facilityType,
+      countryCode,
+      regionCode,
+      districtCode,
       status: 'processed',
       createdAt: capture.createdAt,
       payload: {

@@ -75,9 +75,13 @@ export function figuresOf(sample: Sample, facility: ReportingFacility, day: numb
   const usualUse = 0.58 + (Math.abs(seedOf(facility._id)) % 30) / 100;
   return {
     ...counts,
-    ...{ registered, triaged, diagnosed: some(triaged, 0.8, 0.95) },
-    ...{ approved, declined: counts.referrals > approved && dice.chance(0.3) ? 1 : 0 },
-    ...{ newPatients: some(counts.opd, 0.24, 0.38), appointments: some(counts.opd, 0.36, 0.52) },
+    registered,
+    triaged,
+    diagnosed: some(triaged, 0.8, 0.95),
+    approved,
+    declined: counts.referrals > approved && dice.chance(0.3) ? 1 : 0,
+    newPatients: some(counts.opd, 0.24, 0.38),
+    appointments: some(counts.opd, 0.36, 0.52),
     critical: some(counts.ed, 0.02, 0.08),
     inpatients: some(facility.beds, usualUse - 0.03, usualUse + 0.03),
   };

@@ -66,10 +66,19 @@ export function postBedDays(call: Call, stay: Encounter & Row, alsoVoided = fals
   const open = openBedDays(call, stay, alsoVoided);
   for (const { day, bed, rate } of open)
     chargesOf(call).add({
-      ...{ encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type], patientId: stay.patientId },
-      ...{ category: 'accommodation', description: `${bed.wardName}, bed ${bed.bedNumber}`, quantity: 1 },
-      ...{ unitPrice: rate, netAmount: rate, serviceDate: day, bedDay: day },
-      ...{ payerType: 'patient', status: 'posted', facilityId: stay.facilityId },
+      encounterId: stay._id,
+      encounterType: ENCOUNTER_TYPES[stay.type],
+      patientId: stay.patientId,
+      category: 'accommodation',
+      description: `${bed.wardName}, bed ${bed.bedNumber}`,
+      quantity: 1,
+      unitPrice: rate,
+      netAmount: rate,
+      serviceDate: day,
+      bedDay: day,
+      payerType: 'patient',
+      status: 'posted',
+      facilityId: stay.facilityId,
     });
   return open.length;
 }

@@ -78,7 +78,9 @@ function askForPrice(call: Call, { facilityId, patientId, description }: Service
     notify(call, person, {
       title: 'Charge without a price',
       message: `${description} is not in the price list. Post it with its price and void the charge without one; the visit can't be billed before.`,
-      ...{ type: 'billing', patientId, facilityId },
+      type: 'billing',
+      patientId,
+      facilityId,
     });
 }
 
@@ -108,20 +110,18 @@ export function postCharge(call: Call, service: Service): (Charge & Row) | undef
   const about: Fields = listed ? { serviceCode: listed.serviceCode } : lacksPrice ? { lacksPrice } : {};
   return chargesOf(call).add({
     ...about,
-    ...{
-      sourceId,
-      category,
-      description,
-      quantity,
-      unitPrice,
-      netAmount: money(cents(quantity * unitPrice)),
-    },
-    ...{ encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type], patientId: stay.patientId },
-    ...{
-      serviceDate: todayOf(call),
-      payerType: 'patient',
-      status: 'posted',
-      facilityId,
-    },
+    sourceId,
+    category,
+    description,
+    quantity,
+    unitPrice,
+    netAmount: money(cents(quantity * unitPrice)),
+    encounterId: stay._id,
+    encounterType: ENCOUNTER_TYPES[stay.type],
+    patientId: stay.patientId,
+    serviceDate: todayOf(call),
+    payerType: 'patient',
+    status: 'posted',
+    facilityId,
   });
 }

@@ -53,7 +53,11 @@ test('what is owed counts each service once, whichever register holds it', () =>
   // A report that is sent, amended and sent again is one service.
   for (const unitPrice of [1, 2]) postCharge(call, { ...service, sourceId: 'request 1', unitPrice });
   expect(amountOwed(call, 'p')).toEqual({
-    ...{ hospital: 30.1, pharmacy: 12.2, laboratory: 8, notBilled: 22, deposits: 30 },
+    hospital: 30.1,
+    pharmacy: 12.2,
+    laboratory: 8,
+    notBilled: 22,
+    deposits: 30,
     total: 42.3,
   });
 });
@@ -63,8 +67,13 @@ test('each day in a bed is owed once, at the rate of the bed of that day, charge
   call.table('beds').add({ _id: 'icu', dailyRate: 900, wardName: 'ICU', bedNumber: '1' });
   call.table('beds').add({ _id: 'ward', dailyRate: 120, wardName: 'West', bedNumber: '2' });
   const stay = call.table('encounters').add({
-    ...{ _id: 'stay', type: 'IPD', patientId: 'p', facilityId: 'h', status: 'discharged' },
-    ...{ startedAt: '2026-03-01T08:00:00Z', endedAt: '2026-03-04T10:00:00Z' },
+    _id: 'stay',
+    type: 'IPD',
+    patientId: 'p',
+    facilityId: 'h',
+    status: 'discharged',
+    startedAt: '2026-03-01T08:00:00Z',
+    endedAt: '2026-03-04T10:00:00Z',
     formerBeds: [
       { bedId: 'icu', allocatedAt: '2026-03-01T23:00:00Z', releasedAt: '2026-03-03T09:00:00Z' },
       { bedId: 'ward', allocatedAt: '2026-03-03T09:00:00Z', releasedAt: '2026-03-04T10:00:00Z' },
@@ -114,8 +123,12 @@ test('a picture has the price of its examination, however it was worded; without
   } as never);
   const charged = (modality: string, bodyPart: string, studyDescription: string, views?: string[]) =>
     postCharge(call, {
-      ...{ sourceId: studyDescription, patientId: 'p', facilityId: 'h', category: 'imaging' },
-      ...{ description: studyDescription, examination: { modality, bodyPart, studyDescription, views } },
+      sourceId: studyDescription,
+      patientId: 'p',
+      facilityId: 'h',
+      category: 'imaging',
+      description: studyDescription,
+      examination: { modality, bodyPart, studyDescription, views },
     });
   expect([
     charged('x_ray', 'Chest', 'Chest X-ray PA/Lateral', ['PA', 'Lateral'])?.unitPrice,

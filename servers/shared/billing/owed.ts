@@ -62,7 +62,11 @@ export function amountOwed(call: Call, patientId: unknown): Owed {
       .flatMap(each => [each.amount, -Number(each.refundedAmount ?? 0)]),
   );
   return {
-    ...{ hospital, pharmacy, laboratory, notBilled, deposits },
+    hospital,
+    pharmacy,
+    laboratory,
+    notBilled,
+    deposits,
     total: sum([hospital, pharmacy, laboratory, notBilled, -deposits]),
   };
 }

@@ -57,7 +57,13 @@ export function toldOnSigning(call: Call, ward: WardHere, date: string, signed: 
 }
 
 const NOBODY: MealTotals = {
-  ...{ patients: 0, meals: 0, normal: 0, soft: 0, special: 0, fasting: 0, specialByType: {} },
+  patients: 0,
+  meals: 0,
+  normal: 0,
+  soft: 0,
+  special: 0,
+  fasting: 0,
+  specialByType: {},
 };
 
 export function sumOf(all: readonly MealTotals[]): MealTotals {
@@ -72,15 +78,26 @@ export function sumOf(all: readonly MealTotals[]): MealTotals {
 }
 
 const alertOf = (line: ServedLine, finding: { flag: string; allergens: string[]; dish: string }) => ({
-  ...{ patientId: line.patientId, bedLabel: line.bedLabel, patientName: line.patientName },
-  ...{ flag: finding.flag, allergens: finding.allergens, dish: finding.dish, allergies: line.allergies },
+  patientId: line.patientId,
+  bedLabel: line.bedLabel,
+  patientName: line.patientName,
+  flag: finding.flag,
+  allergens: finding.allergens,
+  dish: finding.dish,
+  allergies: line.allergies,
   reaction: line.entries.find(({ reaction }) => reaction)?.reaction,
 });
 
 const fastOf = (line: ServedLine, isNew: boolean) => ({
-  ...{ patientId: line.patientId, bedLabel: line.bedLabel, patientName: line.patientName, isNew },
-  ...{ fastingFrom: line.fastingFrom, fastingUntil: line.fastingUntil, fastingReason: line.fastingReason },
-  ...{ fastingUntilMode: line.fastingUntilMode, theatreAt: line.theatre?.at },
+  patientId: line.patientId,
+  bedLabel: line.bedLabel,
+  patientName: line.patientName,
+  isNew,
+  fastingFrom: line.fastingFrom,
+  fastingUntil: line.fastingUntil,
+  fastingReason: line.fastingReason,
+  fastingUntilMode: line.fastingUntilMode,
+  theatreAt: line.theatre?.at,
   allergies: line.checks.some(({ flag }) => flag) ? line.allergies : [],
 });
 
@@ -114,16 +131,16 @@ export function wardRowOf(
   const totals = isSigned(statement) ? counted : standIn;
   const using = statement ?? former;
   return {
-    ...{
-      wardId: ward._id,
-      wardName: ward.name,
-      totals: totals ?? NOBODY,
-      provisional: !statement && Boolean(former),
-      approvedTrays: countFor(call, date, meal)?.unsigned?.[ward._id]?.trays,
-    },
+    wardId: ward._id,
+    wardName: ward.name,
+    totals: totals ?? NOBODY,
+    provisional: !statement && Boolean(former),
+    approvedTrays: countFor(call, date, meal)?.unsigned?.[ward._id]?.trays,
     statement: {
-      ...{ status: statement?.status ?? 'missing', date: using?.date },
-      ...{ signedAt: statement?.signedAt, signedByName: statement?.signedByName },
+      status: statement?.status ?? 'missing',
+      date: using?.date,
+      signedAt: statement?.signedAt,
+      signedByName: statement?.signedByName,
     },
     alerts: lines.flatMap(line => {
       const finding = findingFor(line, meal);
@@ -178,8 +195,13 @@ export function countNow(call: Call, date: string, meal: string) {
   const wards = servedWards(call).map(ward => wardRowOf(call, ward, date, meal, slots));
   const unsignedWards = unsigned(wards);
   return {
-    ...{ date, meal, wards, unsignedWards, totals: sumOf(wards.map(({ totals }) => totals)) },
-    ...{ totalWards: wards.length, signedWards: wards.length - unsignedWards.length },
+    date,
+    meal,
+    wards,
+    unsignedWards,
+    totals: sumOf(wards.map(({ totals }) => totals)),
+    totalWards: wards.length,
+    signedWards: wards.length - unsignedWards.length,
     alerts: wards.flatMap(({ alerts }) => alerts as object[]).length,
     menuPublished: slots.some(each => each.meal === meal && each.dishes.length > 0),
     approvedAt: countFor(call, date, meal)?.approvedAt,

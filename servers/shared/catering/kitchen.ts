@@ -68,10 +68,20 @@ const settingsTable = (call: Call) => call.table<Settings>('catering-settings');
 export function settingsOf(call: Call): Settings {
   const stored = settingsTable(call).get(call.facilityId);
   return {
-    ...{ liveAt: '', currency: 'K', mealTimes: MEAL_TIMES, specialDiets: ['Diabetic', 'Low salt', 'Renal'] },
-    ...{ allergens: FOOD_ALLERGENS, excludedWardIds: [], wardOrder: [], stepsDone: [] },
-    ...{ emails: { accounts: '', nurseManagers: [] }, printing: { header: '', signatures: [] } },
-    ...{ cycleWeeks: 4, cycleStart: '', cycleAutoFill: false, cycleAutoPublish: false },
+    liveAt: '',
+    currency: 'K',
+    mealTimes: MEAL_TIMES,
+    specialDiets: ['Diabetic', 'Low salt', 'Renal'],
+    allergens: FOOD_ALLERGENS,
+    excludedWardIds: [],
+    wardOrder: [],
+    stepsDone: [],
+    emails: { accounts: '', nurseManagers: [] },
+    printing: { header: '', signatures: [] },
+    cycleWeeks: 4,
+    cycleStart: '',
+    cycleAutoFill: false,
+    cycleAutoPublish: false,
     ...stored,
     // Wards go by the clock on their wall, which is that of whoever asks.
     timeZone: stored?.timeZone || zoneOf(call),

@@ -39,10 +39,18 @@ export interface StoredDiet {
 export const dietsOf = (call: Call) => call.table<StoredDiet>('ehr:patient-diets');
 
 const NO_FAST = {
-  ...{ fasting: false, fastingFrom: null, fastingUntil: null, fastingUntilMode: null, fastingReason: null },
+  fasting: false,
+  fastingFrom: null,
+  fastingUntil: null,
+  fastingUntilMode: null,
+  fastingReason: null,
 };
 const NO_DIET: Omit<StoredDiet, 'patientId'> = {
-  ...{ diet: 'normal', specialDiet: null, recommendedBy: null, note: null, dietConfirmed: false },
+  diet: 'normal',
+  specialDiet: null,
+  recommendedBy: null,
+  note: null,
+  dietConfirmed: false,
   ...NO_FAST,
 };
 
@@ -160,8 +168,13 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
       const isAhead = theatre && !theatre.endedAt && theatre.at > now() && theatre.at < soon;
       const line = {
         ...diet,
-        ...{ patientId: patient._id, patientName: patient.fullName, mrn: patient.mrn },
-        ...{ dateOfBirth: patient.dateOfBirth, bedLabel: String(stay.bedNumber), theatre, entries },
+        patientId: patient._id,
+        patientName: patient.fullName,
+        mrn: patient.mrn,
+        dateOfBirth: patient.dateOfBirth,
+        bedLabel: String(stay.bedNumber),
+        theatre,
+        entries,
         allergies: entries.map(({ allergen }) => allergen),
         theatreNeedsFasting: Boolean(isAhead) && !diet.fasting,
       };
@@ -264,7 +277,8 @@ export const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]): T
     lines.map(line => [
       line.patientId,
       {
-        ...{ bedLabel: line.bedLabel, patientName: line.patientName },
+        bedLabel: line.bedLabel,
+        patientName: line.patientName,
         meals: Object.fromEntries(meals.map(({ meal }) => [meal, trayText(mealFor(line, meal))])),
       },
     ]),
@@ -334,14 +348,19 @@ export function followWard(
   ) => {
     const slot = concerned[0]!;
     const amendment = amendmentsOf(call).add({
-      ...{ wardId: ward._id, date, patientId, bedLabel, summary, line },
-      ...{ meal: slot.meal, meals: concerned.map(({ meal }) => meal) },
-      ...{
-        createdAt: new Date().toISOString(),
-        createdBy: by?._id,
-        createdByName: by?.name ?? 'the hospital’s records',
-      },
-      ...{ afterCutoff: slot.cutoffPassed, facilityId: call.facilityId },
+      wardId: ward._id,
+      date,
+      patientId,
+      bedLabel,
+      summary,
+      line,
+      meal: slot.meal,
+      meals: concerned.map(({ meal }) => meal),
+      createdAt: new Date().toISOString(),
+      createdBy: by?._id,
+      createdByName: by?.name ?? 'the hospital’s records',
+      afterCutoff: slot.cutoffPassed,
+      facilityId: call.facilityId,
     });
     made.push(amendment);
     if (slot.cutoffPassed) tellSupervisors(call, `${ward.name}, after the cut off`, `${summary}.`, 'meals');
@@ -365,7 +384,12 @@ export function followWard(
     const { diet, specialDiet, dateOfBirth } = line;
     const { serve, without } = mealFor(line, slot.meal);
     add(patientId, bedLabel, concerned, summary, {
-      ...{ diet, specialDiet, dateOfBirth, fasting: serve === 'none', serve, without },
+      diet,
+      specialDiet,
+      dateOfBirth,
+      fasting: serve === 'none',
+      serve,
+      without,
     });
   }
   for (const [patientId, { bedLabel, patientName, meals: known }] of Object.entries(statement.told)) {

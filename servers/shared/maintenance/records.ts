@@ -223,7 +223,10 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
   const { inspection, purchase, order } = partsOf(call, request);
   if (request.cancelledAt)
     return {
-      ...{ stage: 'done', status: 'cancelled', progress: 'Cancelled', withWho: '' },
+      stage: 'done',
+      status: 'cancelled',
+      progress: 'Cancelled',
+      withWho: '',
       since: request.cancelledAt,
     };
   const isNoWork = inspection?.outcome === 'no_work' && !order;
@@ -236,7 +239,10 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
     const isAuto = !request.confirmedAt && closesAt.getTime() <= Date.now();
     const confirmedAt = request.confirmedAt ?? (isAuto ? closesAt.toISOString() : undefined);
     return {
-      ...{ stage: confirmedAt ? 'done' : 'completion', status: 'completed', completedAt, confirmedAt },
+      stage: confirmedAt ? 'done' : 'completion',
+      status: 'completed',
+      completedAt,
+      confirmedAt,
       progress: confirmedAt
         ? 'Closed'
         : isNoWork
@@ -249,17 +255,18 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
   }
   if (purchase && !isPurchaseOver(purchase.status))
     return {
-      ...{ stage: 'procurement', status: 'waiting_parts', since: purchase.stateSince },
-      ...{
-        progress: PURCHASE_PROGRESS[purchase.status] ?? purchase.status,
-        withWho: withWhomIs(call, purchase),
-      },
+      stage: 'procurement',
+      status: 'waiting_parts',
+      since: purchase.stateSince,
+      progress: PURCHASE_PROGRESS[purchase.status] ?? purchase.status,
+      withWho: withWhomIs(call, purchase),
     };
   if (order) {
     const people = [...order.assignedIds.map(id => personNamed(call, id)), order.contractor].filter(Boolean);
     const isBegun = Boolean(order.startedAt);
     return {
-      ...{ stage: 'work_order', status: isBegun ? 'in_progress' : 'open' },
+      stage: 'work_order',
+      status: isBegun ? 'in_progress' : 'open',
       progress: isBegun
         ? 'Being repaired'
         : order.plannedDate
@@ -271,18 +278,24 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
   }
   if (inspection?.doneAt)
     return {
-      ...{ stage: 'work_order', status: 'open', progress: 'Work is being planned' },
-      ...{ withWho: SUPERVISOR, since: inspection.doneAt },
+      stage: 'work_order',
+      status: 'open',
+      progress: 'Work is being planned',
+      withWho: SUPERVISOR,
+      since: inspection.doneAt,
     };
   if (inspection)
     return {
-      ...{ stage: 'inspection', status: inspection.startedAt ? 'in_progress' : 'open' },
+      stage: 'inspection',
+      status: inspection.startedAt ? 'in_progress' : 'open',
       progress: inspection.startedAt ? 'Being inspected' : 'Inspection planned',
       withWho: personNamed(call, inspection.inspectorId) || SUPERVISOR,
       since: inspection.startedAt ?? request.triagedAt ?? request.receivedAt,
     };
   return {
-    ...{ stage: 'request', status: 'pending', withWho: SUPERVISOR },
+    stage: 'request',
+    status: 'pending',
+    withWho: SUPERVISOR,
     progress: request.problemAt ? 'Still a problem' : 'Received',
     since: request.problemAt ?? request.receivedAt,
   };

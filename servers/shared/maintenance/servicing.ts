@@ -34,11 +34,22 @@ export function issueServicing(call: Call): void {
     const asset = assetsOf(call).get(plan.assetId);
     if (isThere || !asset) continue;
     const order: StoredOrder = {
-      ...{ number: nextNumber(call, 'WO'), kind: 'servicing', planId: plan._id, serviceDue: plan.nextDue },
-      ...{ assetId: plan.assetId, title: `${plan.work}, ${asset.name}`, scope: plan.work },
-      ...{ location: asset.location, trade: asset.trade, priority: 'routine' },
-      ...{ assignedIds: plan.assignedIds, contractor: plan.contractor, plannedDate: null },
-      ...{ issuedAt: now(), issuedByName: 'Velto', facilityId: call.facilityId },
+      number: nextNumber(call, 'WO'),
+      kind: 'servicing',
+      planId: plan._id,
+      serviceDue: plan.nextDue,
+      assetId: plan.assetId,
+      title: `${plan.work}, ${asset.name}`,
+      scope: plan.work,
+      location: asset.location,
+      trade: asset.trade,
+      priority: 'routine',
+      assignedIds: plan.assignedIds,
+      contractor: plan.contractor,
+      plannedDate: null,
+      issuedAt: now(),
+      issuedByName: 'Velto',
+      facilityId: call.facilityId,
     };
     ordersOf(call).add(order);
   }

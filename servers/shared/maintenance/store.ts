@@ -47,6 +47,12 @@ export function book(
   partsTable(call).update(part._id, { balance });
   const facilityId = call.facilityId;
   return movementsTable(call).add({
-    ...{ partId: part._id, type, quantity, reference, at, balanceAfter: balance, facilityId },
+    partId: part._id,
+    type,
+    quantity,
+    reference,
+    at,
+    balanceAfter: balance,
+    facilityId,
   });
 }

@@ -61,9 +61,18 @@ const settingsTable = (call: Call) => call.table<Settings>('ehr:maintenance-sett
 export function settingsOf(call: Call): Settings {
   const stored = settingsTable(call).get(call.facilityId);
   return {
-    ...{ liveAt: '', currency: 'K', trades: ['Electrical', 'Plumbing', 'Carpentry'], locations: [] },
-    ...{ approvalLimit: 500, approverIds: [], quotes: { above: null, count: null }, priorities: PRIORITIES },
-    ...{ emails: { monthly: [], reminder: [], copyTo: '' }, autoCloseDays: 3, prefixes: {}, stepsDone: [] },
+    liveAt: '',
+    currency: 'K',
+    trades: ['Electrical', 'Plumbing', 'Carpentry'],
+    locations: [],
+    approvalLimit: 500,
+    approverIds: [],
+    quotes: { above: null, count: null },
+    priorities: PRIORITIES,
+    emails: { monthly: [], reminder: [], copyTo: '' },
+    autoCloseDays: 3,
+    prefixes: {},
+    stepsDone: [],
     ...stored,
     timeZone: stored?.timeZone || zoneOf(call),
   };

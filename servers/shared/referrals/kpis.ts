@@ -65,7 +65,10 @@ export function referralKpis(
   const seenLater = sent.filter(({ pathway }) => pathway === 'back_referral');
   return {
     volume: {
-      ...{ sent: sent.length, received: received.length, internal: internal.length, total: all.length },
+      sent: sent.length,
+      received: received.length,
+      internal: internal.length,
+      total: all.length,
       byDirection: countMap(all, row =>
         isInside(row)
           ? 'internal'
@@ -106,7 +109,9 @@ export function referralKpis(
         });
         const inTime = hours.filter(each => each <= TARGETS[priority]).length;
         return {
-          ...{ n: hours.length, median: quantile(hours, 0.5), p90: quantile(hours, 0.9) },
+          n: hours.length,
+          median: quantile(hours, 0.5),
+          p90: quantile(hours, 0.9),
           withinSlaRate: share(inTime, hours.length),
         };
       }),

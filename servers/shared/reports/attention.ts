@@ -34,7 +34,9 @@ const some = (count: number, one: string, many: string) => (count === 1 ? `1 ${o
 /** "1 Jan" */
 const dayText = (day: string) =>
   new Date(`${day}T12:00:00Z`).toLocaleDateString('en-GB', {
-    ...{ day: 'numeric', month: 'short', timeZone: 'UTC' },
+    day: 'numeric',
+    month: 'short',
+    timeZone: 'UTC',
   });
 
 /** The shifts of now and of the next day that have too few people. */
@@ -57,7 +59,8 @@ function emptyShifts(call: Call): AttentionItem[] {
       id: `shift ${id}`,
       title: `${place.shiftDefinition.label} shift ${place.shiftStart <= now ? 'now' : `of ${dayText(place.shiftDate)}`} in ${unitName(call, place)} short of ${people}`,
       severity: 'high',
-      ...{ sourceModule: 'staff', category: 'Staff' },
+      sourceModule: 'staff',
+      category: 'Staff',
       since: place.updatedAt,
     };
   });
@@ -74,7 +77,9 @@ export function needsAttention(call: Call): AttentionItem[] {
         packs.length === 1
           ? 'Retained vaginal pack not recorded as removed'
           : `${packs.length} retained vaginal packs not recorded as removed`,
-      ...{ severity: 'critical', category: 'Maternity', reportTab: 'maternity' },
+      severity: 'critical',
+      category: 'Maternity',
+      reportTab: 'maternity',
       since: oldest(packs.map(({ firstObservedAt }) => firstObservedAt)),
     },
   );
@@ -87,7 +92,10 @@ export function needsAttention(call: Call): AttentionItem[] {
         'critical result that nobody has answered',
         'critical results that nobody has answered',
       ),
-      ...{ severity: 'critical', sourceModule: 'beds', category: 'Laboratory', reportTab: 'clinical' },
+      severity: 'critical',
+      sourceModule: 'beds',
+      category: 'Laboratory',
+      reportTab: 'clinical',
       since: oldest(criticals.map(({ resultedAt }) => resultedAt)),
     },
   );
@@ -98,7 +106,9 @@ export function needsAttention(call: Call): AttentionItem[] {
     waiting.length > 0 && {
       id: 'emergency waits',
       title: `${some(waiting.length, 'person waits', 'people wait')} over an hour in emergency`,
-      ...{ severity: 'high', sourceModule: 'emergency', category: 'Emergency' },
+      severity: 'high',
+      sourceModule: 'emergency',
+      category: 'Emergency',
       since: oldest(waiting.map(({ startedAt }) => startedAt)),
     },
   );
@@ -108,7 +118,9 @@ export function needsAttention(call: Call): AttentionItem[] {
     unregistered.length > 0 && {
       id: 'unregistered deaths',
       title: some(unregistered.length, 'death is not registered', 'deaths are not registered'),
-      ...{ severity: 'normal', sourceModule: 'deceased', category: 'Registry' },
+      severity: 'normal',
+      sourceModule: 'deceased',
+      category: 'Registry',
       since: oldest(unregistered.map(({ deceasedDate }) => deceasedDate)),
     },
   );
@@ -123,7 +135,9 @@ export function needsAttention(call: Call): AttentionItem[] {
         'referral is past its time to answer',
         'referrals are past their time to answer',
       ),
-      ...{ severity: 'high', sourceModule: 'referrals', category: 'Referrals' },
+      severity: 'high',
+      sourceModule: 'referrals',
+      category: 'Referrals',
       since: oldest(referrals.map(row => deadlinesOf(row).slaDueAt)),
     },
   );
@@ -132,7 +146,10 @@ export function needsAttention(call: Call): AttentionItem[] {
     leaving.length > 0 && {
       id: 'discharges',
       title: some(leaving.length, 'patient can go home or is leaving', 'patients can go home or are leaving'),
-      ...{ severity: 'normal', sourceModule: 'beds', category: 'Beds & Wards', reportTab: 'capacity' },
+      severity: 'normal',
+      sourceModule: 'beds',
+      category: 'Beds & Wards',
+      reportTab: 'capacity',
     },
   );
   const today = todayOf(call);
@@ -143,7 +160,9 @@ export function needsAttention(call: Call): AttentionItem[] {
     late.length > 0 && {
       id: 'late invoices',
       title: some(late.length, 'invoice is past its day', 'invoices are past their day'),
-      ...{ severity: 'normal', sourceModule: 'billing', category: 'Billing' },
+      severity: 'normal',
+      sourceModule: 'billing',
+      category: 'Billing',
       since: oldest(late.map(({ dueDate }) => dueDate)),
     },
   );

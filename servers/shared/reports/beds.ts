@@ -51,7 +51,9 @@ export function occupancyByWard(call: Call, days: ReportDays) {
       const { ward: name, total: totalBeds } = rows.at(-1)!;
       const average = rows.reduce((sum, row) => sum + row.occupied, 0) / rows.length;
       return {
-        ...{ wardId, name, totalBeds },
+        wardId,
+        name,
+        totalBeds,
         occupiedBeds: Math.round(average),
         avgOccupancyPercent: occupancyOf(rows),
       };
@@ -67,7 +69,8 @@ export function occupancyByWeekday(call: Call, days: ReportDays) {
   return [...wards].map(([wardId, rows]) => {
     const weekdays = groupsOf(rows, ({ day }) => WEEK[new Date(`${day}T12:00:00Z`).getUTCDay()]!);
     return {
-      ...{ wardId, name: rows[0]!.ward },
+      wardId,
+      name: rows[0]!.ward,
       ...Object.fromEntries([...weekdays].map(([weekday, own]) => [weekday, occupancyOf(own)])),
     };
   });

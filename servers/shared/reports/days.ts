@@ -31,7 +31,9 @@ export function daysOf(call: Call): ReportDays {
   const from = (call.query.from ?? call.query.startDate ?? addDays(to, 1 - USUAL)).slice(0, 10);
   const [start, end] = [startOfDay(from, tz), startOfDay(to, tz, 1)];
   return {
-    ...{ from, to, today },
+    from,
+    to,
+    today,
     isIn: value => {
       const text = String(value ?? '');
       return text.length === 10 ? text >= from && text <= to : text >= start && text < end;

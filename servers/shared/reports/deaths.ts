@@ -35,16 +35,22 @@ export const deathsIn = (call: Call, { isIn }: ReportDays): CountedDeath[] => [
     .by('facilityId', call.facilityId)
     .filter(each => each.isRegistered !== false && isIn(each.dateOfDeath))
     .map(death => ({
-      ...{ id: death._id, person: deceasedOf(call, death), diedAt: death.dateOfDeath },
+      id: death._id,
+      person: deceasedOf(call, death),
+      diedAt: death.dateOfDeath,
       ward: death.placeOfDeath || NO_WARD,
       cause: primaryCauseOfDeath(death.causeOfDeath),
       icdCode: death.causeOfDeathIcdCode,
-      ...{ number: death.registrationNumber, causes: death.causeOfDeath },
+      number: death.registrationNumber,
+      causes: death.causeOfDeath,
     })),
   ...unregisteredDeaths(call)
     .filter(({ deceasedDate }) => isIn(deceasedDate))
     .map(patient => ({
-      ...{ id: patient._id, person: { ...patient }, diedAt: String(patient.deceasedDate) },
-      ...{ ward: lastWard(call, patient._id), cause: 'Not registered yet' },
+      id: patient._id,
+      person: { ...patient },
+      diedAt: String(patient.deceasedDate),
+      ward: lastWard(call, patient._id),
+      cause: 'Not registered yet',
     })),
 ];

@@ -80,7 +80,9 @@ export function departmentReport(call: Call, days: ReportDays, department: Depar
     .by('departmentId', department._id)
     .filter(each => each.current && each.status !== 'entered_in_error' && days.isIn(each.submittedAt));
   return {
-    ...{ departmentId: department._id, name: department.name, state: String(department.state ?? 'enabled') },
+    departmentId: department._id,
+    name: department.name,
+    state: String(department.state ?? 'enabled'),
     activePatients: active.length,
     newEnrolments: own.filter(({ enrolledAt }) => days.isIn(enrolledAt)).length,
     closedEnrolments: own.filter(({ closedAt, status }) => status !== 'active' && days.isIn(closedAt)).length,
@@ -92,9 +94,13 @@ export function departmentReport(call: Call, days: ReportDays, department: Depar
     defaulterRate: indicator(active.filter(row => isLate(call, row, today)).length, active.length),
     treatmentCompletion: indicator(plans.filter(({ status }) => status === 'completed').length, plans.length),
     highRisk: active.filter(({ _id }) => ['high', 'critical'].includes(riskLevelOf(call, _id) ?? '')).length,
-    ...{ revenueInvoiced: sum('totalAmount'), revenuePaid: sum('paidAmount'), invoices: invoices.length },
-    ...{ bedOccupancy: indicator(occupiedBeds, beds), beds },
-    ...{ staff, patientsPerStaff: staff > 0 ? Math.round((10 * active.length) / staff) / 10 : null },
+    revenueInvoiced: sum('totalAmount'),
+    revenuePaid: sum('paidAmount'),
+    invoices: invoices.length,
+    bedOccupancy: indicator(occupiedBeds, beds),
+    beds,
+    staff,
+    patientsPerStaff: staff > 0 ? Math.round((10 * active.length) / staff) / 10 : null,
     formsCompleted: forms.length,
     trend: patientsByDay(call, own, days),
   };
@@ -106,7 +112,8 @@ export function departmentTotals(rows: readonly ReturnType<typeof departmentRepo
   ) => rows.reduce((all, row) => all + row[name], 0);
   return {
     departments: rows.length,
-    ...{ activePatients: sum('activePatients'), newEnrolments: sum('newEnrolments') },
+    activePatients: sum('activePatients'),
+    newEnrolments: sum('newEnrolments'),
     followUpAdherence: joined(rows.map(row => row.followUpAdherence)),
     defaulterRate: joined(rows.map(row => row.defaulterRate)),
     treatmentCompletion: joined(rows.map(row => row.treatmentCompletion)),
@@ -172,7 +179,10 @@ export function sharedCounts(call: Call, days: ReportDays): Fields[] {
       // The surveillance server did not answer in the last night but for one department.
       const isLate = eventDate === newest && indicatorCode !== 'NEW_ENROLMENTS';
       return {
-        ...{ id, eventDate, indicatorCode, countValue: own.length },
+        id,
+        eventDate,
+        indicatorCode,
+        countValue: own.length,
         departmentName: departments.get(departmentId)?.name,
         breakdown: Object.fromEntries(Object.entries(breakdown).filter(([, count]) => count > 0)),
         status: isLate ? 'failed' : 'sent',

@@ -75,7 +75,12 @@ function unanswered(call: Call): Fields[] | undefined {
   if (!permissionsOf(call, call.user).some(({ id }) => id === reading)) return undefined;
   return openCriticals(call)
     .map(({ _id, patientId, patientName, text, room, resultedAt, responsibleDoctorId }) => ({
-      ...{ id: _id, patientId, patientName, result: text, place: room, resultedAt },
+      id: _id,
+      patientId,
+      patientName,
+      result: text,
+      place: room,
+      resultedAt,
       mrn: call.table('ehr:patients').get(patientId)?.mrn,
       doctorName: staffNamed(call, responsibleDoctorId)?.name,
     }))

@@ -115,7 +115,10 @@ export function retainedPacks(call: Call) {
     const { patientName, ward, bedNumber } = patientNow(call, motherPatientId);
     const losses = withPack.flatMap(({ bloodLoss }) => (typeof bloodLoss === 'number' ? [bloodLoss] : []));
     return {
-      ...{ motherPatientId, motherName: patientName, ward, bedNumber },
+      motherPatientId,
+      motherName: patientName,
+      ward,
+      bedNumber,
       observationCount: withPack.length,
       firstObservedAt: momentOf(withPack[0]!),
       lastObservedAt: momentOf(withPack.at(-1)!),
@@ -131,8 +134,12 @@ export const safetyAudit = (call: Call) => ({
       const { veContraindications = [], veAt, veOverrideReason } = entry.examination ?? {};
       if (veContraindications.length === 0 || !veAt) return [];
       return {
-        ...{ labourAdmissionId: entry._id, admissionDate: momentOf(entry), veContraindications },
-        ...{ veAt, veOverrideReason, recordedByDesignation: entry.authorDesignation },
+        labourAdmissionId: entry._id,
+        admissionDate: momentOf(entry),
+        veContraindications,
+        veAt,
+        veOverrideReason,
+        recordedByDesignation: entry.authorDesignation,
       };
     })
     .sort((a, b) => b.veAt.localeCompare(a.veAt)),

@@ -18,7 +18,9 @@ export function rosterCoverage(call: Call, days: ReportDays) {
   const byDay = groupsOf(places, ({ shiftDate }) => shiftDate);
   const filled = (of: typeof places) => of.filter(each => each.assignedNurseId).length;
   return {
-    ...{ shifts: places.length, filled: filled(places), open: places.length - filled(places) },
+    shifts: places.length,
+    filled: filled(places),
+    open: places.length - filled(places),
     coveragePercent: share(filled(places), places.length),
     trend: eachDay(days).flatMap(date => {
       const own = byDay.get(date);
@@ -57,7 +59,11 @@ export function staffingLoad(call: Call, { today }: ReportDays) {
     const isRostered = rostered.has(wardId);
     const inBeds = patients.get(wardId)?.length ?? 0;
     return {
-      ...{ wardId, name: bed!.wardName, patients: inBeds, nurses, isRostered },
+      wardId,
+      name: bed!.wardName,
+      patients: inBeds,
+      nurses,
+      isRostered,
       patientsPerNurse: nurses > 0 ? Math.round((10 * inBeds) / nurses) / 10 : null,
     };
   });
@@ -95,9 +101,12 @@ export function doctorCaseload(call: Call) {
       const own = new Set(primary.get(id)?.map(({ patientId }) => patientId));
       const others = new Set(helping.get(id)?.map(({ patientId }) => patientId));
       return {
-        ...{ doctorId: id, name: person.name, specialization: person.department },
+        doctorId: id,
+        name: person.name,
+        specialization: person.department,
         activePatients: new Set([...own, ...others]).size,
-        ...{ primaryCount: own.size, consultingCount: others.size },
+        primaryCount: own.size,
+        consultingCount: others.size,
       };
     })
     .sort((a, b) => b.activePatients - a.activePatients || a.name.localeCompare(b.name));
@@ -119,8 +128,13 @@ export function dischargeQueue(call: Call) {
       const isLeaving = leaving.has(patient._id);
       if (!isLeaving && !flagsOf(call, stay, patient).dischargeReady) return [];
       return {
-        ...{ patientId: patient._id, name: patient.fullName, mrn: patient.mrn, admissionId: stay._id },
-        ...{ ward: stay.ward, bed: stay.bedNumber, doctorName: stay.doctorName },
+        patientId: patient._id,
+        name: patient.fullName,
+        mrn: patient.mrn,
+        admissionId: stay._id,
+        ward: stay.ward,
+        bed: stay.bedNumber,
+        doctorName: stay.doctorName,
         admittedAt: stay.startedAt,
         state: isLeaving ? 'leaving' : 'ready',
       };

@@ -39,9 +39,15 @@ export function emergencyWaits(call: Call, days: ReportDays) {
   const byHour = groupsOf(seen, ({ visit }) => hourOf(visit.startedAt));
   const average = mean(waits);
   return {
-    ...{ avgWaitMinutes: average, average, p50: percentile(waits, 50), p90: percentile(waits, 90) },
-    ...{ targetMinutes: WAIT_TARGET, overTarget: waits.filter(wait => wait > WAIT_TARGET).length },
-    ...{ totalVisits: visits.length, totalPatients: visits.length, seen: seen.length },
+    avgWaitMinutes: average,
+    average,
+    p50: percentile(waits, 50),
+    p90: percentile(waits, 90),
+    targetMinutes: WAIT_TARGET,
+    overTarget: waits.filter(wait => wait > WAIT_TARGET).length,
+    totalVisits: visits.length,
+    totalPatients: visits.length,
+    seen: seen.length,
     hourly: Array.from({ length: 24 }, (_, hour) => {
       const own = byHour.get(hour) ?? [];
       return { hour, visits: own.length, avgWaitMinutes: mean(own.map(({ wait }) => wait)) };

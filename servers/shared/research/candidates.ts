@@ -22,15 +22,25 @@ export function addCandidate(
   const { note, ...fields } = more;
   const { source } = fields;
   const first = {
-    ...{ id: randomUUID(), at: now(), fromStage: null, toStage: 'identified' as const, note },
+    id: randomUUID(),
+    at: now(),
+    fromStage: null,
+    toStage: 'identified' as const,
+    note,
     reason: source,
     by: source === 'cohort' ? undefined : call.user._id,
   };
   return candidatesOf(call).add({
-    ...{ studyId: trial._id, facilityId: trial.facilityId, patientId },
-    ...{ studyCode: nextCode(call, trial), stage: 'identified', withdrawn: false },
+    studyId: trial._id,
+    facilityId: trial.facilityId,
+    patientId,
+    studyCode: nextCode(call, trial),
+    stage: 'identified',
+    withdrawn: false,
     criteriaVersion: approvedCriteria(trial)?.version,
-    ...{ answers: [], notes: [], history: [first] },
+    answers: [],
+    notes: [],
+    history: [first],
     ...fields,
   });
 }
@@ -44,7 +54,12 @@ export function moveTo(
   note?: string,
 ): Candidate {
   const change = {
-    ...{ id: randomUUID(), at: now(), fromStage: candidate.stage, toStage, reason, note },
+    id: randomUUID(),
+    at: now(),
+    fromStage: candidate.stage,
+    toStage,
+    reason,
+    note,
     by: call.user._id,
   };
   return candidatesOf(call).update(candidate._id, {

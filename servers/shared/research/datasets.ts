@@ -76,7 +76,12 @@ export function datasetOf(
     const who = { studyId: studyCode };
     const lines = fieldGroups.flatMap(group =>
       (GROUPS[group]?.(call, patientId) ?? []).map(([kind, name, value, unit, at]) => ({
-        ...{ ...who, kind, name: String(name ?? ''), value, unit, date: shift(at) },
+        ...who,
+        kind,
+        name: String(name ?? ''),
+        value,
+        unit,
+        date: shift(at),
       })),
     );
     const person = fieldGroups.includes('demographics')

@@ -81,7 +81,14 @@ export function trialSummary(call: Call, trial: Trial): Fields {
   const criteria = newestCriteria(trial);
   const { _id, protocolNumber, title, phase, sponsor, status, enrolmentTarget, studyType } = trial;
   return {
-    ...{ id: _id, protocolNumber, title, phase, sponsor, status, enrolmentTarget, studyType },
+    id: _id,
+    protocolNumber,
+    title,
+    phase,
+    sponsor,
+    status,
+    enrolmentTarget,
+    studyType,
     ethicsReference: trial.ethicsReference,
     ethicsExpiresAt: trial.ethicsExpiresAt,
     ethicsExpired: hasExpired(call, trial),
@@ -106,7 +113,9 @@ export function trialShown(call: Call, trial: Trial): Fields {
     ...fields,
     ...trialSummary(call, trial),
     team: trial.team.map(each => ({
-      ...{ ...each, id: each.userId, name: nameOf(call, each.userId) },
+      ...each,
+      id: each.userId,
+      name: nameOf(call, each.userId),
       roles: accountsOf(call.world).get(each.userId)?.roles.map(roleName),
     })),
     readiness: readinessOf(call, trial),

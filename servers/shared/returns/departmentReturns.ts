@@ -117,7 +117,9 @@ export function tuberculosisRegister(call: Call, days: ReportDays): Fields {
         gender: inWords(sexOf(patient?.gender)),
         dateOfBirth: patient?.dateOfBirth.slice(0, 10),
         visitDate: days.dayOf(startedAt),
-        ...{ icdCode, diagnosisText: diagnosis, visitType: type },
+        icdCode,
+        diagnosisText: diagnosis,
+        visitType: type,
         setting: type === 'IPD' ? 'Inpatient' : 'Outpatient',
       };
     }),

@@ -150,7 +150,9 @@ export function cancerMonth(call: Call, days: ReportDays): Fields {
     return person
       ? [
           {
-            ...{ ...person, site: SITES[tumour.topography] ?? 'Other sites', code: tumour.topography },
+            ...person,
+            site: SITES[tumour.topography] ?? 'Other sites',
+            code: tumour.topography,
             isNew: found.includes(tumour),
           },
         ]

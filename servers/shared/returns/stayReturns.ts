@@ -108,7 +108,10 @@ export function wardTally(call: Call, days: ReportDays): Fields {
       const { admissions = 0, discharges = 0, deaths = 0 } = known.get(ward) ?? {};
       const id = census.get(ward)?.wardId;
       return {
-        ...{ ward, admissions, discharges, deaths },
+        ward,
+        admissions,
+        discharges,
+        deaths,
         transfersIn: moves.filter(({ toWardId }) => id && toWardId === id).length,
         transfersOut: moves.filter(({ fromWardId }) => id && fromWardId === id).length,
         census: census.get(ward)?.occupied ?? 0,
@@ -137,17 +140,24 @@ export function hospitalMonth(call: Call, days: ReportDays): Fields {
         (!each.endedAt || days.dayOf(each.endedAt) >= days.from),
     );
   return {
-    ...{ totalBeds: sum('total'), occupiedBeds: sum('occupied'), occupancyPercent: occupancyOf(wards) },
+    totalBeds: sum('total'),
+    occupiedBeds: sum('occupied'),
+    occupancyPercent: occupancyOf(wards),
     ipdTotal: new Set(treated.map(({ patientId }) => patientId)).size,
     opdTotal: visits.filter(({ type }) => type === 'OPD').length,
     edTotal: visits.filter(({ type }) => type === 'ED').length,
-    ...{ admissions, discharges, avgLos, deaths: deathsIn(call, days).length },
+    admissions,
+    discharges,
+    avgLos,
+    deaths: deathsIn(call, days).length,
   };
 }
 
 export function deathsMonth(call: Call, days: ReportDays): Fields {
   const deaths = deathsIn(call, days).map(({ id, person, diedAt, ...death }) => ({
-    ...{ patientId: id, sex: sexOf(person.gender), ...death },
+    patientId: id,
+    sex: sexOf(person.gender),
+    ...death,
     years: ageOf(person.dateOfBirth as string, new Date(diedAt)),
   }));
   const sexes = (own: readonly Counted[]) => ({

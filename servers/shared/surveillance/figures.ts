@@ -15,9 +15,22 @@ export interface Period {
 export type DaySums = DayFigures & { date: string };
 
 const NOTHING: DayFigures = {
-  ...{ opd: 0, ipd: 0, ed: 0, births: 0, deaths: 0, discharged: 0, inpatients: 0, critical: 0 },
-  ...{ referrals: 0, approved: 0, declined: 0, newPatients: 0, appointments: 0 },
-  ...{ registered: 0, triaged: 0, diagnosed: 0 },
+  opd: 0,
+  ipd: 0,
+  ed: 0,
+  births: 0,
+  deaths: 0,
+  discharged: 0,
+  inpatients: 0,
+  critical: 0,
+  referrals: 0,
+  approved: 0,
+  declined: 0,
+  newPatients: 0,
+  appointments: 0,
+  registered: 0,
+  triaged: 0,
+  diagnosed: 0,
 };
 const NAMES = Object.keys(NOTHING) as (keyof DayFigures)[];
 

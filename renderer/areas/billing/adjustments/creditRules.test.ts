@@ -10,7 +10,11 @@ import {
 } from './creditRules';
 
 const invoice = invoiceOf({
-  ...{ _id: 'i1', subtotal: 70, discountAmount: 7, taxAmount: 7, totalAmount: 70 },
+  _id: 'i1',
+  subtotal: 70,
+  discountAmount: 7,
+  taxAmount: 7,
+  totalAmount: 70,
   lineItems: [
     { id: 'a', description: 'Gauze', quantity: 4, unitPrice: 2.5, netAmount: 10 },
     { id: 'b', description: 'Scan', quantity: 1, unitPrice: 60, netAmount: 60 },

@@ -18,7 +18,12 @@ export interface CreditLineDraft {
 }
 
 export const blankCredit = (): CreditLineDraft => ({
-  ...{ key: createUuid(), description: '', unitPrice: 0, originalAmount: 0, creditQty: '', creditAmount: '' },
+  key: createUuid(),
+  description: '',
+  unitPrice: 0,
+  originalAmount: 0,
+  creditQty: '',
+  creditAmount: '',
 });
 
 /** What the invoice charges; what an earlier credit took off can't be credited again. */

@@ -17,8 +17,10 @@ test('an account left behind in the emergency room tells that the patient lies i
     const former = { _id: 'former-visit', id: 'former-visit', type: 'ED', status: 'completed' };
     await world.put('ehr', 'encounters', [{ ...former, patientId, facilityId }]);
     const patient = billingPatientOf({
-      ...{ patientId, patientName: 'Mary Kila' },
-      ...{ encounterId: 'former-visit', encounterType: 'emergency' },
+      patientId,
+      patientName: 'Mary Kila',
+      encounterId: 'former-visit',
+      encounterType: 'emergency',
     });
     await render(
       <VeltoProvider>

@@ -30,7 +30,10 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
     save: ({ amount, paymentMethod }) =>
       depositsService.collectDeposit({
         ...getFacilityScope(),
-        ...{ patientId, encounterId, paymentMethod, amount: Number(amount) },
+        patientId,
+        encounterId,
+        paymentMethod,
+        amount: Number(amount),
       }),
     done: ({ depositNumber }) => ['Deposit', depositNumber, 'collected'].filter(Boolean).join(' '),
     failed: 'Failed to collect deposit.',

@@ -16,7 +16,11 @@ test("the patient's open invoices are found, also where the server first sends e
   const deposit = await depositsService.collectDeposit({ patientId, amount: 5, paymentMethod: 'cash' });
   const others = invoices.filter(each => each.patientId !== patientId).slice(0, 50);
   await world.fail({
-    ...{ server: 'ehr', path: '/invoices/filters', mode: 'status', status: 200, times: 1 },
+    server: 'ehr',
+    path: '/invoices/filters',
+    mode: 'status',
+    status: 200,
+    times: 1,
     body: { data: others, total: 50_000 },
   });
   await render(

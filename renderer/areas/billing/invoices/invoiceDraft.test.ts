@@ -36,16 +36,28 @@ test("the doctor's fee goes where a consultation was left open, and nowhere else
 
 test('an invoice that is changed keeps what this screen does not know, and clears what was emptied', () => {
   const held = invoiceOf({
-    ...{ _id: 'i1', patientId: 'p1', invoiceDate: '2026-03-05T00:00:00.000Z', dueDate: '2026-03-19' },
-    ...{ encounterId: 'local-1', prescribingDoctorId: 'd1', taxPercentage: 10, discountPercentage: 5 },
-    ...{ paymentMethod: 'insurance', insuranceProvider: 'Pacific Life' },
+    _id: 'i1',
+    patientId: 'p1',
+    invoiceDate: '2026-03-05T00:00:00.000Z',
+    dueDate: '2026-03-19',
+    encounterId: 'local-1',
+    prescribingDoctorId: 'd1',
+    taxPercentage: 10,
+    discountPercentage: 5,
+    paymentMethod: 'insurance',
+    insuranceProvider: 'Pacific Life',
     lineItems: [{ _id: 'l1', description: 'Scan', quantity: 1, unitPrice: 80, batch: 'B-7' }],
   });
   const form = { ...invoiceDraftOf(held, 0), doctor: null, discountPercentage: '' as const };
   const body = invoiceBody({ ...form, paymentMethod: 'cash' }, { isNew: false, number: '' });
   expect(body).toMatchObject({
-    ...{ prescribingDoctorId: null, discountPercentage: 0, taxPercentage: 10, insuranceProvider: null },
-    ...{ invoiceDate: '2026-03-05T00:00:00.000Z', subtotal: 80, totalAmount: 88 },
+    prescribingDoctorId: null,
+    discountPercentage: 0,
+    taxPercentage: 10,
+    insuranceProvider: null,
+    invoiceDate: '2026-03-05T00:00:00.000Z',
+    subtotal: 80,
+    totalAmount: 88,
     lineItems: [{ _id: 'l1', batch: 'B-7', netAmount: 80 }],
   });
   expect(body.encounterId).toBeUndefined();

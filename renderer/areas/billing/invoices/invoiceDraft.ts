@@ -39,16 +39,21 @@ export interface InvoiceDraft {
 }
 
 export const emptyInvoice = (taxRate: number): InvoiceDraft => ({
-  ...{ patient: null, encounterId: '', department: '', doctor: null, invoiceDate: '', dueDate: '' },
-  ...{ contactNumber: '', lineItems: [emptyLine('consultation')], discountPercentage: '' },
+  patient: null,
+  encounterId: '',
+  department: '',
+  doctor: null,
+  invoiceDate: '',
+  dueDate: '',
+  contactNumber: '',
+  lineItems: [emptyLine('consultation')],
+  discountPercentage: '',
   taxPercentage: taxRate > 0 ? taxRate : '',
-  ...{
-    paymentMethod: '',
-    insuranceProvider: '',
-    insurancePolicyNumber: '',
-    insuranceCoverage: '',
-    notes: '',
-  },
+  paymentMethod: '',
+  insuranceProvider: '',
+  insurancePolicyNumber: '',
+  insuranceCoverage: '',
+  notes: '',
 });
 
 export const billsConsultation = ({ lineItems }: InvoiceRecord): boolean =>

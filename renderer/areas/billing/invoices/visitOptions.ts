@@ -49,15 +49,25 @@ export const visitOptionOf = (visit: Encounter, type = visit.type): VisitOption 
 });
 
 const ofStay = (stay: Stay): VisitOption => ({
-  ...{ id: stay._id, type: 'IPD', status: stay.status, date: stay.admissionDate },
-  ...{ refNumber: stay.admissionNumber, department: stay.department },
-  ...{ doctorId: stay.doctorId, doctorName: stay.attendingDoctor },
+  id: stay._id,
+  type: 'IPD',
+  status: stay.status,
+  date: stay.admissionDate,
+  refNumber: stay.admissionNumber,
+  department: stay.department,
+  doctorId: stay.doctorId,
+  doctorName: stay.attendingDoctor,
 });
 
 const ofEmergencyVisit = (visit: EmergencyVisit): VisitOption => ({
-  ...{ id: visit._id, type: 'ED', status: visit.status, date: visit.arrivalDate },
-  ...{ refNumber: visit.visitNumber, department: '' },
-  ...{ doctorId: visit.doctorId, doctorName: visit.doctorName },
+  id: visit._id,
+  type: 'ED',
+  status: visit.status,
+  date: visit.arrivalDate,
+  refNumber: visit.visitNumber,
+  department: '',
+  doctorId: visit.doctorId,
+  doctorName: visit.doctorName,
 });
 
 /** Where the list of all visits fails, each department still knows its own. */

@@ -29,10 +29,15 @@ const setDoctorFee = async ({ userId, role }: BillingDoctorEntry, consultationFe
 export function AddFeeScheduleItemModal({ doctor, onClose, onSuccess }: AddFeeScheduleItemModalProps) {
   const draft = useDraft<FeeDraft, string>({
     first: {
-      ...{ serviceCode: '', category: 'consultation', doctor: doctor ?? null, description: '' },
+      serviceCode: '',
+      category: 'consultation',
+      doctor: doctor ?? null,
+      description: '',
       standardPrice: doctor?.consultationFee ?? '',
       currency: getCurrency(),
-      ...{ effectiveFrom: '', effectiveTo: '', notes: '' },
+      effectiveFrom: '',
+      effectiveTo: '',
+      notes: '',
     },
     check: form => checkNewFee(form),
     save: async form => {

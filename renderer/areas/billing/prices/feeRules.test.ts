@@ -3,8 +3,12 @@ import { type FeeScheduleItem, otherTime } from '../services/feeScheduleService'
 import { checkFeeEdit, checkNewFee, feeEditBody, priceGap } from './feeRules';
 
 const item = {
-  ...{ description: 'Dressing', standardPrice: 12, effectiveFrom: '2025-01-01', effectiveTo: '2025-12-31' },
-  ...{ isActive: true, notes: '' },
+  description: 'Dressing',
+  standardPrice: 12,
+  effectiveFrom: '2025-01-01',
+  effectiveTo: '2025-12-31',
+  isActive: true,
+  notes: '',
 } as FeeScheduleItem;
 const edit = (parts: object) => ({ ...item, ...parts });
 
@@ -18,7 +22,8 @@ test('a price that has ended may be renamed, but gets no other end in the past',
 
 test('only what was changed is sent, and an emptied end is cleared by name', () => {
   expect(feeEditBody(edit({ standardPrice: 0, effectiveTo: '' }), item)).toEqual({
-    ...{ standardPrice: 0, effectiveTo: null },
+    standardPrice: 0,
+    effectiveTo: null,
   });
 });
 

@@ -113,11 +113,9 @@ test('charges become an invoice; a deposit pays a part of it, instalments the re
   await expect(second).rejects.toSatisfy(isChangedMeanwhile);
   for (const each of (await paymentPlansService.getPaymentPlan(plan!.id)).installments)
     await paymentPlansService.recordInstallmentPayment(plan!.id, each.id, {
-      ...{
-        amount: minusMoney(each.amount, each.paidAmount),
-        paymentMethod: 'cash',
-        paymentDate: '2026-01-31',
-      },
+      amount: minusMoney(each.amount, each.paidAmount),
+      paymentMethod: 'cash',
+      paymentDate: '2026-01-31',
     });
   expect(await paymentPlansService.getPaymentPlan(plan!.id)).toMatchObject({ status: 'completed' });
   expect(await invoicingService.getById(invoice.id)).toMatchObject({ status: 'paid', balanceAmount: 0 });
@@ -148,7 +146,10 @@ test('what a server only says yes to has happened: nobody is led to do it again'
   const [account] = await chargesService.listChargeAccounts();
   const { patientId, encounterId } = account!;
   await world.fail({
-    ...{ server: 'ehr', method: 'POST', mode: 'status', status: 200 },
+    server: 'ehr',
+    method: 'POST',
+    mode: 'status',
+    status: 200,
     body: { success: true, message: 'Saved' },
   });
   const deposit = await depositsService.collectDeposit({ patientId, amount: 50, paymentMethod: 'cash' });

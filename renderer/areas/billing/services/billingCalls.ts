@@ -41,7 +41,10 @@ export async function billingPost(
   // Never as a change of the record: the amount of a payment would pass for the amount of its invoice.
   try {
     return await apiClient.post(address, body, {
-      ...{ collection, operation: 'create', noOffline: true, decidedOn },
+      collection,
+      operation: 'create',
+      noOffline: true,
+      decidedOn,
     });
   } finally {
     // After a failure too: what was not answered may have happened.

@@ -141,8 +141,11 @@ export const namedAccounts = (
     const { _id: patientId, patientName, mrn, dateOfBirth, gender } = patient;
     return {
       ...account,
-      ...{ patientId, patientName, mrn: asText(mrn) },
-      ...{ dateOfBirth: asText(dateOfBirth), gender: asText(gender) },
+      patientId,
+      patientName,
+      mrn: asText(mrn),
+      dateOfBirth: asText(dateOfBirth),
+      gender: asText(gender),
     };
   });
 

@@ -114,7 +114,9 @@ export const invoicingService = {
   async delete(id: string): Promise<unknown> {
     try {
       return await apiClient.delete(billingAt('invoice', id), {
-        ...{ collection: 'invoices', itemId: id, noOffline: true },
+        collection: 'invoices',
+        itemId: id,
+        noOffline: true,
       });
     } finally {
       emitDataChanged(['charge-items'], 'update');

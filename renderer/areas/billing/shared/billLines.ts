@@ -20,7 +20,12 @@ export interface LineDraft {
 }
 
 export const emptyLine = (category = ''): LineDraft => ({
-  ...{ key: createUuid(), category, description: '', quantity: 1, unitPrice: '', serviceDate: '' },
+  key: createUuid(),
+  category,
+  description: '',
+  quantity: 1,
+  unitPrice: '',
+  serviceDate: '',
 });
 
 /** The same line is the same again when its invoice is read anew. */
@@ -61,7 +66,10 @@ export function withConsultation(
 /** Another kind of service is another service. */
 export const withCategory = (line: LineDraft, category: string): LineDraft => ({
   ...line,
-  ...{ category, description: '', unitPrice: '', known: undefined },
+  category,
+  description: '',
+  unitPrice: '',
+  known: undefined,
 });
 
 export const withService = (line: LineDraft, option: FeeScheduleOption): LineDraft => ({

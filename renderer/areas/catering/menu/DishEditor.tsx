@@ -40,9 +40,14 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
   const { _id } = initial;
   const draft = useDraft({
     first: {
-      ...{ days: initial.days, meal: initial.meal ?? 'lunch', diet: initial.diet ?? 'normal' },
-      ...{ specialDiet: initial.specialDiet ?? '', dish: initial.dish ?? '', note: initial.note ?? '' },
-      ...{ allergens: initial.allergens ?? [], costPerServe: initial.costPerServe ?? ('' as number | '') },
+      days: initial.days,
+      meal: initial.meal ?? 'lunch',
+      diet: initial.diet ?? 'normal',
+      specialDiet: initial.specialDiet ?? '',
+      dish: initial.dish ?? '',
+      note: initial.note ?? '',
+      allergens: initial.allergens ?? [],
+      costPerServe: initial.costPerServe ?? ('' as number | ''),
     },
     check: ({ days, dish }) => ({
       ...(days.length === 0 && { days: 'Choose at least one day.' }),
@@ -50,7 +55,10 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
     }),
     save: ({ specialDiet, dish, note, costPerServe, ...form }) => {
       const body = {
-        ...{ ...target, ...form, dish: dish.trim(), note: note.trim() || null },
+        ...target,
+        ...form,
+        dish: dish.trim(),
+        note: note.trim() || null,
         specialDiet: form.diet === 'special' && specialDiet ? specialDiet : null,
         costPerServe: costPerServe === '' ? null : costPerServe,
       };
@@ -64,7 +72,9 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
     onDone: onClose,
   });
   const remove = useAction(() => cateringService.deleteMenuItem(_id!), {
-    ...{ done: 'Dish removed.', reload, onDone: onClose },
+    done: 'Dish removed.',
+    reload,
+    onDone: onClose,
   });
   const { days, meal, diet, allergens, dish } = draft.values;
   const dayText = days.length === 1 ? WEEKDAY_NAMES[days[0]!]! : `${days.length} days`;

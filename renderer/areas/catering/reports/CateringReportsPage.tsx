@@ -64,7 +64,8 @@ function Reports({ report = 'meal-count' }: CateringReportsPageProps) {
 
   const orderChoices = (orders.data ?? []).map(({ _id, number }) => ({ value: _id, label: number }));
   const requestChoices = (requests.data?.rows ?? []).map(({ _id, number, occasion }) => ({
-    ...{ value: _id, label: `${number}, ${occasion}` },
+    value: _id,
+    label: `${number}, ${occasion}`,
   }));
   const none = (label: string) => ({ value: '', label });
   const idOf = (key: string) =>

@@ -59,7 +59,8 @@ export function CateringRequestDetailCard({
     { done: 'Request declined.', ...act },
   );
   const deliver = useAction(() => cateringService.deliverRequest(r._id, typed.receivedBy.trim()), {
-    ...{ done: 'Marked delivered.', ...act },
+    done: 'Marked delivered.',
+    ...act,
   });
   const isOpen = isCateringRequestOpen(r.status);
   const isBusy = accept.busy || decline.busy || deliver.busy;

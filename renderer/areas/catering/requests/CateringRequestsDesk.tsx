@@ -103,7 +103,8 @@ export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequests
               value={filter}
               onChange={setFilter}
               options={CATERING_REQUEST_FILTERS.map(({ value, label }) => ({
-                ...{ value, label },
+                value,
+                label,
                 count: value === 'all' ? undefined : requests.data?.counts[value] || undefined,
               }))}
             />

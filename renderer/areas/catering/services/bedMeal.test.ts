@@ -122,7 +122,12 @@ test('trays are patients less those who fast, by what is cooked for them', () =>
     lineWith({ diet: 'soft', ...at(true, 'clash') }),
   ];
   expect(countWardMeals(lines, 'lunch')).toEqual({
-    ...{ patients: 5, meals: 4, normal: 2, soft: 1, special: 1, fasting: 1 },
+    patients: 5,
+    meals: 4,
+    normal: 2,
+    soft: 1,
+    special: 1,
+    fasting: 1,
     specialByType: { Diabetic: 1 },
   });
   expect(mealOfLine(lines[4]!, 'lunch').serve).toBe('none');

@@ -156,7 +156,9 @@ export function checkOf(
   const found = line.checks.find(({ meal }) => meal === slot.meal);
   const isOpen = !found?.flag && foodAllergies(line.allergies).length > 0 && !saysAllergens(slot.dishes);
   return {
-    ...{ meal: slot.meal, allergens: found?.allergens ?? [], dish: found?.dish ?? '' },
+    meal: slot.meal,
+    allergens: found?.allergens ?? [],
+    dish: found?.dish ?? '',
     flag: isOpen ? 'unchecked' : (found?.flag ?? ''),
     fasting: found ? found.fasting : fastsAt(line, servedAt),
   };

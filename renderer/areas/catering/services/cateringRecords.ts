@@ -93,7 +93,8 @@ export function readSettings(value: unknown) {
     wardOrder: textsIn(settings.wardOrder),
     emails: readEmails(settings.emails),
     printing: {
-      ...{ header: asText(printing.header), signatures: textsIn(printing.signatures) },
+      header: asText(printing.header),
+      signatures: textsIn(printing.signatures),
       others: without(printing, ['header', 'signatures']),
     },
     cycleWeeks: number('cycleWeeks')(settings),

@@ -45,14 +45,25 @@ async function workAs(person: string) {
 }
 
 const NORMAL: DietBody = {
-  ...{ diet: 'normal', specialDiet: null, recommendedBy: null, note: null, confirmed: true },
-  ...{ fasting: false, fastingFrom: null, fastingUntilMode: null, fastingUntil: null },
-  ...{ fastingReason: null, theatreBookingId: null },
+  diet: 'normal',
+  specialDiet: null,
+  recommendedBy: null,
+  note: null,
+  confirmed: true,
+  fasting: false,
+  fastingFrom: null,
+  fastingUntilMode: null,
+  fastingUntil: null,
+  fastingReason: null,
+  theatreBookingId: null,
 };
 
 const fastNow = (): DietBody => ({
-  ...{ ...NORMAL, fasting: true, fastingFrom: new Date().toISOString() },
-  ...{ fastingUntilMode: 'open', fastingReason: 'Before a test' },
+  ...NORMAL,
+  fasting: true,
+  fastingFrom: new Date().toISOString(),
+  fastingUntilMode: 'open',
+  fastingReason: 'Before a test',
 });
 
 const wardNow = async () => {

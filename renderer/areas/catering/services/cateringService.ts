@@ -132,7 +132,9 @@ export const cateringService = {
       [id],
       { date, meal, deviceName: DEVICE, ...count, at },
       {
-        ...{ inWords, itemId: id, collection: 'catering-kitchen' },
+        inWords,
+        itemId: id,
+        collection: 'catering-kitchen',
         ...(seen?.namesBeds && {
           decidedOn: {
             read: addressOf('countPreview', [id]),
@@ -183,7 +185,9 @@ export const cateringService = {
   setDiet: async (patientId: string, diet: DietBody, inWords: string, seen?: DietSeen) =>
     writtenRecord(
       await write('setDiet', [patientId], diet, {
-        ...{ itemId: patientId, operation: 'update', collection: 'catering-ward' },
+        itemId: patientId,
+        operation: 'update',
+        collection: 'catering-ward',
         // What lists leave out of a step.
         localOnlyFields: { inWords, dietNote: diet.note },
         changes: ['catering', 'catering-kitchen'],
@@ -221,7 +225,8 @@ export const cateringService = {
   /** The whole dish is sent: an allergen that a colleague has added since it was opened must not go with it. */
   updateMenuItem: (known: Pick<MenuItem, '_id' | 'dish' | 'allergens'>, item: Fields, target: MenuTarget) =>
     write('updateMenuItem', [known._id], item, {
-      ...{ collection: 'catering', noOffline: true },
+      collection: 'catering',
+      noOffline: true,
       decidedOn: {
         read: addressOf('getMenu', []) + queryOf(target),
         facts: {

@@ -44,9 +44,13 @@ export async function dietKnownHere(patientId: string, signal?: AbortSignal): Pr
  */
 const onNextDay = (view: WardMealsView, date: string, now: number, zone?: string): WardMealsView => ({
   ...view,
-  ...{ date, statement: undefined, amendments: [] },
+  date,
+  statement: undefined,
+  amendments: [],
   meals: view.meals.map(slot => ({
-    ...{ ...slot, dishes: [], delivery: NO_DELIVERY },
+    ...slot,
+    dishes: [],
+    delivery: NO_DELIVERY,
     cutoffPassed: Date.parse(momentAt(date, slot.cutoffAt, zone)) <= now,
   })),
   lines: view.lines.map(line => ({ ...line, checks: [] })),

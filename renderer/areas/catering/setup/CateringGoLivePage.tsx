@@ -25,7 +25,9 @@ export function CateringGoLivePage({ onNavigate }: ScreenProps) {
         .map(({ key, done }) => {
           const { to, ...words } = CATERING_SETUP_STEPS[key] ?? { title: key, to: undefined };
           return {
-            ...{ key, done, ...words },
+            key,
+            done,
+            ...words,
             ...(to && {
               onOpen: () =>
                 to === 'settings' ? onNavigate('settings', { tab: 'catering' }) : onNavigate('menu'),

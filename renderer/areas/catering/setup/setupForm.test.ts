@@ -22,7 +22,9 @@ const saved = setupForm(boot);
 
 test('only what was changed is sent, and what a step still waits for', () => {
   expect(changedSettings({ ...saved, currency: 'USD' }, saved, boot)).toEqual({
-    ...{ currency: 'USD', wardOrder: ['w1', 'w2'], excludedWardIds: ['w2'] },
+    currency: 'USD',
+    wardOrder: ['w1', 'w2'],
+    excludedWardIds: ['w2'],
   });
 });
 

@@ -26,7 +26,10 @@ const listed = (text: string) =>
 export function setupForm({ settings, wards }: CateringBootstrap): SetupForm {
   const { mealTimes, specialDiets, allergens, emails, printing, currency } = settings;
   return {
-    ...{ specialDiets, currency, accounts: emails.accounts, header: printing.header },
+    specialDiets,
+    currency,
+    accounts: emails.accounts,
+    header: printing.header,
     mealTimes: CATERING_MEALS.map(
       meal => mealTimes.find(each => each.meal === meal) ?? { meal, serveAt: '', cutoffAt: '' },
     ),
@@ -68,7 +71,8 @@ export function changedSettings(
   if (changed.has('header') || changed.has('signatures'))
     body.printing = {
       ...settings.printing.others,
-      ...{ header: form.header.trim(), signatures: listed(form.signatures) },
+      header: form.header.trim(),
+      signatures: listed(form.signatures),
     };
   if (changed.has('currency')) body.currency = form.currency.trim();
   return body;

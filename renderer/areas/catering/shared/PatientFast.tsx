@@ -77,7 +77,9 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
       </Loaded>
       {isOpen && diet.data && (
         <RecordFastDialog
-          {...{ patientId, patientName, operation }}
+          patientId={patientId}
+          patientName={patientName}
+          operation={operation}
           known={diet.data}
           zone={zone}
           reload={diet}

@@ -42,7 +42,10 @@ export function useKitchen(): OpsPageContext {
   const boot = start?.data;
   const settings = boot?.settings ?? NO_SETTINGS;
   return {
-    ...{ boot, settings, tz: settings.timeZone, isSupervisor: boot?.user.isSupervisor === true },
+    boot,
+    settings,
+    tz: settings.timeZone,
+    isSupervisor: boot?.user.isSupervisor === true,
     userName: boot?.user.name || 'you',
     reloadBoot: async () => start?.reload(),
   };

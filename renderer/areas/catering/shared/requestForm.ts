@@ -14,8 +14,16 @@ export interface CateringRequestDraft {
 }
 
 export const firstRequest = (department: string, today: string): CateringRequestDraft => ({
-  ...{ department, occasion: '', date: today, time: '12:30', people: '', location: '' },
-  ...{ needs: [], dietaryNotes: '', chargeTo: department, notes: '' },
+  department,
+  occasion: '',
+  date: today,
+  time: '12:30',
+  people: '',
+  location: '',
+  needs: [],
+  dietaryNotes: '',
+  chargeTo: department,
+  notes: '',
 });
 
 /** `now` is the clock on the wall: a meal of this morning can't be asked for any more. */

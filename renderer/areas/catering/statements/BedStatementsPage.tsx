@@ -128,7 +128,9 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
     { done: wardName => `Reminder sent to ${wardName}.`, reload, onFailed },
   );
   const acknowledge = useAction((id: string, reply: string) => cateringService.acknowledge(id, reply), {
-    ...{ done: 'Amendment acknowledged.', reload, onFailed },
+    done: 'Amendment acknowledged.',
+    reload,
+    onFailed,
   });
   const cutoff = statements.data?.cutoff || 'the breakfast cut off';
   const unsigned = rows.filter(row => !isSigned(row));
@@ -246,7 +248,8 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
               value={view}
               onChange={setView}
               options={VIEWS.map(({ value, label, has: fits }) => ({
-                ...{ value, label },
+                value,
+                label,
                 count: statements.data && rows.filter(fits).length,
               }))}
             />

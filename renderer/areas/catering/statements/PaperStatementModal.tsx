@@ -39,7 +39,11 @@ export function PaperStatementModal({ row, date, reload, onClose }: PaperStateme
   const { settings } = useKitchen();
   const { wardId, wardName, usingDate, totals } = row;
   const empty: PaperForm = {
-    ...{ normal: '', soft: '', special: '', fasting: 0, signedByName: '' },
+    normal: '',
+    soft: '',
+    special: '',
+    fasting: 0,
+    signedByName: '',
     specialDiet: settings.specialDiets[0] ?? '',
   };
   const draft = useDraft({
@@ -47,7 +51,10 @@ export function PaperStatementModal({ row, date, reload, onClose }: PaperStateme
     check: checkPaper,
     save: ({ specialDiet, signedByName, ...counts }) =>
       cateringService.paperStatement({
-        ...{ wardId, date, ...counts, signedByName: signedByName.trim() },
+        wardId,
+        date,
+        ...counts,
+        signedByName: signedByName.trim(),
         ...(Number(counts.special) > 0 && { specialDiet }),
       }),
     done: 'Paper statement recorded. The ward is asked to check it in Ward Meals.',

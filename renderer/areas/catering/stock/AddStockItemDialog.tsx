@@ -25,8 +25,13 @@ export function AddStockItemDialog({
   const { settings } = useKitchen();
   const draft = useDraft({
     first: {
-      ...{ name: '', unit: '', supply: 'stores', supplier: '' },
-      ...{ openingBalance: '' as Amount, reorderLevel: '' as Amount, unitCost: '' as Amount },
+      name: '',
+      unit: '',
+      supply: 'stores',
+      supplier: '',
+      openingBalance: '' as Amount,
+      reorderLevel: '' as Amount,
+      unitCost: '' as Amount,
     },
     check: ({ name, unit }) => ({
       ...(!name.trim() && { name: 'Enter the item and its unit.' }),
@@ -34,12 +39,13 @@ export function AddStockItemDialog({
     }),
     save: async ({ name, unit, supply, supplier, openingBalance, reorderLevel, unitCost }) => {
       await cateringService.addStockItem({
-        ...{ name: name.trim(), unit: unit.trim(), supply, supplier: supplier.trim() || null },
-        ...{
-          openingBalance: openingBalance || 0,
-          reorderLevel: orNull(reorderLevel),
-          unitCost: orNull(unitCost),
-        },
+        name: name.trim(),
+        unit: unit.trim(),
+        supply,
+        supplier: supplier.trim() || null,
+        openingBalance: openingBalance || 0,
+        reorderLevel: orNull(reorderLevel),
+        unitCost: orNull(unitCost),
       });
       return name.trim();
     },

@@ -95,7 +95,8 @@ export function CateringRequisitionsPage({ onView }: StockPageProps) {
               value={filter}
               onChange={setFilter}
               options={FILTERS.map(({ value, label }) => ({
-                ...{ value, label },
+                value,
+                label,
                 count: orders.data && fits(value).length,
               }))}
             />

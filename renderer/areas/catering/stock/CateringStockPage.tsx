@@ -167,7 +167,8 @@ export function CateringStockPage({ onView }: StockPageProps) {
               value={filter}
               onChange={setFilter}
               options={STOCK_FILTERS.map(({ value, label, has }) => ({
-                ...{ value, label },
+                value,
+                label,
                 count: stock.data && items.filter(has).length,
               }))}
             />

@@ -19,7 +19,10 @@ interface RaiseRequisitionDialogProps {
 }
 
 const asLine = ({ itemId, name, unit, quantity }: RequisitionLine): LineItem => ({
-  ...{ name, unit, qty: quantity ?? '', partId: itemId },
+  name,
+  unit,
+  qty: quantity ?? '',
+  partId: itemId,
 });
 
 /** Asks Accounts for goods; what is low stands there already. */
@@ -47,7 +50,10 @@ function Requisition({ items, first, onClose, onDone }: RaiseRequisitionDialogPr
     }),
     save: async ({ lines, neededBy, sendTo, note }) => {
       const wanted = cleanLineItems(lines).map(({ partId, name, unit, qty }) => ({
-        ...{ itemId: partId, name, unit, quantity: qty },
+        itemId: partId,
+        name,
+        unit,
+        quantity: qty,
       }));
       const body = { form: 'FF3', items: wanted, neededBy, sendTo: sendTo.trim(), note: note.trim() };
       const { number } = await cateringService.raiseRequisition(body);

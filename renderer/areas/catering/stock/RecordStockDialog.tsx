@@ -33,13 +33,13 @@ export function RecordStockDialog({ items, initial, reload, onClose }: RecordSto
   const orders = useLoaded({ load: cateringService.requisitions });
   const draft = useDraft({
     first: {
-      ...{ type: initial.type ?? 'received', itemId: initial.itemId ?? items[0]?._id ?? '', date: day },
-      ...{
-        quantity: '' as number | '',
-        reference: '',
-        reason: '',
-        requisitionId: initial.requisitionId ?? '',
-      },
+      type: initial.type ?? 'received',
+      itemId: initial.itemId ?? items[0]?._id ?? '',
+      date: day,
+      quantity: '' as number | '',
+      reference: '',
+      reason: '',
+      requisitionId: initial.requisitionId ?? '',
     },
     check: checkMovement,
     save: form => {

@@ -55,7 +55,9 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
     () =>
       cateringService.approveCount(
         {
-          ...{ date, meal, totals: count!.totals },
+          date,
+          meal,
+          totals: count!.totals,
           byWard: count!.wards.map(({ wardId, totals }) => ({ wardId, totals })),
         },
         `${mealLabel(meal)} meal count approval for ${date}`,

@@ -159,7 +159,9 @@ function tilesOf({ wards, totals }: Board) {
       detail: fresh > 0 ? `${fresh} new` : undefined,
     },
     {
-      ...{ label: 'Safe meal', value: safe, color: safe > 0 ? 'critical' : undefined },
+      label: 'Safe meal',
+      value: safe,
+      color: safe > 0 ? 'critical' : undefined,
       detail: alerts.length > safe ? `${alerts.length - safe} to check` : undefined,
     },
     { label: 'Soft', value: totals.soft, detail: counted(withSoft, 'ward') },

@@ -42,8 +42,13 @@ export function PaperReceiptModal({ ward, date, meal, reload, onClose }: PaperRe
     }),
     save: ({ receivedByName, time, outcome, note }) =>
       cateringService.paperReceipt({
-        ...{ date, meal, wardId, time, outcome },
-        ...{ receivedByName: receivedByName.trim(), note: note.trim() },
+        date,
+        meal,
+        wardId,
+        time,
+        outcome,
+        receivedByName: receivedByName.trim(),
+        note: note.trim(),
       }),
     done: 'Receipt saved.',
     reload,

@@ -5,7 +5,8 @@ import { bedsToApprove, newBeds } from './approval';
 test('what is new in a count is told by ward and bed, also where two wards have a bed 3', () => {
   const ward = (wardName: string, fasting: number[], allergic: number[] = []) =>
     wardRow({
-      ...{ wardId: wardName, wardName },
+      wardId: wardName,
+      wardName,
       fastingBeds: fasting.map(bed => ({ patientId: `${wardName} ${bed}`, bedLabel: `Bed ${bed}` })),
       alerts: allergic.map(bed => ({ bedLabel: `Bed ${bed}`, flag: 'clash', allergens: ['Egg'] })),
     });

@@ -16,13 +16,17 @@ export function bedsToApprove(wards: readonly WardRow[]): ApprovedBeds {
     safe: alerts
       .filter(({ flag }) => flag === 'clash')
       .map(each => ({
-        ...{ ward: each.ward, bed: each.bedLabel, who: each.patientName },
+        ward: each.ward,
+        bed: each.bedLabel,
+        who: each.patientName,
         without: `no ${each.allergens.join(', ').toLowerCase()}`,
       })),
     check: alerts
       .filter(({ flag }) => flag !== 'clash')
       .map(each => ({
-        ...{ ward: each.ward, bed: each.bedLabel, who: each.patientName },
+        ward: each.ward,
+        bed: each.bedLabel,
+        who: each.patientName,
         text: each.allergies.join(', '),
       })),
   };
@@ -41,8 +45,15 @@ export function countOfBoard(board: Board): CountPreview {
   const { wards, totals, unsignedWards, menuPublished, noMealBeds, safeMealBeds, namesBeds } = board;
   const signedWards = wards.filter(({ statement }) => ['signed', 'paper'].includes(statement.status)).length;
   return {
-    ...{ wards, totals, unsignedWards, menuPublished, signedWards, totalWards: wards.length },
-    ...{ noMealBeds, safeMealBeds, namesBeds },
+    wards,
+    totals,
+    unsignedWards,
+    menuPublished,
+    signedWards,
+    totalWards: wards.length,
+    noMealBeds,
+    safeMealBeds,
+    namesBeds,
   };
 }
 

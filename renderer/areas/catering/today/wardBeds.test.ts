@@ -5,7 +5,10 @@ import { bedsOfWard, flagsOf, stageOf, toLookAt } from './wardBeds';
 
 const today = '2026-03-04';
 const bed = (number: string, fields: object = {}) => ({
-  ...{ patientId: `p${number}`, bedLabel: `SW-${number}`, patientName: `Patient ${number}`, ...fields },
+  patientId: `p${number}`,
+  bedLabel: `SW-${number}`,
+  patientName: `Patient ${number}`,
+  ...fields,
 });
 const line = (number: string, fields: object = {}) =>
   ({

@@ -82,14 +82,12 @@ export function bedsOfWard(
         isNew && 'told after the statement',
       ];
       return {
-        ...{
-          key,
-          bed: bedLabel,
-          who: patientName,
-          isNew,
-          isGone: hasLeft && !isNew,
-          why: why.filter(Boolean).join(' · '),
-        },
+        key,
+        bed: bedLabel,
+        who: patientName,
+        isNew,
+        isGone: hasLeft && !isNew,
+        why: why.filter(Boolean).join(' · '),
         ...trayOf(served),
       };
     })

@@ -34,7 +34,9 @@ export function dietForm(
   // The times of a fast that has ended would begin the next one in the past.
   const fast = fastsOn(line) ? line : undefined;
   return {
-    ...{ diet: line.diet, specialDiet: line.specialDiet || specialDiets[0] || '', note: line.note },
+    diet: line.diet,
+    specialDiet: line.specialDiet || specialDiets[0] || '',
+    note: line.note,
     recommendedBy: line.recommendedBy,
     fasting: action === 'Restart the diet' ? false : Boolean(fast) || action === 'Set fasting',
     from: localMoment(fast?.fastingFrom ?? ''),
@@ -69,12 +71,10 @@ export function checkDiet(form: DietForm, hasSpecialDiets: boolean) {
 export function dietBody(form: DietForm, line: WardBedLine): DietBody {
   const { diet, specialDiet, note, recommendedBy, fasting, from, reason, until, untilTime } = form;
   return {
-    ...{
-      diet,
-      specialDiet: diet === 'special' ? specialDiet : null,
-      note: note.trim() || null,
-      confirmed: true,
-    },
+    diet,
+    specialDiet: diet === 'special' ? specialDiet : null,
+    note: note.trim() || null,
+    confirmed: true,
     recommendedBy: diet === 'normal' ? null : recommendedBy.trim(),
     fasting,
     // Without a beginning it begins now, which the server may hear of in the evening.

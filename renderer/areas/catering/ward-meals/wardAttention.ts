@@ -75,34 +75,42 @@ export function wardAttentionItems(
           ? 'fasts, nobody knows since when,'
           : `has fasted for ${hours === 0 ? 'less than an hour' : counted(hours, 'hour')}`;
       add('f', {
-        ...{ tone: 'critical', lead: `${bedLabel}, ${patientName}`, action: 'Restart the diet' },
+        tone: 'critical',
+        lead: `${bedLabel}, ${patientName}`,
+        action: 'Restart the diet',
         text: ` ${long} and gets no ${mealWord(meal)}. ${why}`,
       });
     }
     if (serve === 'safe') {
       const what = without.join(', ').toLowerCase();
       add('c', {
-        ...{ tone: 'critical', lead: `${bedLabel}:` },
+        tone: 'critical',
+        lead: `${bedLabel}:`,
         text: ` ${what} allergy and ${mealWord(meal)} has ${what}. Catering is sending a safe meal. Check the tray on arrival.`,
       });
     } else if (serve === 'check')
       add('k', {
-        ...{ tone: 'warning', lead: `${bedLabel}:` },
+        tone: 'warning',
+        lead: `${bedLabel}:`,
         text: ` allergy written as “${allergies.join(', ')}”. Check ${check?.dish || 'the tray'} is safe before serving.`,
       });
     else if (serve === 'unchecked')
       add('n', {
-        ...{ tone: 'warning', lead: `${bedLabel}:` },
+        tone: 'warning',
+        lead: `${bedLabel}:`,
         text: ` ${foodAllergies(allergies).join(', ').toLowerCase()} allergy, and the menu does not say what ${mealWord(meal)} holds. Ask the kitchen before serving.`,
       });
     if (line.theatreNeedsFasting && theatre)
       add('t', {
-        ...{ tone: 'info', lead: bedLabel, action: 'Set fasting' },
+        tone: 'info',
+        lead: bedLabel,
+        action: 'Set fasting',
         text: ` is booked for theatre ${moment(theatre.at)}. Set fasting if the patient should not eat.`,
       });
     if (!line.dietConfirmed)
       add('u', {
-        ...{ tone: 'warning', action: 'Confirm diet' },
+        tone: 'warning',
+        action: 'Confirm diet',
         lead: `${[bedLabel, patientName, childAge(line.dateOfBirth, now)].filter(Boolean).join(', ')}:`,
         text: ` diet not confirmed. ${UNCONFIRMED[foodForAge(line.dateOfBirth)]} until you confirm.`,
       });

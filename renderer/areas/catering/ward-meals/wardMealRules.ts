@@ -88,11 +88,20 @@ export function servedInWords(
 /** The lines as a signature holds them: what the nurse has read, without what the server has worked out. */
 export const signedLines = (lines: readonly WardBedLine[]) =>
   lines.map(line => ({
-    ...{ patientId: line.patientId, patientName: line.patientName, mrn: line.mrn, bedLabel: line.bedLabel },
-    ...{ diet: line.diet, specialDiet: line.specialDiet || null, recommendedBy: line.recommendedBy || null },
-    ...{ note: line.note || null, dietConfirmed: line.dietConfirmed, allergies: line.allergies },
-    ...{ fasting: line.fasting, fastingFrom: line.fastingFrom || null },
-    ...{ fastingUntil: line.fastingUntil || null, fastingReason: line.fastingReason || null },
+    patientId: line.patientId,
+    patientName: line.patientName,
+    mrn: line.mrn,
+    bedLabel: line.bedLabel,
+    diet: line.diet,
+    specialDiet: line.specialDiet || null,
+    recommendedBy: line.recommendedBy || null,
+    note: line.note || null,
+    dietConfirmed: line.dietConfirmed,
+    allergies: line.allergies,
+    fasting: line.fasting,
+    fastingFrom: line.fastingFrom || null,
+    fastingUntil: line.fastingUntil || null,
+    fastingReason: line.fastingReason || null,
   }));
 
 /** Beds that need something else than the usual tray, in their order. */
@@ -136,7 +145,9 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
   }
   if (special.length > 0)
     checks.push({
-      ...{ key: 'special', beds: special.map(({ line }) => line.bedLabel).join(', '), who: 'Special diets' },
+      key: 'special',
+      beds: special.map(({ line }) => line.bedLabel).join(', '),
+      who: 'Special diets',
       label: `Special trays for beds ${special.map(({ line }) => line.bedLabel).join(', ')} are labelled`,
       what: [...counts].map(([name, count]) => `${count} ${name}`).join(', '),
       isDanger: false,

@@ -17,15 +17,15 @@ const MEALS = [
 ];
 const viewOf = (lines: object[], more: object = {}) =>
   readWardMeals({
-    ...{ date: '2026-03-04', meals: MEALS, ...more },
+    date: '2026-03-04',
+    meals: MEALS,
+    ...more,
     lines: lines.map((line, index) => ({
-      ...{
-        patientId: `p${index}`,
-        bedLabel: `SW-0${index}`,
-        patientName: 'Ana Kila',
-        dietConfirmed: true,
-        ...line,
-      },
+      patientId: `p${index}`,
+      bedLabel: `SW-0${index}`,
+      patientName: 'Ana Kila',
+      dietConfirmed: true,
+      ...line,
     })),
   });
 const only = (line: object, changes: WaitingChange[] = []): WardBedLine =>
@@ -130,7 +130,8 @@ test('the column says what comes and why', () => {
   expect(
     words({ fasting: true, fastingFrom: at('06:00'), theatre: { id: 't', at: at('14:00') } }),
   ).toMatchObject({
-    ...{ what: 'NO MEAL', why: 'Since 06:00, theatre 14:00' },
+    what: 'NO MEAL',
+    why: 'Since 06:00, theatre 14:00',
   });
   expect(words({ allergies: ['Fish'] })).toMatchObject({ what: 'Tray' });
   expect(servedInWords(only({ allergies: ['Fish'] }), 'dinner', 'UTC', '2026-03-04').what).toBe(

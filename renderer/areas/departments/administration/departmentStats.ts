@@ -67,7 +67,9 @@ export function analyticsOf(
       id: department._id,
       name: department.name,
       head: department.headName,
-      ...{ staff, bedTotal, bedOccupied },
+      staff,
+      bedTotal,
+      bedOccupied,
       patients: patientsToday,
       occupancy: occupancyOf(bedOccupied, bedTotal),
       wait: department.avgWaitTimeMinutes,
@@ -80,7 +82,10 @@ export function analyticsOf(
   return {
     rows,
     totals: {
-      ...{ bedTotal, bedOccupied, staff: sum('staff'), patients: sum('patients') },
+      bedTotal,
+      bedOccupied,
+      staff: sum('staff'),
+      patients: sum('patients'),
       occupancy: occupancyOf(bedOccupied, bedTotal) ?? 0,
       consultations: consultationCounts && sum('consultations'),
     },

@@ -112,7 +112,13 @@ function ManageEnrolment({ departmentId, enrolment, onChanged }: RecordTabProps)
           </Group>
         )}
         <b>Tags</b>
-        <Tags key={shown} {...{ departmentId, enrolment, onChanged }} onTyped={setTyped} />
+        <Tags
+          key={shown}
+          departmentId={departmentId}
+          enrolment={enrolment}
+          onChanged={onChanged}
+          onTyped={setTyped}
+        />
         <b>Status</b>
         {status === 'active' ? (
           <Group gap="xs">

@@ -127,7 +127,10 @@ export const patientNameOf = ({ patientName }: Pick<Appointment, 'patientName'>)
 export const patientOf = (row: Appointment): Fields => ({
   _id: row.patientId,
   name: patientNameOf(row),
-  ...{ mrn: row.mrn, veltoId: row.veltoId, dateOfBirth: row.dateOfBirth, age: row.age },
+  mrn: row.mrn,
+  veltoId: row.veltoId,
+  dateOfBirth: row.dateOfBirth,
+  age: row.age,
   gender: row.gender,
   type: 'OPD',
 });

@@ -124,7 +124,7 @@ function DoctorSchedule({ onNavigate }: ScreenProps) {
     <>
       <PageCard flush>
         <div className="dc-bar">
-          <ScheduleBar {...{ view, day }} onView={setView} onDay={setDay} firstWeekday={SUNDAY} />
+          <ScheduleBar view={view} day={day} onView={setView} onDay={setDay} firstWeekday={SUNDAY} />
         </div>
         {timeline.error && !timeline.data ? (
           <LoadFailed
@@ -146,7 +146,10 @@ function DoctorSchedule({ onNavigate }: ScreenProps) {
         ) : null}
         <div aria-busy={timeline.loading || undefined} className="dc-body">
           <Schedule
-            {...{ view, day, entries, header }}
+            view={view}
+            day={day}
+            entries={entries}
+            header={header}
             onView={setView}
             onDay={setDay}
             firstWeekday={SUNDAY}

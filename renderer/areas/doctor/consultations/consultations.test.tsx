@@ -76,7 +76,11 @@ test('a department is asked, is asked no more, and its last signed form ends a r
   const staff = await world.records('ehr', 'staff');
   const departmentId = String(staff.find(person => person.userId === idOf(getCurrentUser()))?.departmentId);
   const request = {
-    ...{ _id: 'c1', patientId: patient._id, departmentName: 'Surgery', departmentId, status: 'accepted' },
+    _id: 'c1',
+    patientId: patient._id,
+    departmentName: 'Surgery',
+    departmentId,
+    status: 'accepted',
   };
   await world.put('ehr', 'consultation-requests', [request]);
   await world.put('ehr', 'consultation-forms', [

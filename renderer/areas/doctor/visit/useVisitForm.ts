@@ -69,7 +69,8 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const pad = useRef<SignatureHandle>(null);
   const [isSigned, setIsSigned] = useState(false);
   const progress = useRef<VisitProgress>({
-    ...{ openId: openVisit?.id, signed: 0 },
+    openId: openVisit?.id,
+    signed: 0,
     // The session ended in the middle of a save: what the server has by then is not sent again.
     ...(typed?.progress?.isVisitSaved && typed.progress),
     medicines: rx.memory,

@@ -121,9 +121,18 @@ function remember(
   const department = names.departmentName ?? 'Emergency';
   const avatar = picked ? patientOf({ ...picked }).profilePhoto : '';
   setLastAddedPatient({
-    ...{ _id: patientId, id: patientId, patientId, veltoId, firstName, lastName: rest.join(' '), name },
-    ...{ avatar: avatar === PLACEHOLDER_AVATAR ? '' : avatar, doctor, department },
-    ...{ type: 'ED', status: 'Active' },
+    _id: patientId,
+    id: patientId,
+    patientId,
+    veltoId,
+    firstName,
+    lastName: rest.join(' '),
+    name,
+    avatar: avatar === PLACEHOLDER_AVATAR ? '' : avatar,
+    doctor,
+    department,
+    type: 'ED',
+    status: 'Active',
   });
   return { name, added: { patientId, veltoId, doctor, department } };
 }

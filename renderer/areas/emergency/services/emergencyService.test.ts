@@ -55,7 +55,8 @@ test('a triage that waited on a device does not put aside a newer one', async ()
   const { _id } = (await emergencyService.getOpenVisit('p1'))!;
   const triage = (priority: string, minutesAgo: number) =>
     emergencyService.recordTriage(_id, {
-      ...{ priority, vitals: {} },
+      priority,
+      vitals: {},
       recordedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
     });
   await triage('level_1', 1);

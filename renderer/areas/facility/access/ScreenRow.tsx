@@ -283,7 +283,9 @@ export function ScreenRow({ row, access }: RowProps) {
                   .map(operation => (
                     <OperationLine
                       key={operation.opId}
-                      {...{ row, access, operation }}
+                      row={row}
+                      access={access}
+                      operation={operation}
                       screenId={screen.screenId}
                     />
                   ))}

@@ -24,7 +24,9 @@ const grants = Object.values(SCREEN_ACCESS_RULES).flatMap(({ view, tasks = [] })
 const all = [...new Set(grants.map(each => `${each.resource}:${each.action}`))];
 const catalogue = catalogueOf(all.map(id => ({ id, resource: id.split(':')[0], action: id.split(':')[1] })));
 const publish = {
-  ...{ opId: 'beds.roster.publish', label: 'Publish rosters', sensitive: true },
+  opId: 'beds.roster.publish',
+  label: 'Publish rosters',
+  sensitive: true,
   permissions: [{ resource: 'task', action: 'assign' }],
 };
 const screens = [

@@ -249,7 +249,10 @@ export function changesInWords(rows: readonly EditorRow[], saved: Rights, edited
     const places = rows.filter(row => rightsOfRow(row).includes(id)).map(({ label }) => label);
     const gives = isOn(edited.permissions, id);
     changes.push({
-      ...{ key: id, gives, title: rightInWords(rows, edited.catalogue, id), permissions: [id] },
+      key: id,
+      gives,
+      title: rightInWords(rows, edited.catalogue, id),
+      permissions: [id],
       more: places.length > 0 ? `In ${places.join(', ')}` : undefined,
     });
   }
@@ -263,7 +266,11 @@ export function changesInWords(rows: readonly EditorRow[], saved: Rights, edited
         const lacking = gives ? lackingRights(operation, edited) : [];
         const names = lacking.map(({ name }) => `“${grantInWords(name)}”`);
         changes.push({
-          ...{ key, gives, title: operation.label, permissions: [], operation: key },
+          key,
+          gives,
+          title: operation.label,
+          permissions: [],
+          operation: key,
           more: names.length > 0 ? `Won’t work yet: needs ${names.join(', ')}` : `In ${row.label}`,
         });
       }

@@ -211,7 +211,10 @@ interface EditCodeProps extends Pick<PartProps, 'set' | 'reload'> {
 }
 
 const codeForm = ({ display, range, notes, reviewStatus }: CodeSetEntry) => ({
-  ...{ display, range, notes, reviewStatus },
+  display,
+  range,
+  notes,
+  reviewStatus,
 });
 
 function EditCode({ set, entry, reload, onClose }: EditCodeProps) {

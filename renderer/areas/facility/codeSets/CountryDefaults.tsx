@@ -55,15 +55,29 @@ interface CountryDefaultsProps {
 }
 
 export const emptyRow = (codeSetKey: string, name: string, searchPriority: number): CodeSetSettingRow => ({
-  ...{ codeSetKey, name, searchPriority, codeSetId: '', isEnabled: false, showInPicker: false },
-  ...{ isPrimary: false, isReportingSet: false, reportingMandatory: false, locked: false },
+  codeSetKey,
+  name,
+  searchPriority,
+  codeSetId: '',
+  isEnabled: false,
+  showInPicker: false,
+  isPrimary: false,
+  isReportingSet: false,
+  reportingMandatory: false,
+  locked: false,
 });
 
 export const sentRow = (row: CodeSetSettingRow) => {
   const { codeSetKey, isEnabled, isPrimary, isReportingSet, showInPicker, reportingMandatory } = row;
   const searchPriority = readOrder(row.searchPriority) ?? 0;
   return {
-    ...{ codeSetKey, isEnabled, searchPriority, isPrimary, isReportingSet, showInPicker, reportingMandatory },
+    codeSetKey,
+    isEnabled,
+    searchPriority,
+    isPrimary,
+    isReportingSet,
+    showInPicker,
+    reportingMandatory,
   };
 };
 

@@ -85,7 +85,9 @@ export function CountryDefaultsSection({ countries, scope }: CountryDefaultsSect
               )}
               <CountryDefaults
                 key={country}
-                {...{ country, label, mayEdit }}
+                country={country}
+                label={label}
+                mayEdit={mayEdit}
                 look={LOOK}
                 onEdited={setEdited}
                 onSaved={() => setStatus({ text: 'Country defaults saved.' })}

@@ -189,9 +189,7 @@ export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
                   </tbody>
                 </table>
               )}
-              <TablePages
-                {...{ page, size: CODES_PER_PAGE, total: total ?? pairs.length, onPage: setPage }}
-              />
+              <TablePages page={page} size={CODES_PER_PAGE} total={total ?? pairs.length} onPage={setPage} />
             </>
           )}
         </Loaded>

@@ -100,7 +100,8 @@ function ConsoleCountryDefaults({ scope, countries, setError, setNotice }: Conso
         {country && (
           <CountryDefaults
             key={country}
-            {...{ country, label }}
+            country={country}
+            label={label}
             look={LOOK}
             mayEdit
             first={[...active.values()]}

@@ -60,7 +60,8 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
         </div>
       ) : (
         <NewCodeSetFacts
-          {...{ scope, countries }}
+          scope={scope}
+          countries={countries}
           onCreated={created => {
             setSet(created);
             setAt('codes');

@@ -27,7 +27,7 @@ export function VersionsPart({ set, all, mayEdit, reload }: VersionsPartProps) {
     return <p className="crl-cs-note crl-cs-padded">No active version of {set.key} to compare against.</p>;
   return (
     <>
-      <VersionComparison key={other._id} {...{ set, other, mayEdit, reload }} />
+      <VersionComparison key={other._id} set={set} other={other} mayEdit={mayEdit} reload={reload} />
       {set.status === 'active' && mayEdit && (
         <BatchMigration key={`move ${other._id}`} set={set} other={other} />
       )}

@@ -43,7 +43,8 @@ export function summariseBackfillPreview(preview: BackfillPreview | undefined): 
   const isKnown = canRun && share !== undefined;
   const codes = topNotReached.map(({ code, records }) => `${code} (${count(records)})`).join(', ');
   return {
-    ...{ summary, total },
+    summary,
+    total,
     reach: isKnown
       ? `About ${percent(share)} would get no ${reportingName || 'reporting list'} code${from}.`
       : undefined,

@@ -79,8 +79,16 @@ test.each([
 });
 
 const row = (codeSetKey: string, more: Partial<CodeSetSettingRow> = {}): CodeSetSettingRow => ({
-  ...{ codeSetKey, codeSetId: '', name: '', isEnabled: true, showInPicker: true, searchPriority: 10 },
-  ...{ isPrimary: false, isReportingSet: false, reportingMandatory: false, locked: false },
+  codeSetKey,
+  codeSetId: '',
+  name: '',
+  isEnabled: true,
+  showInPicker: true,
+  searchPriority: 10,
+  isPrimary: false,
+  isReportingSet: false,
+  reportingMandatory: false,
+  locked: false,
   ...more,
 });
 

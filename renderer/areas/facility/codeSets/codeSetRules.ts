@@ -196,8 +196,12 @@ export function validateCodeSetSettings(rows: Rows): string[] {
 /** What saving a facility's lists sends. */
 export const toFacilitySetRows = (rows: Rows) =>
   rows.map(({ codeSetKey, isEnabled, searchPriority, isPrimary, isReportingSet, showInPicker }) => ({
-    ...{ codeSetKey, isEnabled, searchPriority: readOrder(searchPriority) ?? 0 },
-    ...{ isPrimary, isReportingSet, showInPicker },
+    codeSetKey,
+    isEnabled,
+    searchPriority: readOrder(searchPriority) ?? 0,
+    isPrimary,
+    isReportingSet,
+    showInPicker,
   }));
 
 type SetFacts = Pick<CodeSetRecord, 'status' | 'codeSystem' | 'isHub' | 'isSystemManaged'>;

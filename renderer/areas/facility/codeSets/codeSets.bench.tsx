@@ -31,7 +31,10 @@ export const search: Measure = {
       'ehr',
       'code-set-entries',
       Array.from({ length: CODES }, (_, at) => ({
-        ...{ _id: `c${at}`, codeSetId: set._id, code: `X${at}`, display: `Diagnosis number ${at}` },
+        _id: `c${at}`,
+        codeSetId: set._id,
+        code: `X${at}`,
+        display: `Diagnosis number ${at}`,
       })),
     );
     place = document.createElement('div');

@@ -55,7 +55,8 @@ export function DepartmentTemplatesPanel({ scope, setError, setNotice }: PanelPr
   const templates = useBannerLoad(setError, { load: departmentCatalogService.listTemplates });
   const close = () => setOpen(undefined);
   const shared = {
-    ...{ setError, setNotice },
+    setError,
+    setNotice,
     onClose: close,
     onSaved: () => {
       close();

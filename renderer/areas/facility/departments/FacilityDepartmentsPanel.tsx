@@ -175,7 +175,11 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
       </div>
       {isLimiting && (
         <LimitEditor
-          {...{ facility, view, onSaved, setError, setNotice }}
+          facility={facility}
+          view={view}
+          onSaved={onSaved}
+          setError={setError}
+          setNotice={setNotice}
           onClose={() => setLimiting(false)}
         />
       )}
@@ -202,7 +206,11 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
             <OverrideEditor
               key={row.code}
               entry={row}
-              {...{ facility, view, onSaved, setError, setNotice }}
+              facility={facility}
+              view={view}
+              onSaved={onSaved}
+              setError={setError}
+              setNotice={setNotice}
               onClose={() => setOpenCode(undefined)}
             />
           )

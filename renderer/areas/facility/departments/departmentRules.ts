@@ -41,9 +41,19 @@ export interface TemplateForm {
 }
 
 export const NEW_TEMPLATE: TemplateForm = {
-  ...{ code: '', name: '', category: '', careSetting: 'Outpatient', type: 'Clinical' },
-  ...{ dependsOnFeatures: '', defaultIntakeForms: '', specialtyModule: 'generic', registrationPrefix: '' },
-  ...{ isSupport: false, clinic: '-------', hospital: '-------', reason: '' },
+  code: '',
+  name: '',
+  category: '',
+  careSetting: 'Outpatient',
+  type: 'Clinical',
+  dependsOnFeatures: '',
+  defaultIntakeForms: '',
+  specialtyModule: 'generic',
+  registrationPrefix: '',
+  isSupport: false,
+  clinic: '-------',
+  hospital: '-------',
+  reason: '',
 };
 
 export const templateForm = (template: DepartmentTemplate): TemplateForm => ({

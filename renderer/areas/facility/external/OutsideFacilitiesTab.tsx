@@ -135,7 +135,8 @@ export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: 
       {edited && (
         <OutsideDialog
           entry={edited === 'new' ? undefined : edited}
-          {...{ scope, countries }}
+          scope={scope}
+          countries={countries}
           onClose={() => setEdited(undefined)}
           onSaved={text => {
             done(text);

@@ -16,8 +16,16 @@ export interface OutsideForm {
 }
 
 export const EMPTY_OUTSIDE: OutsideForm = {
-  ...{ name: '', countryCode: '', region: '', facilityType: '', address: '', phone: '', email: '' },
-  ...{ estimatedTier: '', specialties: '', isOverseas: false },
+  name: '',
+  countryCode: '',
+  region: '',
+  facilityType: '',
+  address: '',
+  phone: '',
+  email: '',
+  estimatedTier: '',
+  specialties: '',
+  isOverseas: false,
 };
 
 export const outsideForm = (entry: OutsideFacility): OutsideForm => ({

@@ -54,10 +54,13 @@ export function FacilityDetails(props: FacilityDetailsProps) {
           facility={facility}
           types={designationTypes}
           onChanged={onChanged}
-          {...{ setError, setNotice }}
+          setError={setError}
+          setNotice={setNotice}
         />
       )}
-      {part === 'departments' && <FacilityDepartmentsPanel {...{ facility, user, setError, setNotice }} />}
+      {part === 'departments' && (
+        <FacilityDepartmentsPanel facility={facility} user={user} setError={setError} setNotice={setNotice} />
+      )}
       {part === 'history' && <LevelHistory facilityId={facility._id} setError={setError} />}
     </>
   );

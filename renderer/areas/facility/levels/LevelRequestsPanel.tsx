@@ -68,9 +68,16 @@ export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProp
       openId={openId}
       onClose={() => setOpenId(undefined)}
       form={(request, onDone) => (
-        <LevelReview key={request._id} {...{ request, onDone, setError, setNotice }} />
+        <LevelReview
+          key={request._id}
+          request={request}
+          onDone={onDone}
+          setError={setError}
+          setNotice={setNotice}
+        />
       )}
-      {...{ status, setError }}
+      status={status}
+      setError={setError}
     />
   );
 }

@@ -134,7 +134,7 @@ export function PlatformAdminsTab({ user, scope, countries, setError, setNotice 
   };
   return (
     <>
-      <InviteCard {...{ scope, countries: grantable }} {...banners} onInvited={people.reload} />
+      <InviteCard scope={scope} countries={grantable} {...banners} onInvited={people.reload} />
       <Loaded from={people} failed="The Platform Admins could not be loaded.">
         {({ admins, invitations }) => (
           <div className="la-view">

@@ -14,7 +14,7 @@ export const FormLibrary = ({ setError, setNotice }: ConsoleViewProps) => (
 );
 
 export const FormBlocks = ({ scope, countries, setError, setNotice }: ConsoleViewProps) => (
-  <formScreens.requiredBlocks {...{ scope, countries, setError, setNotice }} />
+  <formScreens.requiredBlocks scope={scope} countries={countries} setError={setError} setNotice={setNotice} />
 );
 
 export const FormLimits = ({ setError, setNotice }: ConsoleViewProps) => (

@@ -62,7 +62,10 @@ test.each([
 test('an emptied field is taken away from an entry, and left out of a new one', () => {
   const form = { ...formOf(items[0]), code: ' ', sortOrder: 3 };
   expect(bodyOf('diagnoses', form, false)).toEqual({
-    ...{ name: 'Fever, unspecified', icdCode: null, snomedCode: null, sortOrder: 3 },
+    name: 'Fever, unspecified',
+    icdCode: null,
+    snomedCode: null,
+    sortOrder: 3,
   });
   expect(bodyOf('diagnoses', form, true)).toEqual({ name: 'Fever, unspecified', sortOrder: 3 });
 });

@@ -79,7 +79,10 @@ export function DecisionList<Row extends AskedAboveLevel>(props: DecisionListPro
             key={`${open.id} ${open.decision}`}
             decision={open.decision}
             onClose={close}
-            {...{ request, onDone, setError, setNotice }}
+            request={request}
+            onDone={onDone}
+            setError={setError}
+            setNotice={setNotice}
           />
         )
       }

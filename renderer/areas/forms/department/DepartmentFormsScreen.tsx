@@ -17,7 +17,9 @@ interface DepartmentFormsScreenProps extends ScreenProps {
 export function DepartmentFormsScreen({ department }: DepartmentFormsScreenProps) {
   const { _id: departmentId, name } = department;
   const [openId, setOpenId] = useState<string>();
-  const ownForms = <DepartmentOwnFormsPanel key="own" {...{ departmentId, openId }} onOpen={setOpenId} />;
+  const ownForms = (
+    <DepartmentOwnFormsPanel key="own" departmentId={departmentId} openId={openId} onOpen={setOpenId} />
+  );
   if (openId) return ownForms;
   return (
     <div className="fd-screen">

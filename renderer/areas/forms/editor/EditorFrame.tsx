@@ -270,7 +270,12 @@ export function EditorFrame(props: EditorFrameProps) {
       {notice}
       <div className="fe-desk">
         <Workbench
-          {...{ nameOf, takes, readOnly, meta, issues, handlers }}
+          nameOf={nameOf}
+          takes={takes}
+          readOnly={readOnly}
+          meta={meta}
+          issues={issues}
+          handlers={handlers}
           onDrop={drop}
           onAdd={addHere}
           onAddBlock={addBlock}
@@ -281,7 +286,13 @@ export function EditorFrame(props: EditorFrameProps) {
         />
         <section className="fe-pane fe-settings" aria-label="Settings" inert={readOnly} key={visit}>
           <SettingsPanel
-            {...{ selection, draft, meta, issues, publishedOf, previewValues, blockRequiredBy }}
+            selection={selection}
+            draft={draft}
+            meta={meta}
+            issues={issues}
+            publishedOf={publishedOf}
+            previewValues={previewValues}
+            blockRequiredBy={blockRequiredBy}
             form={{ ...state, formCode: form?.formCode }}
             lockedCodes={codes}
             retiredCodes={codes}

@@ -45,8 +45,10 @@ interface FormEditorProps {
 
 /** Builds one form: of the facility, of a department or of the library, as the API around it says. */
 export function FormEditor({ formId, imported, meta, onBack, onCreated }: FormEditorProps) {
-  if (formId) return <LoadedEditor key={formId} {...{ formId, meta, onBack }} />;
-  return imported ? <ImportedEditor {...{ imported, meta, onBack, onCreated }} /> : null;
+  if (formId) return <LoadedEditor key={formId} formId={formId} meta={meta} onBack={onBack} />;
+  return imported ? (
+    <ImportedEditor imported={imported} meta={meta} onBack={onBack} onCreated={onCreated} />
+  ) : null;
 }
 
 interface LoadedEditorProps {
@@ -168,7 +170,11 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
   return (
     <>
       <EditorFrame
-        {...{ state, change, meta, form, found }}
+        state={state}
+        change={change}
+        meta={meta}
+        form={form}
+        found={found}
         readOnly={isWaiting}
         head={
           <>
@@ -325,7 +331,10 @@ function ImportedEditor({ imported: { result, pages }, meta, onBack, onCreated }
   );
   return (
     <EditorFrame
-      {...{ state, change, meta, found }}
+      state={state}
+      change={change}
+      meta={meta}
+      found={found}
       head={
         <>
           <BackButton onBack={() => guard.leave(onBack)} />

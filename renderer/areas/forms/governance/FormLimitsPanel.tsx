@@ -132,7 +132,8 @@ export function FormLimitsPanel({ setError, setNotice }: Banners) {
                     setOpenId(undefined);
                     void limits.reload();
                   }}
-                  {...{ setError, setNotice }}
+                  setError={setError}
+                  setNotice={setNotice}
                 />
               )
             }

@@ -55,9 +55,9 @@ export function RequiredStandardBlocksPanel(props: RequiredStandardBlocksPanelPr
             onChange={code => setPicked(code ?? undefined)}
           />
         </div>
-        {country && <Points key={country} {...{ country, setError, setNotice }} />}
+        {country && <Points key={country} country={country} setError={setError} setNotice={setNotice} />}
       </PageCard>
-      {scope.global && <StandardBlockVersionsPanel {...{ setError, setNotice }} />}
+      {scope.global && <StandardBlockVersionsPanel setError={setError} setNotice={setNotice} />}
     </div>
   );
 }

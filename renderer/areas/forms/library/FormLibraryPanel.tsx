@@ -103,7 +103,8 @@ export function FormLibraryPanel({ setError, setNotice }: Banners) {
                 onOpen={open}
                 onImport={() => setImporting(true)}
                 reload={library.reload}
-                {...{ setError, setNotice }}
+                setError={setError}
+                setNotice={setNotice}
               />
             );
           const template = view.is === 'template' && templates.find(({ _id }) => _id === view.id);

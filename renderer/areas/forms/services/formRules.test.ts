@@ -101,7 +101,13 @@ test('each answer that cannot be saved gets one message; what nobody can answer 
     ],
   };
   const answers = {
-    ...{ empty: [], blank: ' ', letters: '12a', low: 2, own: 4, short: 'a', odd: 'a' },
+    empty: [],
+    blank: ' ',
+    letters: '12a',
+    low: 2,
+    own: 4,
+    short: 'a',
+    odd: 'a',
     grid: [{ dose: '1 g' }, {}],
   };
   expect(validateFormValues(definition, answers)).toEqual({
@@ -219,7 +225,10 @@ test('the total of an entry that waits here counts what was asked at the age of 
           { code: 'age_now', label: 'Age', type: 'calculated', formula: 'age_years()' },
           { code: 'fell', label: 'Fell', type: 'radio', options },
           {
-            ...{ code: 'frail', label: 'Frail', type: 'radio', options },
+            code: 'frail',
+            label: 'Frail',
+            type: 'radio',
+            options,
             conditional: { field: 'age_now', operator: 'gte', value: 65 },
           },
           { code: 'risk', label: 'Risk', type: 'score', scoreOf: ['fell', 'frail'] },

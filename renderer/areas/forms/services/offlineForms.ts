@@ -269,7 +269,10 @@ export async function getOfflineFormDefinition(
   if (!form) return null;
   const status = live ? 'active' : 'retired';
   return {
-    ...{ formCode, version: form.version, liveVersion: live?.version, status },
+    formCode,
+    version: form.version,
+    liveVersion: live?.version,
+    status,
     definition: form.definition,
     offline: true,
   };

@@ -91,7 +91,9 @@ export function ClinicalFormPanel(props: ClinicalFormPanelProps) {
     <Panel
       key={[code, patientId, admissionId].join()}
       {...props}
-      {...{ formCode: code, patientId, admissionId }}
+      formCode={code}
+      patientId={patientId}
+      admissionId={admissionId}
       onUnsaved={setUnsaved}
     />
   );

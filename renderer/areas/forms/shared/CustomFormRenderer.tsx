@@ -139,7 +139,11 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
             {drawn.map(laid => (
               <FormSectionView
                 key={laid.section.key}
-                {...{ laid, filling, mode, showHidden, hideSensitive }}
+                laid={laid}
+                filling={filling}
+                mode={mode}
+                showHidden={showHidden}
+                hideSensitive={hideSensitive}
               />
             ))}
           </div>

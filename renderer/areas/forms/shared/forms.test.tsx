@@ -88,7 +88,7 @@ test('a built-in form is filled, and an answer that was taken back leaves its co
 test('what is typed stays while the stay is only being found, and nothing is typed past a save', async () => {
   const panel = (admissionId?: string) => (
     <VeltoProvider>
-      <ClinicalFormPanel {...{ formCode: 'NURSING_ADMISSION', patientId: stay.patientId, admissionId }} />
+      <ClinicalFormPanel formCode="NURSING_ADMISSION" patientId={stay.patientId} admissionId={admissionId} />
     </VeltoProvider>
   );
   const { rerender } = await render(panel());
@@ -408,14 +408,17 @@ test('what the record fills in says so until somebody has entered it: a weight m
 test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {
   await world.put('ehr', 'custom-form-entries', [
     {
-      ...{
-        _id: 'kept',
-        patientId: stay.patientId,
-        formCode: 'CF_COUNSELLING',
-        formName: 'Counselling session',
-      },
-      ...{ version: 1, data: { notes: 'Afraid of going home' }, submittedAt: '2026-01-05T10:00:00.000Z' },
-      ...{ submittedById: 'somebody', current: true, status: 'recorded', facilityId: work.facilityId },
+      _id: 'kept',
+      patientId: stay.patientId,
+      formCode: 'CF_COUNSELLING',
+      formName: 'Counselling session',
+      version: 1,
+      data: { notes: 'Afraid of going home' },
+      submittedAt: '2026-01-05T10:00:00.000Z',
+      submittedById: 'somebody',
+      current: true,
+      status: 'recorded',
+      facilityId: work.facilityId,
     },
   ]);
   setAuthToken((await world.signIn('doctor')).token);

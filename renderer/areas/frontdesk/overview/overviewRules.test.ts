@@ -51,8 +51,13 @@ test('the worklist asks for what its tab means', () => {
 
 test('who has an open finding is in danger, whatever was said of them earlier', () => {
   const row = activePatientOf({
-    ...{ _id: 'e1', patientId: 'c87b117c-28e0-4f58-a358-b9c398956e74', type: 'Emergency', edVisitId: 'v1' },
-    ...{ condition: 'stable', criticalFindings: ['Glucose 2.1 mmol/L'], bed: 'ED-3' },
+    _id: 'e1',
+    patientId: 'c87b117c-28e0-4f58-a358-b9c398956e74',
+    type: 'Emergency',
+    edVisitId: 'v1',
+    condition: 'stable',
+    criticalFindings: ['Glucose 2.1 mmol/L'],
+    bed: 'ED-3',
   });
   expect([isInDanger(row), canBeDischarged(row)]).toEqual([true, true]);
   expect(stayOfRow(row)).toMatchObject({ type: 'ED', emergencyVisitId: 'v1' });

@@ -99,8 +99,13 @@ test('a change of the census goes the way that the trend says', () => {
 describe('with the server', () => {
   let world: TestWorld;
   const choice: DirectoryChoice = {
-    ...{ tab: 'all', page: 1, size: 20, search: '' },
-    ...{ period: 'all', doctorId: '', departmentId: '' },
+    tab: 'all',
+    page: 1,
+    size: 20,
+    search: '',
+    period: 'all',
+    doctorId: '',
+    departmentId: '',
   };
   const rowsOf = async (change: Partial<DirectoryChoice>) =>
     (await loadPatientDirectory({ ...choice, ...change })).rows;
@@ -121,7 +126,12 @@ describe('with the server', () => {
   test('the query names only what is chosen', () => {
     expect(directoryQuery(choice)).toEqual({ page: 1, limit: 20, _noMerge: true });
     expect(directoryQuery({ ...choice, tab: 'discharged', search: ' ana ', doctorId: 'd1' })).toEqual({
-      ...{ page: 1, limit: 20, _noMerge: true, type: 'DISCHARGED_TODAY', search: 'ana', doctorId: 'd1' },
+      page: 1,
+      limit: 20,
+      _noMerge: true,
+      type: 'DISCHARGED_TODAY',
+      search: 'ana',
+      doctorId: 'd1',
     });
   });
 
@@ -223,7 +233,11 @@ describe('with the server', () => {
     const from = (await stays()).find(({ _id }) => _id === inpatient?.encounterId)?.departmentId;
     const to = departments.find(({ _id, name }) => _id !== from && name === 'Surgery') ?? departments[0]!;
     await assignToPatient(inpatient!, {
-      ...{ doctor, nurse, departmentId: to._id, mode: 'transfer', transferFromDepartmentId: String(from) },
+      doctor,
+      nurse,
+      departmentId: to._id,
+      mode: 'transfer',
+      transferFromDepartmentId: String(from),
     });
     const team = (await world.records('ehr', 'care-assignments')).filter(
       each => each.patientId === inpatient?._id,

@@ -67,7 +67,11 @@ test('read twice it is the same, with what this device notes in it', () => {
 test('a doctor of the day is known by the account that appointments name', () => {
   const sent = { _id: 'staff', id: 'account', userId: 'account', fullName: 'Ada Low', specialty: 'Surgery' };
   expect(doctorAvailabilityOf(sent)).toMatchObject({
-    ...{ doctorId: 'account', name: 'Ada Low', specialization: 'Surgery' },
-    ...{ isWorkingDay: true, hasSchedule: true, sessions: [] },
+    doctorId: 'account',
+    name: 'Ada Low',
+    specialization: 'Surgery',
+    isWorkingDay: true,
+    hasSchedule: true,
+    sessions: [],
   });
 });

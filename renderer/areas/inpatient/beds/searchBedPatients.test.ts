@@ -8,8 +8,12 @@ afterEach(() => vi.restoreAllMocks());
 
 const bed = (bedNumber: string, status: string, name: string) =>
   bedOf({
-    ...{ id: bedNumber, bedNumber, wardId: 'w', status },
-    ...{ patientId: `p ${bedNumber}`, patient: { name, mrn: `MRN ${bedNumber}` } },
+    id: bedNumber,
+    bedNumber,
+    wardId: 'w',
+    status,
+    patientId: `p ${bedNumber}`,
+    patient: { name, mrn: `MRN ${bedNumber}` },
   });
 
 test('of several with one name all are found, also whose discharge is under way and who waits for a bed', async () => {

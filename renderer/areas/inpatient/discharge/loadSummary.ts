@@ -103,7 +103,10 @@ export async function loadSummary({
   });
   const hasLeft = Boolean(admission.dischargeDate) || /discharged|completed|deceased/i.test(admission.status);
   return {
-    ...{ report, missing, patientId, patient: known },
+    report,
+    missing,
+    patientId,
+    patient: known,
     isUnsure: stored === undefined,
     leftOut: leftOnTheWard(medications),
     isStillHere: Boolean(admission._id) && !hasLeft,

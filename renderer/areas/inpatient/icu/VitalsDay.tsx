@@ -69,7 +69,14 @@ export function VitalsDay({ fields, readings, ageDays, latestTools, entry }: Vit
               .filter(field => field.group === group)
               .map(field => (
                 <Fragment key={field.key}>
-                  <VitalRow {...{ field, hours, readings, ageDays, entry }} width={width * HOURS_SHOWN} />
+                  <VitalRow
+                    field={field}
+                    hours={hours}
+                    readings={readings}
+                    ageDays={ageDays}
+                    entry={entry}
+                    width={width * HOURS_SHOWN}
+                  />
                 </Fragment>
               ))}
           </tbody>

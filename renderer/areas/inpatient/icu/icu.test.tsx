@@ -114,17 +114,13 @@ test('each patient has one alert, the newest on top with bed and value; from the
   alertFeed.forget();
   const hear = (bed: number, reason: string, minute = bed) =>
     alertFeed.hear({
-      ...{
-        id: `${bed} ${minute}`,
-        admissionId: `s${bed}`,
-        patientName: `Patient ${bed}`,
-        bedNumber: `ICU-0${bed}`,
-      },
-      ...{
-        message: 'Critical vitals detected',
-        reason,
-        createdAt: new Date(2026, 2, 1, 8, minute).toISOString(),
-      },
+      id: `${bed} ${minute}`,
+      admissionId: `s${bed}`,
+      patientName: `Patient ${bed}`,
+      bedNumber: `ICU-0${bed}`,
+      message: 'Critical vitals detected',
+      reason,
+      createdAt: new Date(2026, 2, 1, 8, minute).toISOString(),
     });
   for (const bed of [1, 2, 3, 4, 5]) hear(bed, 'SpO₂ 80 %');
   hear(1, 'Heart rate 30 bpm', 9);

@@ -139,7 +139,8 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
                 mayMeasure && { label: 'Cot and team', onClick: () => open({ what: 'cot', stay }) },
                 { label: 'Patient record', onClick: () => onNavigate('patientDetails', { ...stay.patient }) },
                 rights.mayDischarge(stay) && {
-                  ...{ label: 'Discharge', danger: true },
+                  label: 'Discharge',
+                  danger: true,
                   onClick: () => open({ what: 'discharge', stay }),
                 },
               ]}

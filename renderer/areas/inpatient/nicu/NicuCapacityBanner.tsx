@@ -22,7 +22,7 @@ interface NicuCapacityBannerProps extends NicuWardSetup {
 export function NicuCapacityBanner(props: NicuCapacityBannerProps) {
   const { capacity, loading, onSetupWard, onWardsChanged, unbedded = 0 } = props;
   if (!capacity) return loading ? <Text size="sm">Loading NICU beds…</Text> : null;
-  if (!capacity.hasNicuWard) return <NoNicuWard {...{ onSetupWard, onWardsChanged }} />;
+  if (!capacity.hasNicuWard) return <NoNicuWard onSetupWard={onSetupWard} onWardsChanged={onWardsChanged} />;
   const { occupiedBeds = 0, totalBeds = 0, availableBeds = 0 } = capacity;
   const wards = capacity.wards ?? [];
   const isFull = availableBeds === 0;

@@ -70,7 +70,11 @@ test.each(decisions)('%s that waited leaves alone whoever was moved since', asyn
     { ...ward, _id: 'unit', name: 'Intensive Care', type: 'icu' },
   ]);
   const bed = (_id: string, bedNumber: string, wardId: string, status: string) => ({
-    ...{ _id, bedNumber, wardId, status, facilityId },
+    _id,
+    bedNumber,
+    wardId,
+    status,
+    facilityId,
   });
   await world.put('ehr', 'beds', [
     bed('first', 'MW-01', 'before', 'occupied'),

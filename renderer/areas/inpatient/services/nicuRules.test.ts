@@ -70,15 +70,22 @@ test('a registered baby is found by the birth or as a patient, never by two empt
 test('a stay says who the baby is and how it was born, wherever servers put that', () => {
   const id = '5b1f1a52-0000-4000-a000-000000000001';
   const stay = nicuAdmissionOf({
-    ...{ patientId: 'VEL004512', name: 'Baby of Mere Vuli', severity: 'Severe', nicuStatus: 'Warning' },
+    patientId: 'VEL004512',
+    name: 'Baby of Mere Vuli',
+    severity: 'Severe',
+    nicuStatus: 'Warning',
     patient: { id, dateOfBirth: null, age: '9 d', isMultipleBirth: true, birthOrderInSet: 2 },
-    ...{ apgarScore: '5/7', gestationalAgeWeeks: 0 },
+    apgarScore: '5/7',
+    gestationalAgeWeeks: 0,
     birthRegistry: { id: 'b1', gestationalAgeWeeks: 31, dateOfBirth: '2026-05-20' },
   });
   expect(stay).toMatchObject({
-    ...{ patientId: id, birthRegistryId: 'b1', judged: 'warning' },
+    patientId: id,
+    birthRegistryId: 'b1',
+    judged: 'warning',
     patient: { _id: id, name: 'Baby of Mere Vuli', dateOfBirth: '2026-05-20', age: '9 d' },
-    ...{ apgar: { one: 5, five: 7 }, gestationalAgeWeeks: 31 },
+    apgar: { one: 5, five: 7 },
+    gestationalAgeWeeks: 31,
   });
   expect(babyMark(stay.patient)).toBe('2nd of several');
 });

@@ -68,7 +68,12 @@ export function stayOfRow(row: ActivePatient): StayToEnd {
   const { admissionId, emergencyVisitId, bed, doctorId } = row.visit;
   const place = placeOf(row);
   return {
-    ...{ patient: row.source, patientId: row._id, type: row.type, admissionId, emergencyVisitId, doctorId },
+    patient: row.source,
+    patientId: row._id,
+    type: row.type,
+    admissionId,
+    emergencyVisitId,
+    doctorId,
     bedNumber: bed,
     place: place === '--' ? undefined : place,
   };

@@ -5,13 +5,24 @@ const id = (last: number) => `0b7cfa1e-0000-4000-8000-00000000000${last}`;
 
 test('a row is read from whichever fields an invoice has', () => {
   const row = toLabInvoiceRow({
-    ...{ _id: 'i1', number: 'LAB-1', patient: { firstName: 'Mary', lastName: 'Kila', mrn: 'M1' } },
-    ...{ total: '50', paidAmount: 80, method: 'mobile_money', invoiceDate: '2025-03-05T21:07:00' },
+    _id: 'i1',
+    number: 'LAB-1',
+    patient: { firstName: 'Mary', lastName: 'Kila', mrn: 'M1' },
+    total: '50',
+    paidAmount: 80,
+    method: 'mobile_money',
+    invoiceDate: '2025-03-05T21:07:00',
     lineItems: [{ description: 'Glucose' }],
   });
   expect(row).toMatchObject({
-    ...{ patient: 'Mary Kila', patientId: 'M1', invoice: 'LAB-1', tests: 'Glucose', balance: 0 },
-    ...{ paymentMethod: 'Mobile Money', status: 'Invoiced', dateShort: 'Mar 05, 2025' },
+    patient: 'Mary Kila',
+    patientId: 'M1',
+    invoice: 'LAB-1',
+    tests: 'Glucose',
+    balance: 0,
+    paymentMethod: 'Mobile Money',
+    status: 'Invoiced',
+    dateShort: 'Mar 05, 2025',
     dateTime: '05/03/2025, 09:07 PM',
   });
   expect(isPayable(toLabInvoiceRow({ status: 'CANCELLED' }))).toBe(false);

@@ -10,8 +10,14 @@ import { BLOOD_GROUPS, toBloodGroupCode } from '../vocabulary';
 import { asServerDay, donorInWords, donorName, sameDonor } from './bloodRules';
 
 const EMPTY = {
-  ...{ firstName: '', lastName: '', bloodGroup: '', gender: '', dateOfBirth: '', nationalId: '' },
-  ...{ dialCode: '', phone: '' },
+  firstName: '',
+  lastName: '',
+  bloodGroup: '',
+  gender: '',
+  dateOfBirth: '',
+  nationalId: '',
+  dialCode: '',
+  phone: '',
 };
 type DonorDraft = typeof EMPTY;
 

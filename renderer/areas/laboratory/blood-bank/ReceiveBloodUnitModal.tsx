@@ -59,7 +59,12 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
   const prompt = usePrompt();
   const draft = useDraft<UnitDraft, Partial<BloodUnit>>({
     first: {
-      ...{ bloodGroup: '', component: '', volumeMl: '', expiryDate: '', storageLocation: '', donor: null },
+      bloodGroup: '',
+      component: '',
+      volumeMl: '',
+      expiryDate: '',
+      storageLocation: '',
+      donor: null,
       collectionDate: today(),
     },
     check,

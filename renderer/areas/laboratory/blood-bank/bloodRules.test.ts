@@ -40,7 +40,11 @@ test('the server counts its stock, and the list what it leaves out', () => {
     { expiryDate: '2026-03-01' },
   ];
   expect(stockFigures({ total: 40, byBloodGroup: { O_NEG: 3, A_POS: 1 } }, units, TODAY)).toEqual({
-    ...{ total: 40, available: 2, expiringSoon: 1, expired: 1, groups: 2 },
+    total: 40,
+    available: 2,
+    expiringSoon: 1,
+    expired: 1,
+    groups: 2,
   });
 });
 
@@ -66,7 +70,10 @@ test.each([
 
 test('open requests come by need, and name their patient so that nobody is taken for another', () => {
   const request = (id: string, urgency: string, createdAt: string, status = 'pending') => ({
-    ...{ id, urgency, createdAt, status },
+    id,
+    urgency,
+    createdAt,
+    status,
   });
   const rows = [
     request('done', 'stat', '2026-03-10', 'issued'),

@@ -133,7 +133,7 @@ export function LabCalendarPage({ onNavigate }: ScreenProps) {
         </div>
         <PageCard flush>
           <div className="lcal-bar">
-            <ScheduleBar {...{ view, day }} onView={setView} onDay={goTo} firstWeekday={SUNDAY} />
+            <ScheduleBar view={view} day={day} onView={setView} onDay={goTo} firstWeekday={SUNDAY} />
           </div>
           {events.error && !events.data ? (
             <LoadFailed
@@ -147,7 +147,8 @@ export function LabCalendarPage({ onNavigate }: ScreenProps) {
               <Oldness from={events} />
               <div aria-busy={events.loading || undefined} className="lcal-body">
                 <Schedule
-                  {...{ view, day }}
+                  view={view}
+                  day={day}
                   onView={setView}
                   onDay={goTo}
                   firstWeekday={SUNDAY}

@@ -94,7 +94,12 @@ export function toLabCalendarEvent(item: Fields): LabCalendarEvent | undefined {
     video: VIDEO_TASK_TYPES.includes(type.toLowerCase()),
     patientId: asText(item.patientId),
     assigneeName: asText(firstOf(item.assigneeName, item.assignedToName)),
-    ...{ type, source, colorHex, location, patientName, status },
+    type,
+    source,
+    colorHex,
+    location,
+    patientName,
+    status,
   };
 }
 

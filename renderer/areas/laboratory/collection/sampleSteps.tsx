@@ -119,7 +119,7 @@ function EditSampleDialog({ sample, reload, onClose }: EditSampleDialogProps) {
 const editStep: StatusAction<SampleRow> = {
   label: 'Edit',
   when: takesResults,
-  dialog: (sample, onClose, reload) => <EditSampleDialog {...{ sample, onClose, reload }} />,
+  dialog: (sample, onClose, reload) => <EditSampleDialog sample={sample} onClose={onClose} reload={reload} />,
 };
 
 /** What else can be done with a sample, beside entering its results. */

@@ -29,8 +29,12 @@ export const filters: Measure = {
     const { facilityId } = begun;
     const requests = Array.from({ length: ROWS }, (_, index) => ({
       _id: `bench-${index}`,
-      ...{ patientId: patient?._id, facilityId, modality: 'x_ray', bodyPart: 'Chest' },
-      ...{ requestNumber: `B-${index}`, status: index % 2 ? 'requested' : 'scheduled' },
+      patientId: patient?._id,
+      facilityId,
+      modality: 'x_ray',
+      bodyPart: 'Chest',
+      requestNumber: `B-${index}`,
+      status: index % 2 ? 'requested' : 'scheduled',
       requestedAt: new Date(Date.now() - index * 60_000).toISOString(),
     }));
     await world.put('ehr', 'imaging-requests', requests);

@@ -41,8 +41,10 @@ test.each([
 
 test('the department sees the views that were ordered, and who has to be brought', () => {
   const { ordered: besides } = own('a', {
-    ...{ bodyPart: 'Chest', studyDescription: 'Chest X-ray PA/Lateral' },
-    ...{ suspectedDiagnosis: 'Pneumonia', patientTransportRequired: true },
+    bodyPart: 'Chest',
+    studyDescription: 'Chest X-ray PA/Lateral',
+    suspectedDiagnosis: 'Pneumonia',
+    patientTransportRequired: true,
   });
   expect(besides).toEqual([
     'Chest X-ray PA/Lateral',
@@ -59,7 +61,9 @@ test.each([
   ['2026-03-10T07:50', '', undefined],
 ])('an appointment at %s in "%s": %s', (scheduledAt, place, doubt) => {
   const booked = own('b', {
-    ...{ scheduledAt: '2026-03-10T08:30', schedulingLocation: 'X-ray room 1', patientName: 'Ruth Pok' },
+    scheduledAt: '2026-03-10T08:30',
+    schedulingLocation: 'X-ray room 1',
+    patientName: 'Ruth Pok',
   });
   const now = new Date('2026-03-10T08:00').getTime();
   expect(doubtAboutTime({ id: 'a', scheduledAt, place }, [booked], now)).toBe(doubt);

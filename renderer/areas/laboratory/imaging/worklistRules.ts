@@ -244,7 +244,10 @@ export function auditEntries(
   referred: readonly PortalAuditEvent[],
 ): AuditEntry[] {
   const told = ({ at, note, requestNumber, patientName }: ImagingAuditEvent | PortalAuditEvent) => ({
-    ...{ at, note, requestNumber, patientName },
+    at,
+    note,
+    requestNumber,
+    patientName,
   });
   return [
     ...own.map(event => ({

@@ -24,8 +24,13 @@ test.each([
 });
 
 const row = toLabInventoryRow({
-  ...{ _id: 'i1', inventoryName: 'EDTA tubes', category: 'Consumables', departmentId: 'd1' },
-  ...{ stock: 40, price: 0.4, expiryDate: '2031-05-01T00:00:00.000Z' },
+  _id: 'i1',
+  inventoryName: 'EDTA tubes',
+  category: 'Consumables',
+  departmentId: 'd1',
+  stock: 40,
+  price: 0.4,
+  expiryDate: '2031-05-01T00:00:00.000Z',
 });
 
 test('an edit sends what was changed, and takes back what was emptied', () => {
@@ -34,7 +39,10 @@ test('an edit sends what was changed, and takes back what was emptied', () => {
   expect(
     stockChanges(formOf(row), { ...form, departmentId: '', expiryDate: '', stock: '38', price: '' }),
   ).toEqual({
-    ...{ departmentId: null, expiryDate: null, stock: 38, price: null },
+    departmentId: null,
+    expiryDate: null,
+    stock: 38,
+    price: null,
   });
 });
 
@@ -57,6 +65,10 @@ test('the summary counts all rows', () => {
 
 test('a count that found less reads as a loss', () => {
   expect(movementLine({ type: 'adjustment', quantity: -3, balanceAfter: 7 })).toMatchObject({
-    ...{ kind: 'Adjustment', quantity: '−3', isLess: true, balance: 'bal 7', reason: '—' },
+    kind: 'Adjustment',
+    quantity: '−3',
+    isLess: true,
+    balance: 'bal 7',
+    reason: '—',
   });
 });

@@ -18,8 +18,14 @@ export const MATCH_DECISIONS = vocabulary({
 });
 
 export const NEW_WALK_IN: WalkIn = {
-  ...{ firstName: '', lastName: '', dateOfBirth: '', gender: '' },
-  ...{ phoneNumber: '', nationalId: '', village: '', email: '' },
+  firstName: '',
+  lastName: '',
+  dateOfBirth: '',
+  gender: '',
+  phoneNumber: '',
+  nationalId: '',
+  village: '',
+  email: '',
 };
 
 export const checkWalkIn = (person: WalkIn): Problems<WalkIn> => ({

@@ -42,8 +42,16 @@ test('an overridden run is found as one, whatever its status says', () => {
 
 test('a run keeps the written day, and names nobody whose identifier the server cannot read', () => {
   const form: QcRunForm = {
-    ...{ equipmentId: 'e1', testId: 't1', testName: 'Glucose', lotNumber: 'L1', level: 'normal' },
-    ...{ targetMean: '5.5', targetSd: 0.3, runDate: '2026-03-01', shift: 'night', notes: '' },
+    equipmentId: 'e1',
+    testId: 't1',
+    testName: 'Glucose',
+    lotNumber: 'L1',
+    level: 'normal',
+    targetMean: '5.5',
+    targetSd: 0.3,
+    runDate: '2026-03-01',
+    shift: 'night',
+    notes: '',
   };
   const run = newRunOf(form, undefined, 'steven');
   expect(run).toMatchObject({ targetMean: 5.5, runDate: '2026-03-01T00:00:00.000Z' });

@@ -210,7 +210,12 @@ export function ResultForm(props: ResultFormProps) {
       const before = tried.current;
       tried.current = [...before, ...lines];
       return saveResults({
-        ...{ requestId, lines, notes, equipmentId, collectedAt, sampleRejectedAt },
+        requestId,
+        lines,
+        notes,
+        equipmentId,
+        collectedAt,
+        sampleRejectedAt,
         tried: before,
       });
     },
@@ -312,7 +317,7 @@ export function ResultForm(props: ResultFormProps) {
               : 'Values that were saved before are filled in, but the result is not released yet. Check them and save.'}
           </Text>
         )}
-        <FailedControls {...{ controls, equipmentId, instruments }} />
+        <FailedControls controls={controls} equipmentId={equipmentId} instruments={instruments} />
         <div className="lab-below">
           <Select
             label="Instrument"

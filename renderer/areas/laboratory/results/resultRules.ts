@@ -53,7 +53,8 @@ export function linesOfRequest(
     testId: _id,
     testCode: code,
     testName: name || names[code.toUpperCase()] || code || '—',
-    ...{ unit, referenceRange },
+    unit,
+    referenceRange,
   }));
 }
 

@@ -34,8 +34,11 @@ async function twoOfOneGroup(): Promise<string[]> {
   const [first] = rows;
   const ask = ({ patientId, patientNameSnapshot }: TransfusionRequest) =>
     bloodBankService.createRequest({
-      ...{ patientId, patientNameSnapshot, unitsRequested: 1 },
-      ...{ bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
+      patientId,
+      patientNameSnapshot,
+      unitsRequested: 1,
+      bloodGroupRequired: 'AB_POS',
+      componentRequired: 'packed_red_cells',
     });
   const two = [first!, rows[1]!].map(({ patientId }) => patientId);
   const patients = (await world.records('ehr', 'patients')).filter(({ _id }) => two.includes(_id));
@@ -113,12 +116,10 @@ test('no blood is kept for somebody whose record speaks against it, nor after it
   // Asked for by a slip: AB+ may get any red cells.
   const wrong = recordOf<TransfusionRequest & { _id: string }>(
     await bloodBankService.createRequest({
-      ...{
-        patientId,
-        unitsRequested: 1,
-        bloodGroupRequired: 'AB_POS',
-        componentRequired: 'packed_red_cells',
-      },
+      patientId,
+      unitsRequested: 1,
+      bloodGroupRequired: 'AB_POS',
+      componentRequired: 'packed_red_cells',
     }),
   )!;
   const units = await world.records('ehr', 'blood-bank/units');

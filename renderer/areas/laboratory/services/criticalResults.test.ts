@@ -29,8 +29,13 @@ test('what was found anywhere is open until one person takes note, for everybody
   const facts = { patientId, facilityId: outside.facilityId, doctorId: doctor.user.id };
   await world.put('ehr', 'imaging-requests', [
     {
-      ...{ ...facts, _id: 'img', studyDescription: 'Head CT', impression: 'Bleeding' },
-      ...{ status: 'reported', resultStatus: 'critical', reportedAt: new Date().toISOString() },
+      ...facts,
+      _id: 'img',
+      studyDescription: 'Head CT',
+      impression: 'Bleeding',
+      status: 'reported',
+      resultStatus: 'critical',
+      reportedAt: new Date().toISOString(),
     },
   ]);
   await world.put('lis', 'results', [

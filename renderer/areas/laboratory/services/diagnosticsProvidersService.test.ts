@@ -26,8 +26,12 @@ afterEach(() => world.close());
 test('a provider changed without a connection still signs in as it did, and its key stays off the device', async () => {
   const [{ id = '' } = {}] = await listProviders();
   const provider: ProviderDraft = {
-    ...{ name: 'Port Imaging', providerType: 'imaging', status: 'active', veltoConnected: false },
-    ...{ endpoints: [], credentials: { authType: 'api_key' } },
+    name: 'Port Imaging',
+    providerType: 'imaging',
+    status: 'active',
+    veltoConnected: false,
+    endpoints: [],
+    credentials: { authType: 'api_key' },
   };
   await updateProvider(id, { ...provider, credentials: { authType: 'api_key', secret: 'key-4711' } });
   await listProviders();

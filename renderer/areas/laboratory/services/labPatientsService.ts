@@ -10,8 +10,20 @@ const { veltoId, mrn, nationalId, phoneNumber, village, city, profilePhoto } = p
 
 /** Somebody whom the laboratory knows, and under which names servers send it. */
 export const labPatientOf = recordReader('patient', {
-  ...{ _id, firstName, lastName, name, gender, dateOfBirth, dateOfBirthEstimated },
-  ...{ veltoId, mrn, nationalId, phoneNumber, village, city, profilePhoto },
+  _id,
+  firstName,
+  lastName,
+  name,
+  gender,
+  dateOfBirth,
+  dateOfBirthEstimated,
+  veltoId,
+  mrn,
+  nationalId,
+  phoneNumber,
+  village,
+  city,
+  profilePhoto,
   /** The same person in the health records. */
   fhirPatientId: text('fhirPatientId'),
   /** By what a search has found them. */

@@ -143,7 +143,10 @@ const act = (
   known?: KnownAppointment,
 ): Promise<unknown> =>
   apiClient.post(PORTAL + address, body, {
-    ...{ collection, itemId, operation: 'update', localOnlyFields },
+    collection,
+    itemId,
+    operation: 'update',
+    localOnlyFields,
     decidedOn: decidedAt(itemId, known),
   });
 
@@ -179,9 +182,12 @@ export const radiologyPortalService = {
   listPortalResults: (query?: Query, signal?: AbortSignal) => list('results', query, signal),
   submitPortalResult: (itemId: string, result: PortalResult) =>
     act(itemId, path`/results/${itemId}/submit`, result, {
-      ...{ status: 'resulted', itemStatus: 'resulted', resultedAt: new Date().toISOString() },
+      status: 'resulted',
+      itemStatus: 'resulted',
+      resultedAt: new Date().toISOString(),
       // An amended report leaves again.
-      ...{ dispatched: false, criticalAcknowledged: false },
+      dispatched: false,
+      criticalAcknowledged: false,
       resultFlag: { critical: 'CRITICAL', abnormal: 'A' }[result.resultStatus] ?? 'N',
     }),
   dispatchPortalResult: (itemId: string, details: Fields) =>

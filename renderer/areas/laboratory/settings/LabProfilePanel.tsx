@@ -25,7 +25,9 @@ interface ProfileForm extends ProfileNames {
 }
 
 const formOf = ({ firstName, lastName, username, avatarUrl }: LabProfile): ProfileForm => ({
-  ...{ firstName, lastName, username },
+  firstName,
+  lastName,
+  username,
   photo: avatarUrl,
 });
 

@@ -18,10 +18,16 @@ interface AssetFormDialogProps {
 }
 
 const assetForm = (asset: MaintenanceAsset | undefined) => ({
-  ...{ name: asset?.name ?? '', location: asset?.location ?? '', trade: asset?.trade ?? '' },
-  ...{ make: asset?.make ?? '', model: asset?.model ?? '', serial: asset?.serial ?? '' },
+  name: asset?.name ?? '',
+  location: asset?.location ?? '',
+  trade: asset?.trade ?? '',
+  make: asset?.make ?? '',
+  model: asset?.model ?? '',
+  serial: asset?.serial ?? '',
   installedYear: (asset?.installedYear ?? '') as number | '',
-  ...{ warranty: asset?.warranty ?? '', condition: asset?.condition || 'ok', notes: asset?.notes ?? '' },
+  warranty: asset?.warranty ?? '',
+  condition: asset?.condition || 'ok',
+  notes: asset?.notes ?? '',
   files: [] as Attached[],
 });
 type AssetForm = ReturnType<typeof assetForm>;
@@ -36,7 +42,8 @@ export function AssetFormDialog({ asset, reload, onClose }: AssetFormDialogProps
         read: async () => assetForm(await maintenanceService.getAsset(asset._id)),
         parts: [
           {
-            ...{ label: 'Condition', fields: ['condition'] as const },
+            label: 'Condition',
+            fields: ['condition'] as const,
             text: (form: AssetForm) => ASSET_CONDITIONS.label(form.condition),
           },
         ],
@@ -51,7 +58,10 @@ export function AssetFormDialog({ asset, reload, onClose }: AssetFormDialogProps
       // A colleague may have added others since this form was opened.
       const known = asset && files.length > 0 ? (await maintenanceService.getAsset(asset._id)).documents : [];
       const body = {
-        ...{ name, location, condition, installedYear: installedYear === '' ? null : installedYear },
+        name,
+        location,
+        condition,
+        installedYear: installedYear === '' ? null : installedYear,
         ...Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text || null])),
         ...(files.length > 0 && { documents: [...known, ...attachedBody(files)] }),
       };

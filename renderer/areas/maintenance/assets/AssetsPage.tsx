@@ -26,12 +26,16 @@ const columns: Column<MaintenanceAsset>[] = [
   { id: 'location', title: 'Location', width: 150, value: row => row.location },
   { id: 'trade', title: 'Trade', width: 140, value: row => row.trade },
   {
-    ...{ id: 'servicing', title: 'Servicing', width: 200 },
+    id: 'servicing',
+    title: 'Servicing',
+    width: 200,
     value: row => row.servicing || 'No plan',
   },
   { id: 'jobs', title: 'Jobs this year', width: 110, value: row => row.jobsThisYear },
   {
-    ...{ id: 'condition', title: 'Condition', width: 130 },
+    id: 'condition',
+    title: 'Condition',
+    width: 130,
     value: row => ASSET_CONDITIONS.label(row.condition),
     cell: row => <ASSET_CONDITIONS.Badge of={row.condition} />,
   },
@@ -98,7 +102,11 @@ export function AssetsPage({ onNavigate }: ScreenProps) {
       <RegisterCard
         name="maintenance assets"
         title="Asset Register"
-        {...{ loaded, rows, columns, textOf, tabs }}
+        loaded={loaded}
+        rows={rows}
+        columns={columns}
+        textOf={textOf}
+        tabs={tabs}
         search="Search asset or location"
         empty="No assets yet. Import your equipment list or add assets one by one."
         failed="The assets could not be loaded."

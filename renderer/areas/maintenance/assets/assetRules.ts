@@ -48,7 +48,9 @@ export function importReport({ count, problems, preview }: AssetImport): ImportR
     rows: [
       ...problems.map(text => ({ line: lineOf(text), text, wrong: true })),
       ...preview.map(({ name, location, trade, serial }, at) => ({
-        ...{ line: lines[at] ?? 0, name, text: [location, trade, serial].filter(Boolean).join(', ') },
+        line: lines[at] ?? 0,
+        name,
+        text: [location, trade, serial].filter(Boolean).join(', '),
       })),
     ],
   };

@@ -45,23 +45,32 @@ const stateOf = ({ pastTarget, stageStatus, stage }: OpenWork) => {
 const columns: Column<OpenWork>[] = [
   { id: 'number', title: 'Number', width: 100, value: row => row.number },
   {
-    ...{ id: 'location', title: 'Location', width: 100 },
+    id: 'location',
+    title: 'Location',
+    width: 100,
     value: row => row.departmentName || row.location,
     cell: row => <Wrapped text={row.departmentName || row.location} />,
   },
   { id: 'description', title: 'Job', value: row => row.description },
   {
-    ...{ id: 'priority', title: 'Priority', width: 95 },
+    id: 'priority',
+    title: 'Priority',
+    width: 95,
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
   {
-    ...{ id: 'stage', title: 'Stage', width: 130, cell: stateOf },
+    id: 'stage',
+    title: 'Stage',
+    width: 130,
+    cell: stateOf,
     value: row => MAINTENANCE_STAGES.indexOf(row.stage as 'request'),
     align: 'left',
   },
   {
-    ...{ id: 'with', title: 'With', width: 105 },
+    id: 'with',
+    title: 'With',
+    width: 105,
     value: row => row.withWho || 'Not assigned',
     cell: row => <Wrapped text={row.withWho || 'Not assigned'} />,
   },
@@ -70,7 +79,8 @@ const columns: Column<OpenWork>[] = [
 export const WORK_STAGE_TABS: RegisterTab<OpenWork>[] = [
   { value: 'all', label: 'All' },
   ...MAINTENANCE_STAGES.map(value => ({
-    ...{ value, label: MAINTENANCE_STAGE_LABELS.label(value) },
+    value,
+    label: MAINTENANCE_STAGE_LABELS.label(value),
     holds: ({ stage }: OpenWork) => stage === value,
   })),
 ];
@@ -111,11 +121,13 @@ export function SupervisorHomePage({ onNavigate }: ScreenProps) {
           { label: 'New requests', value: counts?.newSince ?? missing, detail: 'since yesterday' },
           { label: 'Open jobs', value: counts?.open ?? missing },
           {
-            ...{ label: 'Emergency open', value: counts?.emergency ?? missing },
+            label: 'Emergency open',
+            value: counts?.emergency ?? missing,
             color: counts && counts.emergency > 0 ? 'critical' : undefined,
           },
           {
-            ...{ label: 'Past target', value: counts?.pastTarget ?? missing },
+            label: 'Past target',
+            value: counts?.pastTarget ?? missing,
             color: counts && counts.pastTarget > 0 ? 'urgent' : undefined,
           },
           { label: 'Completed this week', value: counts?.completedWeek ?? missing },
@@ -126,7 +138,11 @@ export function SupervisorHomePage({ onNavigate }: ScreenProps) {
           <RegisterCard
             name="maintenance home"
             title="Work in progress"
-            {...{ loaded, rows: data?.rows, columns, textOf, tabs: WORK_STAGE_TABS }}
+            loaded={loaded}
+            rows={data?.rows}
+            columns={columns}
+            textOf={textOf}
+            tabs={WORK_STAGE_TABS}
             search="Search number, location or job"
             empty="Nothing open. Well done."
             failed="The open work could not be loaded."

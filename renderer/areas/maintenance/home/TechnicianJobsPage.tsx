@@ -33,16 +33,24 @@ const columnsOf = (zone?: string): Column<JobRow>[] => [
   { id: 'location', title: 'Location', width: 170, value: row => row.location },
   { id: 'job', title: 'Job', value: row => row.job },
   {
-    ...{ id: 'kind', title: 'Type', width: 110, value: row => row.kind },
+    id: 'kind',
+    title: 'Type',
+    width: 110,
+    value: row => row.kind,
     cell: row => <Tag color={KINDS[row.kind][1]}>{KINDS[row.kind][0]}</Tag>,
   },
   {
-    ...{ id: 'priority', title: 'Priority', width: 110 },
+    id: 'priority',
+    title: 'Priority',
+    width: 110,
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
   {
-    ...{ id: 'planned', title: 'Planned', width: 150, value: row => row.planned },
+    id: 'planned',
+    title: 'Planned',
+    width: 150,
+    value: row => row.planned,
     cell: row => {
       if (row.isSavedHere) return <Tag color="warning">Done, waiting to send</Tag>;
       if (row.isDone) return formatMaintenanceWhen(row.doneAt, zone);
@@ -53,7 +61,9 @@ const columnsOf = (zone?: string): Column<JobRow>[] => [
 
 const TABS: RegisterTab<JobRow>[] = [
   {
-    ...{ value: 'todo', label: 'To do', empty: 'Nothing assigned to you right now.' },
+    value: 'todo',
+    label: 'To do',
+    empty: 'Nothing assigned to you right now.',
     holds: ({ isDone }) => !isDone,
   },
   { value: 'done', label: 'Done', empty: 'Nothing done this week yet.', holds: ({ isDone }) => isDone },
@@ -141,7 +151,12 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
       <RegisterCard
         name="maintenance my jobs"
         title="Today and coming up"
-        {...{ loaded, rows, columns, textOf, tabs: TABS, firstTab: 'todo' }}
+        loaded={loaded}
+        rows={rows}
+        columns={columns}
+        textOf={textOf}
+        tabs={TABS}
+        firstTab="todo"
         search="Search number, location or job"
         empty="Nothing assigned to you right now."
         failed="Your jobs could not be loaded."

@@ -25,24 +25,39 @@ export interface JobRow {
 }
 
 const ofOrder = (order: MaintenanceWorkOrder, today: string): JobRow => ({
-  ...{ _id: order._id, number: order.number, location: order.location, job: order.title, order },
-  ...{ kind: order.kind === 'servicing' ? 'servicing' : 'workorder', priority: order.priority || 'routine' },
+  _id: order._id,
+  number: order.number,
+  location: order.location,
+  job: order.title,
+  order,
+  kind: order.kind === 'servicing' ? 'servicing' : 'workorder',
+  priority: order.priority || 'routine',
   planned: order.plannedDate && `${order.plannedDate}T${order.plannedStart || '23:59'}`,
   plannedText: plannedText(order, today),
-  ...{ isStarted: order.startedAt !== '', isDone: order.status === 'completed' },
-  ...{ isSavedHere: order.savedHere === 'completed', doneAt: order.completedAt, hours: order.hours ?? 0 },
+  isStarted: order.startedAt !== '',
+  isDone: order.status === 'completed',
+  isSavedHere: order.savedHere === 'completed',
+  doneAt: order.completedAt,
+  hours: order.hours ?? 0,
 });
 
 const ofInspection = (inspection: MaintenanceInspection, zone?: string): JobRow => {
   const { request, plannedAt } = inspection;
   const wall = wallTimeOf(plannedAt, zone);
   return {
-    ...{ _id: inspection._id, number: inspection.number, kind: 'inspection', inspection },
-    ...{ location: request?.departmentName || request?.location || '', job: request?.description ?? '' },
-    ...{ priority: request?.priority || 'routine', doneAt: inspection.doneAt, hours: 0 },
+    _id: inspection._id,
+    number: inspection.number,
+    kind: 'inspection',
+    inspection,
+    location: request?.departmentName || request?.location || '',
+    job: request?.description ?? '',
+    priority: request?.priority || 'routine',
+    doneAt: inspection.doneAt,
+    hours: 0,
     planned: wall ? `${wall.day}T${wall.time}` : '',
     plannedText: formatMaintenanceWhen(plannedAt, zone) || 'When you can',
-    ...{ isStarted: inspection.startedAt !== '', isDone: inspection.status === 'completed' },
+    isStarted: inspection.startedAt !== '',
+    isDone: inspection.status === 'completed',
     isSavedHere: inspection.savedHere === 'completed',
   };
 };

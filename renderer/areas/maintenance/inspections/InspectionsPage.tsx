@@ -26,25 +26,37 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
   { id: 'number', title: 'Number', width: 110, value: row => row.number },
   { id: 'request', title: 'Request', width: 110, value: row => row.request?.number },
   {
-    ...{ id: 'location', title: 'Location', width: 170 },
+    id: 'location',
+    title: 'Location',
+    width: 170,
     value: row => row.request?.departmentName || row.request?.location,
   },
   { id: 'fault', title: 'Fault', value: row => row.request?.description },
   {
-    ...{ id: 'priority', title: 'Priority', width: 110 },
+    id: 'priority',
+    title: 'Priority',
+    width: 110,
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.request?.priority),
     cell: row => row.request && <MAINTENANCE_PRIORITY_LABELS.Badge of={row.request.priority} />,
   },
   {
-    ...{ id: 'inspector', title: 'Inspector', width: 140 },
+    id: 'inspector',
+    title: 'Inspector',
+    width: 140,
     value: row => row.inspectorName || 'Not assigned',
   },
   {
-    ...{ id: 'date', title: 'Date', width: 120, value: dateOf },
+    id: 'date',
+    title: 'Date',
+    width: 120,
+    value: dateOf,
     cell: row => formatMaintenanceWhen(dateOf(row), zone),
   },
   {
-    ...{ id: 'status', title: 'Status', width: 130, value: row => row.status },
+    id: 'status',
+    title: 'Status',
+    width: 130,
+    value: row => row.status,
     cell: row =>
       row.savedHere === 'completed' ? (
         <Tag color="warning">Waiting to send</Tag>
@@ -89,7 +101,11 @@ export function InspectionsPage({ onNavigate }: ScreenProps) {
       <RegisterCard
         name="maintenance inspections"
         title="Inspection Register"
-        {...{ loaded, rows: loaded.data?.rows, columns, textOf, tabs: TABS }}
+        loaded={loaded}
+        rows={loaded.data?.rows}
+        columns={columns}
+        textOf={textOf}
+        tabs={TABS}
         firstTab={isSupervisor ? 'all' : 'open'}
         search="Search number, location or job"
         empty="No inspections."

@@ -63,11 +63,15 @@ export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogP
       maintenanceService.completeJob(
         order._id,
         {
-          ...{ workDone, finishedAt: fromDateTimeLocal(finishedAt), hours: hours === '' ? null : hours },
+          workDone,
+          finishedAt: fromDateTimeLocal(finishedAt),
+          hours: hours === '' ? null : hours,
           ...(doneById && { doneById }),
           partsUsed: usedBody(form.parts, procurement?.number || 'Other'),
-          ...{ otherCost: otherCost || 0, recordsUpdated: form.records },
-          ...{ invoices: attachedBody(form.invoices), attachments: attachedBody(form.photos) },
+          otherCost: otherCost || 0,
+          recordsUpdated: form.records,
+          invoices: attachedBody(form.invoices),
+          attachments: attachedBody(form.photos),
           ...(assetCondition && { assetCondition }),
           ...(order.status === 'waiting_parts' && { force: true }),
         },

@@ -86,7 +86,8 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
         read: async () => orderForm(await maintenanceService.getWorkOrder(existing._id), undefined, today),
         parts: [
           {
-            ...{ label: 'Assigned to', fields: ['assignedIds'] as const },
+            label: 'Assigned to',
+            fields: ['assignedIds'] as const,
             text: (form: OrderForm) =>
               workers
                 .filter(({ _id }) => form.assignedIds.includes(_id))
@@ -113,12 +114,14 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
       ...order
     }) => {
       const body = {
-        ...{ ...order, trade: trade || null, contractor: contractor || null, safety: safety || null },
-        ...{ plannedDate: plannedDate || null, plannedStart: plannedStart || null },
-        ...{
-          estimatedHours: estimatedHours === '' ? null : estimatedHours,
-          attachments: attachedBody(files),
-        },
+        ...order,
+        trade: trade || null,
+        contractor: contractor || null,
+        safety: safety || null,
+        plannedDate: plannedDate || null,
+        plannedStart: plannedStart || null,
+        estimatedHours: estimatedHours === '' ? null : estimatedHours,
+        attachments: attachedBody(files),
       };
       return existing
         ? maintenanceService.plan(existing._id, body)

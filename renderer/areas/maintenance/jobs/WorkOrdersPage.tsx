@@ -33,26 +33,30 @@ const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
   { id: 'location', title: 'Location', width: 160, value: row => row.location },
   { id: 'title', title: 'Work', value: row => row.title },
   {
-    ...{ id: 'assigned', title: 'Assigned', width: 150 },
+    id: 'assigned',
+    title: 'Assigned',
+    width: 150,
     value: row => peopleOn(row) || 'Not assigned',
   },
   {
-    ...{ id: 'planned', title: 'Planned', width: 130 },
+    id: 'planned',
+    title: 'Planned',
+    width: 130,
     value: row => row.plannedDate && `${row.plannedDate} ${row.plannedStart}`,
     cell: row => plannedText(row, today),
   },
   {
-    ...{ id: 'priority', title: 'Priority', width: 110 },
+    id: 'priority',
+    title: 'Priority',
+    width: 110,
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
   {
-    ...{
-      id: 'status',
-      title: 'Status',
-      width: 150,
-      value: row => MAINTENANCE_STATUS_LABELS.label(row.status),
-    },
+    id: 'status',
+    title: 'Status',
+    width: 150,
+    value: row => MAINTENANCE_STATUS_LABELS.label(row.status),
     cell: row =>
       row.savedHere ? (
         <Tag color="warning">Waiting to send</Tag>
@@ -65,7 +69,8 @@ const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
 ];
 
 const under = (value: string): RegisterTab<MaintenanceWorkOrder> => ({
-  ...{ value, label: MAINTENANCE_STATUS_LABELS.label(value) },
+  value,
+  label: MAINTENANCE_STATUS_LABELS.label(value),
   holds: ({ status }) => status === value,
 });
 const TABS: RegisterTab<MaintenanceWorkOrder>[] = [
@@ -125,7 +130,7 @@ export function WorkOrdersPage({ onNavigate }: ScreenProps) {
         >
           <Loaded from={loaded} failed="The work orders could not be loaded.">
             {({ rows: all }) => (
-              <WeekPlanGrid {...{ rows: all, workers, weekStart: monday, today, onOpen: open }} />
+              <WeekPlanGrid rows={all} workers={workers} weekStart={monday} today={today} onOpen={open} />
             )}
           </Loaded>
         </PageCard>
@@ -133,7 +138,12 @@ export function WorkOrdersPage({ onNavigate }: ScreenProps) {
         <RegisterCard
           name="maintenance jobs"
           title="Work Order Register"
-          {...{ loaded, rows, columns, textOf, tabs: TABS, firstTab: 'open' }}
+          loaded={loaded}
+          rows={rows}
+          columns={columns}
+          textOf={textOf}
+          tabs={TABS}
+          firstTab="open"
           search="Search number, location or job"
           empty="No work orders."
           failed="The work orders could not be loaded."

@@ -69,7 +69,8 @@ export function weekRows(
     ({ status, plannedDate }) => status !== 'cancelled' && days.includes(plannedDate),
   );
   const row = (id: string, name: string, isOf: (order: MaintenanceWorkOrder) => boolean): WeekRow => ({
-    ...{ id, name },
+    id,
+    name,
     days: days.map(day => planned.filter(order => order.plannedDate === day && isOf(order))),
   });
   const isWorker = (id: string) => workers.some(({ _id }) => _id === id);
@@ -113,7 +114,11 @@ export const boughtParts = (purchases: readonly ProcurementRequest[]): UsedPart[
     lines
       .filter(({ received }) => received > 0)
       .map(({ id, name, received, unitPrice }) => ({
-        ...{ id: `bought ${_id} ${id || name}`, source: 'bought', partId: '', name, from: number },
+        id: `bought ${_id} ${id || name}`,
+        source: 'bought',
+        partId: '',
+        name,
+        from: number,
         qty: received,
         cost: unitPrice === undefined ? '' : timesMoney(unitPrice, received),
       })),

@@ -32,7 +32,9 @@ const cancel = step({
 
 const plan: StatusAction<MaintenanceWorkOrder> = {
   label: 'Plan',
-  dialog: (existing, onClose, reload) => <IssueWorkOrderDialog {...{ existing, onClose, reload }} />,
+  dialog: (existing, onClose, reload) => (
+    <IssueWorkOrderDialog existing={existing} onClose={onClose} reload={reload} />
+  ),
 };
 
 /** How a job is begun: whoever does it reads first how to do it safely. */
@@ -47,8 +49,9 @@ const start = (safety: string) =>
   });
 
 const complete = (tone?: 'main'): StatusAction<MaintenanceWorkOrder> => ({
-  ...{ label: 'Complete job', tone },
-  dialog: (order, onClose, reload) => <CompleteJobDialog {...{ order, onClose, reload }} />,
+  label: 'Complete job',
+  tone,
+  dialog: (order, onClose, reload) => <CompleteJobDialog order={order} onClose={onClose} reload={reload} />,
 });
 
 /** What this person can do with a job now, the usual step last. */

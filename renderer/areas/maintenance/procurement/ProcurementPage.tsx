@@ -33,7 +33,10 @@ const columnsOf = (zone: string | undefined, currency: string): Column<Procureme
   { id: 'location', title: 'Location', width: 150, value: placeOf },
   { id: 'items', title: 'Items', value: row => row.lines.map(({ name }) => name).join(', ') },
   {
-    ...{ id: 'total', title: 'Total', width: 110, align: 'right' },
+    id: 'total',
+    title: 'Total',
+    width: 110,
+    align: 'right',
     value: row => row.total,
     cell: row => formatMaintenanceMoney(row.total, currency),
   },
@@ -48,7 +51,8 @@ const columnsOf = (zone: string | undefined, currency: string): Column<Procureme
 ];
 
 const under = (value: string, ...more: string[]): RegisterTab<ProcurementRequest> => ({
-  ...{ value, label: PROCUREMENT_STATUSES.label(value) },
+  value,
+  label: PROCUREMENT_STATUSES.label(value),
   holds: ({ status }) => status === value || more.includes(status),
 });
 const TABS = [
@@ -99,7 +103,11 @@ export function ProcurementPage({ onNavigate }: ScreenProps) {
       <RegisterCard
         name="maintenance procurement"
         title="Procurement Register"
-        {...{ loaded, columns, textOf, rows: data?.rows, tabs: TABS }}
+        loaded={loaded}
+        columns={columns}
+        textOf={textOf}
+        rows={data?.rows}
+        tabs={TABS}
         search="Search number, item or supplier"
         empty="No procurement requests."
         failed="The procurement requests could not be loaded."

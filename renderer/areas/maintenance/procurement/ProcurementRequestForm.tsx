@@ -51,7 +51,10 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
     }),
     save: ({ kind, supplierId, supplierName, lines, neededBy, reason, quotes }) => {
       const body = {
-        ...{ kind, lines: cleanLineItems(lines), neededBy: neededBy || null, reason: reason || null },
+        kind,
+        lines: cleanLineItems(lines),
+        neededBy: neededBy || null,
+        reason: reason || null,
         supplierId: supplierId === BY_NAME ? null : supplierId,
         supplierName: supplierId === BY_NAME ? supplierName || null : null,
         quotes: attachedBody(quotes),

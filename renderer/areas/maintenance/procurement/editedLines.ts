@@ -9,5 +9,9 @@ export const knownParts = (parts: readonly StorePart[] = []): KnownItem[] =>
 /** Stored lines as their editor takes them. */
 export const editedLines = (lines: readonly ItemLine[]): LineItem[] =>
   lines.map(({ name, qty, unit, unitPrice, partId }) => ({
-    ...{ name, qty, unit, unitPrice: unitPrice ?? '', partId: partId || undefined },
+    name,
+    qty,
+    unit,
+    unitPrice: unitPrice ?? '',
+    partId: partId || undefined,
   }));

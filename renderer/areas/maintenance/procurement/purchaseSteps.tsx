@@ -35,12 +35,16 @@ const sendBack = step({
 const receive: StatusAction<ProcurementRequest> = {
   label: 'Record goods received',
   tone: 'main',
-  dialog: (purchase, onClose, reload) => <ReceiveGoodsDialog {...{ purchase, onClose, reload }} />,
+  dialog: (purchase, onClose, reload) => (
+    <ReceiveGoodsDialog purchase={purchase} onClose={onClose} reload={reload} />
+  ),
 };
 
 const change: StatusAction<ProcurementRequest> = {
   label: 'Change',
-  dialog: (existing, onClose, reload) => <ProcurementRequestForm {...{ existing, onClose, reload }} />,
+  dialog: (existing, onClose, reload) => (
+    <ProcurementRequestForm existing={existing} onClose={onClose} reload={reload} />
+  ),
 };
 
 /** The next steps of a purchase for this person, the usual one last. */
@@ -91,7 +95,9 @@ export function purchaseSteps(
     ask: ({ supplierId, supplierName }) =>
       ({
         supplier: {
-          ...{ kind: 'choice', label: 'Ordered from', first: supplierId || (supplierName ? OTHER : '') },
+          kind: 'choice',
+          label: 'Ordered from',
+          first: supplierId || (supplierName ? OTHER : ''),
           options: [
             ...toOptions(withKept(suppliers, [{ _id: supplierId, name: supplierName }])),
             { value: OTHER, label: 'Somebody else' },
@@ -108,7 +114,8 @@ export function purchaseSteps(
     needsConnection: true,
     send: (each, { supplier, name, expectedOn }) =>
       maintenanceService.orderProcurement(each, {
-        ...{ supplierId: supplier === OTHER ? null : supplier, expectedOn: expectedOn || null },
+        supplierId: supplier === OTHER ? null : supplier,
+        expectedOn: expectedOn || null,
         supplierName: supplier === OTHER ? name : null,
       }),
     done: ({ number }) => `${number} is ordered.`,

@@ -25,8 +25,15 @@ export function LogRequestDialog({ onClose, onSaved }: LogRequestDialogProps) {
   const { places, numbers, tz } = useWorkshop();
   const draft = useDraft({
     first: {
-      ...{ source: 'phone', requestedByName: '', contact: '', receivedAt: toDateTimeLocal() },
-      ...{ departmentName: '', location: '', description: '', priority: 'routine', trade: '' },
+      source: 'phone',
+      requestedByName: '',
+      contact: '',
+      receivedAt: toDateTimeLocal(),
+      departmentName: '',
+      location: '',
+      description: '',
+      priority: 'routine',
+      trade: '',
       scans: [] as Attached[],
     },
     check: ({ requestedByName, departmentName, location, description, scans }) => ({

@@ -27,13 +27,16 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
   const asksWho = isNew || open !== undefined;
   const draft = useDraft({
     first: {
-      ...{ priority: request.priority, trade: request.trade, inspectorId: open?.inspectorId ?? '' },
+      priority: request.priority,
+      trade: request.trade,
+      inspectorId: open?.inspectorId ?? '',
       plannedAt: open?.plannedAt ? toDateTimeLocal(open.plannedAt) : '',
     },
     check: ({ inspectorId }) => (asksWho && !inspectorId ? { inspectorId: 'Who looks at it?' } : {}),
     save: ({ priority, trade, inspectorId, plannedAt }) =>
       maintenanceService.triage(request, {
-        ...{ priority, trade: trade || null },
+        priority,
+        trade: trade || null,
         ...(asksWho && { inspectorId, plannedAt: fromDateTimeLocal(plannedAt) }),
       }),
     done: isNew ? `${request.number} is with its inspector.` : `${request.number} changed.`,

@@ -39,22 +39,32 @@ function stateOf(row: MaintenanceRequest) {
 const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
   { id: 'number', title: 'Number', width: 100, value: row => row.number || 'Not sent' },
   {
-    ...{ id: 'receivedAt', title: 'Received', width: 100, value: row => row.receivedAt },
+    id: 'receivedAt',
+    title: 'Received',
+    width: 100,
+    value: row => row.receivedAt,
     cell: row => formatMaintenanceWhen(row.receivedAt, zone),
   },
   {
-    ...{ id: 'location', title: 'Location', width: 100 },
+    id: 'location',
+    title: 'Location',
+    width: 100,
     value: row => row.departmentName || row.location,
     cell: row => <Wrapped text={row.departmentName || row.location} />,
   },
   { id: 'description', title: 'Request', value: row => row.description },
   { id: 'by', title: 'Requested by', width: 110, value: row => row.requestedByName },
   {
-    ...{ id: 'source', title: 'Came by', width: 80, value: row => REQUEST_SOURCE_LABELS.label(row.source) },
+    id: 'source',
+    title: 'Came by',
+    width: 80,
+    value: row => REQUEST_SOURCE_LABELS.label(row.source),
     cell: row => row.source && <REQUEST_SOURCE_LABELS.Badge of={row.source} />,
   },
   {
-    ...{ id: 'priority', title: 'Priority', width: 90 },
+    id: 'priority',
+    title: 'Priority',
+    width: 90,
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
@@ -64,7 +74,8 @@ const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
 export const WORK_REQUEST_STATUS_TABS: RegisterTab<MaintenanceRequest>[] = [
   { value: 'all', label: 'All' },
   ...['pending', 'open', 'in_progress', 'waiting_parts', 'completed', 'cancelled'].map(value => ({
-    ...{ value, label: MAINTENANCE_STATUS_LABELS.label(value) },
+    value,
+    label: MAINTENANCE_STATUS_LABELS.label(value),
     holds: ({ status }: MaintenanceRequest) => status === value,
   })),
 ];
@@ -105,7 +116,11 @@ export function WorkRequestsPage({ onNavigate }: ScreenProps) {
       <RegisterCard
         name="maintenance requests"
         title="Work Request Register"
-        {...{ loaded, rows, columns, textOf, tabs: WORK_REQUEST_STATUS_TABS }}
+        loaded={loaded}
+        rows={rows}
+        columns={columns}
+        textOf={textOf}
+        tabs={WORK_REQUEST_STATUS_TABS}
         search="Search number, location or job"
         empty="No requests."
         failed="The requests could not be loaded."

@@ -8,8 +8,9 @@ import { TriageDialog } from './TriageDialog';
 const step = statusActionOf<MaintenanceRequest>();
 
 const triage = (label: string, tone?: 'main'): StatusAction<MaintenanceRequest> => ({
-  ...{ label, tone },
-  dialog: (request, onClose, reload) => <TriageDialog {...{ request, onClose, reload }} />,
+  label,
+  tone,
+  dialog: (request, onClose, reload) => <TriageDialog request={request} onClose={onClose} reload={reload} />,
 });
 
 const cancel = step({
@@ -31,7 +32,8 @@ const recordAnswer = step({
   warn: false,
   ask: {
     fixed: {
-      ...{ kind: 'choice', label: 'Is it fixed?' },
+      kind: 'choice',
+      label: 'Is it fixed?',
       options: [
         { value: 'yes', label: 'Yes, fixed' },
         { value: 'no', label: 'No, still a problem' },
@@ -56,14 +58,18 @@ export function requestSteps(
 ): StatusAction<MaintenanceRequest>[] {
   if (!isSupervisor || savedHere) return [];
   const issue = step({
-    ...{ label: 'Issue work order', tone: stage === 'work_order' ? 'main' : undefined, warn: false },
+    label: 'Issue work order',
+    tone: stage === 'work_order' ? 'main' : undefined,
+    warn: false,
     send: async ({ _id }) => onOpen({ kind: 'issue', requestId: _id }),
     done: '',
   });
   const hasOrder = orders.some(({ status }) => !['cancelled', 'completed'].includes(status));
   const isBought = procurements.some(({ status }) => ['ordered', 'part_received'].includes(status));
   const buy = step({
-    ...{ label: 'Buy parts', warn: false, done: '' },
+    label: 'Buy parts',
+    warn: false,
+    done: '',
     send: async ({ _id }) => {
       const inspection = inspections.findLast(({ status }) => status === 'completed');
       onOpen({ kind: 'raise', requestId: _id, inspectionId: inspection?._id });

@@ -38,7 +38,9 @@ test('what is still broken after the work begins anew, without the former inspec
 test('a stage that has no record yet is with somebody too', () => {
   const planning = { stage: 'work_order', withWho: 'Maintenance Supervisor', since: '2026-03-02T08:00:00Z' };
   expect(roadOf(request({ ...planning, inspections: [inspection] }), 'UTC', 3)[3]).toMatchObject({
-    ...{ state: 'now', who: 'Maintenance Supervisor', when: 'since 2 Mar, 08:00' },
+    state: 'now',
+    who: 'Maintenance Supervisor',
+    when: 'since 2 Mar, 08:00',
   });
 });
 

@@ -52,7 +52,9 @@ export function roadOf(
   const known: Record<StageOfRoad['key'], Omit<StageOfRoad, 'key' | 'state'> & { isSkipped?: boolean }> = {
     request: { who: requestedByName, when: when(request.receivedAt) },
     inspection: {
-      ...{ number: inspection?.number, id: inspection?._id, who: inspection?.inspectorName ?? '' },
+      number: inspection?.number,
+      id: inspection?._id,
+      who: inspection?.inspectorName ?? '',
       when: inspection?.doneAt
         ? when(inspection.doneAt)
         : inspection?.startedAt
@@ -65,11 +67,9 @@ export function roadOf(
       isSkipped: !inspection,
     },
     procurement: {
-      ...{
-        number: purchase?.number,
-        id: purchase?._id,
-        who: purchase ? (stage === 'procurement' ? withWho : purchase.supplierName) : '',
-      },
+      number: purchase?.number,
+      id: purchase?._id,
+      who: purchase ? (stage === 'procurement' ? withWho : purchase.supplierName) : '',
       when: purchase?.receivedAt
         ? `received ${when(purchase.receivedAt)}`
         : purchase?.orderedAt
@@ -80,7 +80,9 @@ export function roadOf(
       isSkipped: !purchase,
     },
     work_order: {
-      ...{ number: order?.number, id: order?._id, who: people },
+      number: order?.number,
+      id: order?._id,
+      who: people,
       when: order?.completedAt
         ? when(order.completedAt)
         : stage === 'procurement'

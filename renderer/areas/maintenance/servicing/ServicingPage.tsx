@@ -25,22 +25,32 @@ const columnsOf = (today: string): Column<ServicingPlan>[] => [
   { id: 'location', title: 'Location', width: 150, value: row => row.asset?.location },
   { id: 'work', title: 'Work', value: row => row.work },
   {
-    ...{ id: 'frequency', title: 'How often', width: 130 },
+    id: 'frequency',
+    title: 'How often',
+    width: 130,
     value: row => row.frequencyLabel || SERVICING_FREQUENCY_LABELS.label(row.frequency),
   },
   {
-    ...{ id: 'by', title: 'Done by', width: 170 },
+    id: 'by',
+    title: 'Done by',
+    width: 170,
     value: row => doneBy(row) || 'Not set',
   },
   {
-    ...{ id: 'next', title: 'Next', width: 120, value: row => row.nextDue },
+    id: 'next',
+    title: 'Next',
+    width: 120,
+    value: row => row.nextDue,
     cell: ({ nextDue }) => {
       if (nextDue === today) return 'Today';
       return nextDue < today ? `Was ${formatOpsDayMonth(nextDue)}` : formatOpsDateShort(nextDue);
     },
   },
   {
-    ...{ id: 'status', title: 'Status', width: 110, sortable: false },
+    id: 'status',
+    title: 'Status',
+    width: 110,
+    sortable: false,
     cell: ({ nextDue }) => {
       if (nextDue === today) return <Tag color="warning">Due</Tag>;
       return nextDue < today ? <Tag color="urgent">Overdue</Tag> : <Tag color="info">Scheduled</Tag>;
@@ -70,7 +80,9 @@ export function ServicingPage({ assetId }: ServicingPageProps) {
   const tabs: RegisterTab<ServicingPlan>[] = useMemo(
     () => [
       {
-        ...{ value: 'coming', label: 'Coming up', empty: 'Nothing is due in the next 30 days.' },
+        value: 'coming',
+        label: 'Coming up',
+        empty: 'Nothing is due in the next 30 days.',
         holds: ({ nextDue }) => nextDue <= addDaysIso(today, HORIZON_DAYS),
       },
       { value: 'overdue', label: 'Overdue', holds: ({ nextDue }) => nextDue < today },
@@ -103,7 +115,12 @@ export function ServicingPage({ assetId }: ServicingPageProps) {
       <RegisterCard
         name="maintenance servicing"
         title="Servicing plans"
-        {...{ loaded, rows, columns, textOf, tabs, firstTab: 'coming' }}
+        loaded={loaded}
+        rows={rows}
+        columns={columns}
+        textOf={textOf}
+        tabs={tabs}
+        firstTab="coming"
         search="Search asset or work"
         empty="No servicing plans yet. Add one for each critical asset: generators, oxygen, lifts, cold rooms."
         failed="The servicing plans could not be loaded."

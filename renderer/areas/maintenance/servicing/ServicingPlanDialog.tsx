@@ -24,9 +24,12 @@ interface ServicingPlanDialogProps {
 }
 
 const planForm = (plan: ServicingPlan | undefined, usual: { assetId: string; today: string }) => ({
-  ...{ assetId: plan?.assetId ?? usual.assetId, work: plan?.work ?? '' },
-  ...{ frequency: plan?.frequency || 'monthly', nextDue: plan?.nextDue ?? usual.today },
-  ...{ contractor: plan?.contractor ?? '', assignedIds: plan?.assigned.map(({ _id }) => _id) ?? [] },
+  assetId: plan?.assetId ?? usual.assetId,
+  work: plan?.work ?? '',
+  frequency: plan?.frequency || 'monthly',
+  nextDue: plan?.nextDue ?? usual.today,
+  contractor: plan?.contractor ?? '',
+  assignedIds: plan?.assigned.map(({ _id }) => _id) ?? [],
 });
 type PlanForm = ReturnType<typeof planForm>;
 
@@ -46,7 +49,8 @@ export function ServicingPlanDialog({ plan, assetId = '', reload, onClose }: Ser
         },
         parts: [
           {
-            ...{ label: 'Done by', fields: ['assignedIds'] as const },
+            label: 'Done by',
+            fields: ['assignedIds'] as const,
             text: ({ assignedIds }: PlanForm) =>
               workers
                 .filter(({ _id }) => assignedIds.includes(_id))
@@ -104,7 +108,8 @@ export function ServicingPlanDialog({ plan, assetId = '', reload, onClose }: Ser
           disabled={plan !== undefined}
           description={assets.error ? 'The assets could not be loaded.' : undefined}
           data={offered.map(({ _id, code, name, location }) => ({
-            ...{ value: _id, label: [`${code} ${name}`, location].filter(Boolean).join(', ') },
+            value: _id,
+            label: [`${code} ${name}`, location].filter(Boolean).join(', '),
           }))}
           {...draft.field('assetId')}
         />

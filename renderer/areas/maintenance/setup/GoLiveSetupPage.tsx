@@ -19,32 +19,40 @@ export const MAINTENANCE_SETUP_STEPS: Readonly<Record<string, SetupStep>> = {
   priorities: {
     title: 'Priorities and targets',
     text: 'How soon somebody looks at a request, and how soon it is done.',
-    ...{ action: 'Set targets', tab: 'maintenance' },
+    action: 'Set targets',
+    tab: 'maintenance',
   },
   approvals: {
     title: 'Purchase approval',
     text: 'How much you approve alone, and who decides above that.',
-    ...{ action: 'Set approval', tab: 'maintenance' },
+    action: 'Set approval',
+    tab: 'maintenance',
   },
   places: {
     title: 'Places and trades',
     text: 'What you look after besides wards and departments, and the kinds of work.',
-    ...{ action: 'Set places', tab: 'places' },
+    action: 'Set places',
+    tab: 'places',
   },
   staff: {
     title: 'Technicians',
     text: 'Technicians sign in to see their own jobs.',
-    ...{ action: 'How to add staff', optional: true },
+    action: 'How to add staff',
+    optional: true,
   },
   assets: {
     title: 'Assets',
     text: 'Equipment and fixed items, from a list or one by one.',
-    ...{ action: 'Open assets', optional: true, page: 'assets' },
+    action: 'Open assets',
+    optional: true,
+    page: 'assets',
   },
   parts: {
     title: 'Parts store',
     text: 'The parts you keep on hand, with today’s counts.',
-    ...{ action: 'Open the store', optional: true, page: 'parts' },
+    action: 'Open the store',
+    optional: true,
+    page: 'parts',
   },
 };
 
@@ -65,7 +73,9 @@ export function GoLiveSetupPage({ onNavigate }: ScreenProps) {
         .map(({ key, done }) => {
           const { tab, page, ...words } = MAINTENANCE_SETUP_STEPS[key] ?? { title: key };
           return {
-            ...{ key, done, ...words },
+            key,
+            done,
+            ...words,
             onOpen: () => {
               if (tab) onNavigate('settings', { tab });
               else if (page) onNavigate(page);

@@ -31,15 +31,21 @@ export function MaintenanceSettingsPage({ onUserUpdate, initialTab }: Maintenanc
         tabs={[
           ...own,
           {
-            ...{ id: 'maintenance', label: 'Maintenance setup', visible },
+            id: 'maintenance',
+            label: 'Maintenance setup',
+            visible,
             render: ({ onBar }) => <PurchaseApprovalSettings onBar={onBar} />,
           },
           {
-            ...{ id: 'places', label: 'Places and trades', visible },
+            id: 'places',
+            label: 'Places and trades',
+            visible,
             render: ({ onBar }) => <PlacesTradesSettings onBar={onBar} />,
           },
           {
-            ...{ id: 'numbering', label: 'Register numbering', visible },
+            id: 'numbering',
+            label: 'Register numbering',
+            visible,
             render: ({ onBar }) => <RegisterNumberingSettings onBar={onBar} />,
           },
         ]}

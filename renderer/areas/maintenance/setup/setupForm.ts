@@ -55,7 +55,9 @@ export function changedSettings(form: SetupForm, saved: SetupForm): Fields {
     ...(is('priorities') && { priorities: form.priorities }),
     ...(is('monthly', 'reminder', 'copyTo') && {
       emails: {
-        ...{ monthly: listed(form.monthly), reminder: listed(form.reminder), copyTo: form.copyTo.trim() },
+        monthly: listed(form.monthly),
+        reminder: listed(form.reminder),
+        copyTo: form.copyTo.trim(),
       },
     }),
     ...(is('autoCloseDays') && { autoCloseDays: Number(form.autoCloseDays) }),

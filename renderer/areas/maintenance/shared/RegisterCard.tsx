@@ -85,7 +85,8 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
             onChange={setTab}
             // Counted over what the tab opens, so that both agree.
             options={tabs.map(({ value, label, holds }) => ({
-              ...{ value, label },
+              value,
+              label,
               count: holds && rows ? rows.filter(holds).length : undefined,
             }))}
           />
@@ -93,8 +94,15 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
         <Loaded from={loaded} failed={props.failed}>
           {() => (
             <DataTable
-              {...{ name, label: title, rows: shown, columns: room, empty: none }}
-              {...{ onOpen: table.onOpen, openKey, next: table.next, first: table.first }}
+              name={name}
+              label={title}
+              rows={shown}
+              columns={room}
+              empty={none}
+              onOpen={table.onOpen}
+              openKey={openKey}
+              next={table.next}
+              first={table.first}
               openLabel=""
               filtered={typed !== ''}
               onClearFilters={() => setTyped('')}

@@ -16,7 +16,15 @@ export function useWorkshop() {
   const { user, workers, suppliers, places, admins, numbers, steps } = boot ?? NOBODY;
   const settings = boot?.settings ?? NO_SETTINGS;
   return {
-    ...{ boot, settings, me: user, workers, suppliers, places, admins, numbers, steps },
+    boot,
+    settings,
+    me: user,
+    workers,
+    suppliers,
+    places,
+    admins,
+    numbers,
+    steps,
     /** The facility's time zone; without one, times are this computer's. */
     tz: settings.timeZone,
     currency: settings.currency,

@@ -15,8 +15,11 @@ interface PartFormDialogProps {
 }
 
 const partForm = (part: StorePart | undefined) => ({
-  ...{ name: part?.name ?? '', trade: part?.trade ?? '', unit: part?.unit ?? 'each' },
-  ...{ store: part?.store ?? '', supplierId: part?.supplierId ?? '' },
+  name: part?.name ?? '',
+  trade: part?.trade ?? '',
+  unit: part?.unit ?? 'each',
+  store: part?.store ?? '',
+  supplierId: part?.supplierId ?? '',
   reorderAt: (part?.reorderAt ?? '') as number | '',
   reorderQty: (part?.reorderQty ?? '') as number | '',
   unitCost: (part?.unitCost ?? '') as number | '',

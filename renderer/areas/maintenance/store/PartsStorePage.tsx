@@ -30,7 +30,10 @@ const columnsOf = (waiting: ReturnType<typeof useWaitingWrites>): Column<StorePa
   { id: 'name', title: 'Part', value: row => row.name },
   { id: 'trade', title: 'Trade', width: 130, value: row => row.trade },
   {
-    ...{ id: 'balance', title: 'In store', width: 110, value: row => row.balance },
+    id: 'balance',
+    title: 'In store',
+    width: 110,
+    value: row => row.balance,
     cell: row => {
       const more = waitingOf(waiting, row._id);
       return (
@@ -110,7 +113,11 @@ export function PartsStorePage({ onNavigate }: ScreenProps) {
       <RegisterCard
         name="maintenance parts"
         title="Parts"
-        {...{ loaded, rows, columns, textOf, tabs: TABS }}
+        loaded={loaded}
+        rows={rows}
+        columns={columns}
+        textOf={textOf}
+        tabs={TABS}
         search="Search part"
         empty="No parts yet. Add the parts you keep on hand with today's counts."
         failed="The parts could not be loaded."

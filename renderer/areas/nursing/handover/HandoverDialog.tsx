@@ -84,7 +84,10 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
       const problem = problemOfIncoming(incoming, own);
       if (problem) throw new Error(problem);
       return submitHandover({
-        ...{ shift, tasks, shiftNote, given },
+        shift,
+        tasks,
+        shiftNote,
+        given,
         notes: Object.fromEntries(
           known.map(({ patientId }) => [
             patientId,

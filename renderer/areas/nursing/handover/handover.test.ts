@@ -102,7 +102,12 @@ beforeEach(async () => {
   const at = new Date().toISOString();
   const first = patientsToHandOver(shift.beds).known[0]!;
   draft = {
-    ...{ shift, tasks: [], shiftNote: 'Short of staff', handoverFrom: nurseId, handoverTo: incoming!.id, at },
+    shift,
+    tasks: [],
+    shiftNote: 'Short of staff',
+    handoverFrom: nurseId,
+    handoverTo: incoming!.id,
+    at,
     summaries: { [first.patientId]: { diagnosis: 'Malaria', condition: 'stable' } },
     notes: { [first.patientId]: 'Sleeps badly' },
   };
@@ -180,13 +185,11 @@ test('with the patients come the open tasks of the one who leaves, or she is tol
   const giver = String(row!.handoverFrom);
   const of = (patientId: unknown, status: string) => ({
     _id: `${patientId} ${status}`,
-    ...{
-      patientId,
-      status,
-      assigneeId: giver,
-      facilityId: row!.facilityId,
-      ...formerShift(getCurrentShift()),
-    },
+    patientId,
+    status,
+    assigneeId: giver,
+    facilityId: row!.facilityId,
+    ...formerShift(getCurrentShift()),
     title: 'Of the former shift',
   });
   await world.put('ehr', 'clinical-tasks', [

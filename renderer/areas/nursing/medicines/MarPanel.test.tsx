@@ -26,9 +26,18 @@ async function patientWithDose(order: object) {
   const { patient } = stopsOf(beds)[0]!;
   const record = (await world.records('ehr', 'patients')).find(each => each._id === patient._id)!;
   const dose = {
-    ...{ _id: 'dose', kind: 'medication', medicationName: 'phenytoin', dosage: '5', dosageUnit: 'mg' },
-    ...{ route: 'oral', frequency: 'once_daily', doseTimes: [new Date().toISOString()], status: 'dispensed' },
-    ...{ patientId: patient._id, facilityId: record.facilityId, createdAt: new Date().toISOString() },
+    _id: 'dose',
+    kind: 'medication',
+    medicationName: 'phenytoin',
+    dosage: '5',
+    dosageUnit: 'mg',
+    route: 'oral',
+    frequency: 'once_daily',
+    doseTimes: [new Date().toISOString()],
+    status: 'dispensed',
+    patientId: patient._id,
+    facilityId: record.facilityId,
+    createdAt: new Date().toISOString(),
     ...order,
   };
   await world.put('ehr', 'orders', [dose]);

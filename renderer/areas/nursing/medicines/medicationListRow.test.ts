@@ -16,8 +16,12 @@ test('each patient stands once, with the medicines of now', () => {
       { patient: { _id: 'P1', mrn: 'MRN1', name: 'Mary Kila', dateOfBirth: '1980-05-12' }, type: 'IPD' },
       { _id: 'P2', name: 'Nobody’s order', clinical: { medications: 'None' } },
       {
-        ...{ _id: 'P3', name: 'Paul Gande', age: 45, city: 'Port Moresby' },
-        ...{ clinical: { medications: ['Aspirin'] }, type: 'ED' },
+        _id: 'P3',
+        name: 'Paul Gande',
+        age: 45,
+        city: 'Port Moresby',
+        clinical: { medications: ['Aspirin'] },
+        type: 'ED',
       },
     ],
     [

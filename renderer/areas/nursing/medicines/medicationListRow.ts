@@ -72,7 +72,9 @@ export function toMedicationListRow(
     hasActiveMeds: row.hasActiveMeds || medications.length > 0,
     isDispensed: orders?.isDispensed ?? false,
     condition: row.condition,
-    ...{ criticalFindings: row.criticalFindings, triage: row.triage, isDeceased: row.isDeceased },
+    criticalFindings: row.criticalFindings,
+    triage: row.triage,
+    isDeceased: row.isDeceased,
     location: [row.ward || PLACES[row.type], row.bedNumber].filter(Boolean).join(' · '),
     isMine,
   };

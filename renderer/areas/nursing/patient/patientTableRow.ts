@@ -41,8 +41,14 @@ export function toPatientTableRow(source: Fields): PatientTableRow {
   const stated = Number.parseInt(row.age, 10);
   const age = Number.isNaN(stated) ? ageOf(born) : stated;
   return {
-    ...{ type, edStatus, emergencyVisitId, isDeceased, criticalFindings, triage },
-    ...{ bed: row.bedNumber, ward: row.ward },
+    type,
+    edStatus,
+    emergencyVisitId,
+    isDeceased,
+    criticalFindings,
+    triage,
+    bed: row.bedNumber,
+    ward: row.ward,
     id: row._id,
     name: row.name || 'Unknown Patient',
     mrn: row.mrn || UNKNOWN,

@@ -30,8 +30,13 @@ export const NursePatientsPage = (props: ScreenProps) => (
       <FindAnyPatient
         onOpenPatient={({ patientId, firstName, lastName, mrn, wardName, bedNumber }) =>
           props.onNavigate('patientDetails', {
-            ...{ _id: patientId, id: patientId, firstName, lastName, mrn },
-            ...{ ward: wardName, bedNumber },
+            _id: patientId,
+            id: patientId,
+            firstName,
+            lastName,
+            mrn,
+            ward: wardName,
+            bedNumber,
           })
         }
       />

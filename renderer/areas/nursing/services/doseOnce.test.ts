@@ -59,7 +59,11 @@ async function runSchedule(seed: number): Promise<number> {
       kind: 'medication',
       medicationName,
       frequency: frequency ?? 'custom',
-      ...{ dosage: '1 g', route: 'oral', status: 'dispensed', patientId: PATIENT, facilityId },
+      dosage: '1 g',
+      route: 'oral',
+      status: 'dispensed',
+      patientId: PATIENT,
+      facilityId,
       ...(!frequency && { doseTimes: [-50, -30, -10, 10].map(minutes) }),
     }),
   );

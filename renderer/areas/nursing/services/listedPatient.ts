@@ -16,9 +16,17 @@ export type EncounterType = 'IPD' | 'OPD' | 'ED' | 'NO_VISIT';
 
 const TYPES: Readonly<Record<string, EncounterType>> = {
   no_visit: 'NO_VISIT',
-  ...{ ipd: 'IPD', inpatient: 'IPD', 'in-patient': 'IPD', admission: 'IPD', admitted: 'IPD' },
-  ...{ ed: 'ED', emergency: 'ED', emergency_visit: 'ED' },
-  ...{ opd: 'OPD', outpatient: 'OPD', appointment: 'OPD' },
+  ipd: 'IPD',
+  inpatient: 'IPD',
+  'in-patient': 'IPD',
+  admission: 'IPD',
+  admitted: 'IPD',
+  ed: 'ED',
+  emergency: 'ED',
+  emergency_visit: 'ED',
+  opd: 'OPD',
+  outpatient: 'OPD',
+  appointment: 'OPD',
 };
 const TYPE_NAMES = ['type', 'patientType', 'encounterType', 'activeEncounter.type'].map(name => code(name));
 const admission = reference('admissionId', 'admission');

@@ -17,17 +17,18 @@ test('a medicine that was ordered long ago is still given, however much was orde
   await world.put('ehr', 'orders', [
     {
       ...order,
-      ...{ _id: 'old', medicationName: 'amlodipine', status: 'dispensed', createdAt: daysAgo(400) },
+      _id: 'old',
+      medicationName: 'amlodipine',
+      status: 'dispensed',
+      createdAt: daysAgo(400),
       doseTimes: [new Date(Date.now() - 60_000).toISOString()],
     },
     ...Array.from({ length: 120 }, (_, at) => ({
       ...order,
-      ...{
-        _id: `since-${at}`,
-        medicationName: 'amoxicillin',
-        status: 'completed',
-        createdAt: daysAgo(at + 1),
-      },
+      _id: `since-${at}`,
+      medicationName: 'amoxicillin',
+      status: 'completed',
+      createdAt: daysAgo(at + 1),
     })),
   ]);
   const page = await openPage(world.settings);

@@ -117,7 +117,11 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
   const save = useAction(
     () =>
       saveBedCover({
-        ...{ staffId, wardId, wardName, shift: { shiftDate, shiftType }, bedIds: ticked },
+        staffId,
+        wardId,
+        wardName,
+        shift: { shiftDate, shiftType },
+        bedIds: ticked,
         isLocked: lockedStaff !== undefined,
         existing: existingAssignmentId
           ? {

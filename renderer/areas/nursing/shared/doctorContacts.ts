@@ -30,7 +30,12 @@ export function treatingDoctors(team: readonly CareAssignment[]): FlagContact[] 
   for (const { doctorId: id, role, name, specialization, isImplicit, ...member } of team) {
     if (!id || role === 'nurse') continue;
     const contact = {
-      ...{ id, name, specialization, isImplicit, role: role || 'consulting', onCareTeam: true },
+      id,
+      name,
+      specialization,
+      isImplicit,
+      role: role || 'consulting',
+      onCareTeam: true,
       department: member.department || member.ownDepartment,
       avatar: member.picture,
     };

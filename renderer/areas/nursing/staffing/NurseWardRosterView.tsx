@@ -119,7 +119,9 @@ export function NurseWardRosterView(props: ScreenProps) {
     const bedIds = (covered ?? []).map(each => asText(each.bedId));
     setBed(undefined);
     setOpen({
-      ...{ existingAssignmentId: assignmentId, bedIds, currentBedIds: bedIds },
+      existingAssignmentId: assignmentId,
+      bedIds,
+      currentBedIds: bedIds,
       keepOnWardWhenEmpty: publishedRoster === true,
       lockedStaff: { id: staff.id ?? '', name: staffName(staff), role: staff.role ?? 'Nurse' },
     });
@@ -256,7 +258,9 @@ export function NurseWardRosterView(props: ScreenProps) {
                         setChosen(group.wardId);
                         const bedIds = group.entries.map(bed => bed.bedId);
                         setOpen({
-                          ...{ lockedStaff: staff, bedIds, currentBedIds: bedIds },
+                          lockedStaff: staff,
+                          bedIds,
+                          currentBedIds: bedIds,
                           existingAssignmentId: group.assignmentIds[0],
                           keepOnWardWhenEmpty: group.fromRoster,
                         });

@@ -28,7 +28,9 @@ test('overdue comes first, done last, and filters narrow', () => {
 
 test('at night the work of the shift goes on after midnight', () => {
   const task = (_id: string, day: number, hour: number) => ({
-    ...{ _id, status: 'pending', dueAt: new Date(2026, 4, day, hour).toISOString() },
+    _id,
+    status: 'pending',
+    dueAt: new Date(2026, 4, day, hour).toISOString(),
   });
   const night = new Date(2026, 4, 5, 22, 30).getTime();
   const sections = taskSections([task('now', 5, 23), task('two', 6, 2), task('noon', 6, 12)], night);

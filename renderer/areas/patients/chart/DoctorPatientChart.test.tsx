@@ -176,8 +176,12 @@ test('an unanswered critical result takes the calm colour from the word that was
   const patient = inpatients.find(each => each.condition === 'stable')!;
   await world.put('ehr', 'critical-results', [
     {
-      ...{ _id: 'c1', patientId: patient._id, facilityId: (patient as Fields).facilityId },
-      ...{ testName: 'Potassium', value: '7.4 mmol/L', resultedAt: new Date().toISOString() },
+      _id: 'c1',
+      patientId: patient._id,
+      facilityId: (patient as Fields).facilityId,
+      testName: 'Potassium',
+      value: '7.4 mmol/L',
+      resultedAt: new Date().toISOString(),
     },
   ]);
   const { rerender } = await render(

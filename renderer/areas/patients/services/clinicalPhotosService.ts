@@ -44,7 +44,10 @@ export const clinicalPhotosService = {
   /** The same upload for `sendOrKeep`, which lets it wait for the connection. */
   toSend: (file: File, patientId: string, fields: PhotoFields = {}): NewFile =>
     fileToSend({
-      ...{ purpose: CLINICAL_PHOTOS, patientId, file, fields },
+      purpose: CLINICAL_PHOTOS,
+      patientId,
+      file,
+      fields,
       endpoint: path`/patients/${patientId}/clinical-photos`,
     }),
   async list(

@@ -161,17 +161,23 @@ function Uploads({ patientId = '', patientName, user = getCurrentUser() }: Previ
         />
       )}
       {open?.deed === 'edit' && upload && (
-        <EditPreviousUploadDialog {...{ patientId, upload }} onClose={close} onDone={done('File updated.')} />
+        <EditPreviousUploadDialog
+          patientId={patientId}
+          upload={upload}
+          onClose={close}
+          onDone={done('File updated.')}
+        />
       )}
       {open?.deed === 'remove' && upload && (
         <RemovePreviousUploadDialog
-          {...{ patientId, upload }}
+          patientId={patientId}
+          upload={upload}
           onClose={close}
           onDone={done('File removed.')}
         />
       )}
       {open?.deed === 'share' && upload && (
-        <SharePreviousUploadDialog {...{ patientId, upload }} onClose={close} />
+        <SharePreviousUploadDialog patientId={patientId} upload={upload} onClose={close} />
       )}
     </PageCard>
   );

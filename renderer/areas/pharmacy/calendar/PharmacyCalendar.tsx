@@ -78,7 +78,7 @@ export function PharmacyCalendar() {
         </div>
         <PageCard flush>
           <div className="phc-bar">
-            <ScheduleBar {...{ view, day }} onView={setView} onDay={goTo} />
+            <ScheduleBar view={view} day={day} onView={setView} onDay={goTo} />
           </div>
           {events.error && !events.data ? (
             <LoadFailed
@@ -91,7 +91,8 @@ export function PharmacyCalendar() {
               <Oldness from={events} />
               <div aria-busy={events.loading || undefined} className="phc-body">
                 <Schedule
-                  {...{ view, day }}
+                  view={view}
+                  day={day}
                   onView={setView}
                   onDay={goTo}
                   entries={events.data ?? []}

@@ -11,7 +11,10 @@ test('a week and a month hold all their days, also the first and the last', asyn
       'ehr',
       'schedule-events',
       days.map(day => ({
-        ...{ _id: day, title: day, startTime: `${day}T12:00:00.000Z`, facilityId },
+        _id: day,
+        title: day,
+        startTime: `${day}T12:00:00.000Z`,
+        facilityId,
       })),
     );
     const titles = async (view: 'week' | 'month' | 'agenda') =>

@@ -26,7 +26,9 @@ test('an ingredient that is half filled in is named, not left out', () => {
   };
   expect(checkFormula(whole)).toEqual({});
   expect(formulaBodyOf(whole)).toEqual({
-    ...{ name: 'Suspension', instructions: '', yieldUnit: '' },
+    name: 'Suspension',
+    instructions: '',
+    yieldUnit: '',
     ingredients: [omeprazole, { ...water, medicineName: 'Water', quantity: 50 }],
   });
   // A shelf life that was emptied must not stay on the server.

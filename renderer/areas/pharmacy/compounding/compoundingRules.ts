@@ -198,7 +198,11 @@ export interface BatchForm {
 
 export const batchIngredientsOf = (formula?: CompoundingFormula): BatchIngredient[] =>
   (formula?.ingredients ?? []).map(({ medicineId, medicineName, quantity }) => ({
-    ...{ medicineId, medicineName, lotNumber: '', expiryDate: '', quantityUsed: quantity },
+    medicineId,
+    medicineName,
+    lotNumber: '',
+    expiryDate: '',
+    quantityUsed: quantity,
   }));
 
 /** A lot on the shelf that may go into a preparation. */

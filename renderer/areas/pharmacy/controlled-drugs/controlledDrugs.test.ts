@@ -28,14 +28,13 @@ test.each([
 
 test('half an ampoule stays half an ampoule, and only a moved balance needs a correction with its reason', () => {
   const entry = registerEntryOf({
-    ...{
-      _id: 'e',
-      medicineName: 'Morphine',
-      quantityDispensed: 2.5,
-      units: 'ampoule',
-      movementType: 'wastage',
-    },
-    ...{ witnessVerified: true, patientName: 'Mary Kila' },
+    _id: 'e',
+    medicineName: 'Morphine',
+    quantityDispensed: 2.5,
+    units: 'ampoule',
+    movementType: 'wastage',
+    witnessVerified: true,
+    patientName: 'Mary Kila',
   });
   const form = registerFormOf(entry);
   expect([form.quantity, movementText(entry)]).toEqual([2.5, '−2.5\u00a0ampoules']);
@@ -62,7 +61,10 @@ test('a supply names patient and prescriber, a delivery neither; nothing is writ
 test('two different people stand behind a destruction', () => {
   const form = { drug: morphine, batchNumber: '', quantity: 2, method: 'kit', regulatorFormReference: '' };
   const person = (witnessUserId: string) => ({
-    ...{ witnessToken: 't', witnessName: 'X', email: witnessUserId, witnessUserId },
+    witnessToken: 't',
+    witnessName: 'X',
+    email: witnessUserId,
+    witnessUserId,
   });
   const witness = person('a');
   const cases = [

@@ -48,28 +48,22 @@ async function prescribe() {
   ] as const;
   const stock = await world.records('ehr', 'pharmacy-stock');
   const orders = lines.map(([name, strength, quantityPrescribed], at) => ({
-    ...{
-      ...model,
-      _id: `o${at}`,
-      id: `o${at}`,
-      orderNumber: 'RX-1',
-      prescriptionId: 'three',
-      priority: 'urgent',
-    },
-    ...{
-      medicationName: `${name} ${strength}`,
-      genericName: name,
-      strength,
-      dosageForm: 'tablet',
-      totalDispensed: 0,
-    },
-    ...{
-      drugCode: stock.find(
-        each => each.medicineName === name && each.strength === strength && each.dosageForm === 'tablet',
-      )!.drugCode,
-      quantityPrescribed,
-      createdAt: '2020-01-01T00:00:00.000Z',
-    },
+    ...model,
+    _id: `o${at}`,
+    id: `o${at}`,
+    orderNumber: 'RX-1',
+    prescriptionId: 'three',
+    priority: 'urgent',
+    medicationName: `${name} ${strength}`,
+    genericName: name,
+    strength,
+    dosageForm: 'tablet',
+    totalDispensed: 0,
+    drugCode: stock.find(
+      each => each.medicineName === name && each.strength === strength && each.dosageForm === 'tablet',
+    )!.drugCode,
+    quantityPrescribed,
+    createdAt: '2020-01-01T00:00:00.000Z',
   }));
   // What else the patient takes may speak against one of the three.
   const others = all.filter(each => each.patientId === model.patientId);

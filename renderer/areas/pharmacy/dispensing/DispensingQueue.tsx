@@ -23,7 +23,9 @@ interface DispensingQueueProps {
 export function DispensingQueue({ state, view, user, onBench }: DispensingQueueProps) {
   const [openId, open] = useState('');
   const dispensing = useDispense({
-    ...{ user, queue: state.queue, recalls: state.recalls },
+    user,
+    queue: state.queue,
+    recalls: state.recalls,
     isWhole: !state.isSearching && state.missing === 0,
   });
   const steps = useQueueSteps(state.queue);

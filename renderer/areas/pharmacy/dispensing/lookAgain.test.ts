@@ -10,9 +10,17 @@ let end: () => Promise<void>;
 let user: StoredSessionUser;
 
 const batch = (batchNumber: string, expiryDate: string) => ({
-  ...{ _id: `5b1f1a52-0000-4000-b000-${batchNumber.padEnd(12, '0')}`, medicineId: 'dx', drugCode: 'DX1' },
-  ...{ medicineName: 'Doxycycline', strength: '100 mg', dosageForm: 'capsule', unit: 'capsule' },
-  ...{ batchNumber, expiryDate, quantity: 60, isActive: true },
+  _id: `5b1f1a52-0000-4000-b000-${batchNumber.padEnd(12, '0')}`,
+  medicineId: 'dx',
+  drugCode: 'DX1',
+  medicineName: 'Doxycycline',
+  strength: '100 mg',
+  dosageForm: 'capsule',
+  unit: 'capsule',
+  batchNumber,
+  expiryDate,
+  quantity: 60,
+  isActive: true,
 });
 
 beforeEach(async () => {
@@ -28,10 +36,21 @@ beforeEach(async () => {
     { ...batch('5ec0', '2091-01-31'), facilityId },
   ]);
   const order = {
-    ...{ _id: 'dx-order', id: 'dx-order', kind: 'medication', status: 'confirmed', facilityId },
-    ...{ targetPharmacyId: facilityId, patientId: 'p', orderNumber: 'RX-DX', prescriptionId: 'dx' },
-    ...{ medicationName: 'Doxycycline 100 mg', genericName: 'Doxycycline', strength: '100 mg' },
-    ...{ drugCode: 'DX1', quantityPrescribed: 30, totalDispensed: 0 },
+    _id: 'dx-order',
+    id: 'dx-order',
+    kind: 'medication',
+    status: 'confirmed',
+    facilityId,
+    targetPharmacyId: facilityId,
+    patientId: 'p',
+    orderNumber: 'RX-DX',
+    prescriptionId: 'dx',
+    medicationName: 'Doxycycline 100 mg',
+    genericName: 'Doxycycline',
+    strength: '100 mg',
+    drugCode: 'DX1',
+    quantityPrescribed: 30,
+    totalDispensed: 0,
   };
   await world.put('ehr', 'orders', [order]);
   end = async () => {
@@ -72,17 +91,23 @@ test("a colleague's dispensing is never taken for one's own whose answer was los
   const { row, lines } = await onScreen();
   const record = { orderId: 'dx-order', dispensedBy: user.id || user._id! } as never;
   const sent = {
-    ...{ rxId: row.rxId, patient: row.patient, line: lines[0]!, quantity: 30, record, key: 'k' },
+    rxId: row.rxId,
+    patient: row.patient,
+    line: lines[0]!,
+    quantity: 30,
+    record,
+    key: 'k',
     at: Date.now() - 60_000,
   };
   const [stock] = await world.records('ehr', 'pharmacy-stock');
   const dispensing = {
-    ...{ _id: 'd1', orderId: 'dx-order', quantityDispensed: 30, dispensedAt: new Date().toISOString() },
-    ...{
-      dispensedBy: 'joseph',
-      dispensedByName: 'Joseph Mek',
-      facilityId: stock?.facilityId,
-    },
+    _id: 'd1',
+    orderId: 'dx-order',
+    quantityDispensed: 30,
+    dispensedAt: new Date().toISOString(),
+    dispensedBy: 'joseph',
+    dispensedByName: 'Joseph Mek',
+    facilityId: stock?.facilityId,
   };
   await world.put('ehr', 'dispensings', [dispensing]);
   const found = await findDispensed(sent, user);

@@ -155,7 +155,9 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       patientId: row.patientId,
       patientName: row.patient,
       prescribingDoctor: row.doctor,
-      ...{ dose, frequency, route },
+      dose,
+      frequency,
+      route,
       witnessName: second.witnessName,
       witnessId: second.witnessUserId,
       witnessToken: second.witnessToken,
@@ -285,13 +287,15 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
           const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
           taken.push({ line, ...takenOf(batchAllocations, shown[line.orderId]) });
           handed.current.push({
-            ...{ dispensingId, id: row.id, rxId: row.rxId, patient: row.patient, medications: line.name },
-            ...{
-              dosage: line.facts.dose ?? '',
-              unit: line.unit,
-              quantity,
-              dispensedAt: new Date().toISOString(),
-            },
+            dispensingId,
+            id: row.id,
+            rxId: row.rxId,
+            patient: row.patient,
+            medications: line.name,
+            dosage: line.facts.dose ?? '',
+            unit: line.unit,
+            quantity,
+            dispensedAt: new Date().toISOString(),
           });
         } catch (error) {
           refused[line.orderId] = dispenseProblem(error, line.name, quantity);

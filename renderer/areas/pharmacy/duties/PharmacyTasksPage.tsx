@@ -83,7 +83,8 @@ function NewTask({ reload, onClose }: { reload: { reload: () => Promise<void> };
       const assigneeId = assignee && (idOf(assignee.userId) || idOf(assignee));
       const due = parseMoment(dueAt)?.toISOString();
       return pharmacyService.createTask({
-        ...{ taskType, description: description.trim() },
+        taskType,
+        description: description.trim(),
         ...(assigneeId && { assigneeId }),
         ...(due && { dueAt: due }),
       });

@@ -60,8 +60,14 @@ test('what the pharmacy does not stock at all counts as out of stock', () => {
 
 test('an edit sends what differs, an emptied text as none; a bulk change only what was chosen', () => {
   const first = {
-    ...{ genericName: 'A', brandName: 'B', strength: '', dosageForm: '', atcCode: '' },
-    ...{ awareCategory: '', isHighAlert: false, notes: '' },
+    genericName: 'A',
+    brandName: 'B',
+    strength: '',
+    dosageForm: '',
+    atcCode: '',
+    awareCategory: '',
+    isHighAlert: false,
+    notes: '',
   };
   expect(changesOf(first, { ...first, brandName: '' })).toEqual({ brandName: null });
   const none = {

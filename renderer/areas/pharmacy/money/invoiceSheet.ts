@@ -85,7 +85,12 @@ export function invoiceSheetOf(invoice: Fields | undefined, row: PharmacyBilling
     },
     vatNumber: asText(record.vatNumber),
     lines,
-    ...{ subtotal, discount, tax, total, paid, balance },
+    subtotal,
+    discount,
+    tax,
+    total,
+    paid,
+    balance,
     taxPercentage: asNumber(record.taxPercentage) || undefined,
     paymentMethod: asText(record.paymentMethod),
     payments: records(record.payments).map((payment, at) => ({

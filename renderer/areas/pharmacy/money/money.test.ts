@@ -11,7 +11,12 @@ import { coverageQuoteOf, quoteItemsOf, toInvoiceLine } from './saleRules';
 test('a line of a cart keeps its medicine, so that its coverage can be asked for', () => {
   const item = { id: 'l', medicine: { _id: 'm', name: 'Aspirin', sellingPrice: 0.35 }, quantity: 3 };
   expect(toInvoiceLine(item)).toEqual({
-    ...{ id: 'l', medicineId: 'm', description: 'Aspirin', qty: 3, unit: 0.35, amount: 1.05 },
+    id: 'l',
+    medicineId: 'm',
+    description: 'Aspirin',
+    qty: 3,
+    unit: 0.35,
+    amount: 1.05,
   });
   expect(quoteItemsOf([toInvoiceLine({ ...item, quantity: 0 })])).toEqual([
     { medicineId: 'm', quantity: 1, unitPrice: 0.35 },
@@ -21,7 +26,9 @@ test('a line of a cart keeps its medicine, so that its coverage can be asked for
 test('what a payer leaves out is said with its reason', () => {
   const answer = { totalCovered: 8, patientAmount: 2, exclusions: [{ description: 'Vitamin A' }, {}] };
   expect(coverageQuoteOf(answer)).toEqual({
-    ...{ covered: 8, patientShare: 2, priorAuthRequired: [] },
+    covered: 8,
+    patientShare: 2,
+    priorAuthRequired: [],
     exclusions: ['Vitamin A: not covered', 'Item excluded: not covered'],
   });
 });
@@ -89,7 +96,9 @@ test('what was emptied in an invoice is taken away, and both percentages go toge
     notes: 'n',
   });
   expect(invoiceChangesOf(first, { ...first, taxPercentage: '' })).toEqual({
-    ...{ notes: 'n', taxPercentage: 0, discountPercentage: 0 },
+    notes: 'n',
+    taxPercentage: 0,
+    discountPercentage: 0,
   });
 });
 
@@ -119,7 +128,10 @@ test.each([
 
 test('a batch without a number is called by the start of its identifier; a wrong amount is refused', () => {
   expect(claimBatchOf({ _id: '0123456789', claims: [] })).toMatchObject({
-    ...{ number: '01234567', claimCount: 0, status: 'draft', payer: '—' },
+    number: '01234567',
+    claimCount: 0,
+    status: 'draft',
+    payer: '—',
   });
   expect([remittanceProblem(''), remittanceProblem(0), remittanceProblem('x')]).toEqual([
     ...['', '', 'Enter the amount in figures.'],

@@ -129,9 +129,14 @@ export function ExpiryHorizonsTab() {
         <WriteOffDialog
           batch={{
             key: writtenOff.id,
-            ...{ medicineId: writtenOff.medicineId, medicineName: writtenOff.medicineName },
-            ...{ batchNumber: writtenOff.batch, expiryDate: writtenOff.expiryDate },
-            ...{ quantity: writtenOff.quantity, unitPrice: writtenOff.unitPrice, drugCode: '', unit: '' },
+            medicineId: writtenOff.medicineId,
+            medicineName: writtenOff.medicineName,
+            batchNumber: writtenOff.batch,
+            expiryDate: writtenOff.expiryDate,
+            quantity: writtenOff.quantity,
+            unitPrice: writtenOff.unitPrice,
+            drugCode: '',
+            unit: '',
           }}
           reason={hasExpired(writtenOff) ? 'expired' : ''}
           onClose={() => writeOff(undefined)}

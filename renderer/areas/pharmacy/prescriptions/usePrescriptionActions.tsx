@@ -212,7 +212,9 @@ export function usePrescriptionActions({ reload }: Lists) {
     hint: permissions.canVerify ? undefined : NOT_PERMITTED,
   };
   const referOut = (row: Row, hint: string): RowAction => ({
-    ...{ label: 'Refer out', hint, disabled: busy },
+    label: 'Refer out',
+    hint,
+    disabled: busy,
     onClick: () => setOpen({ kind: 'refer', rows: [row] }),
   });
   const errors = [approve, approveAll, recheck, refill];
@@ -225,7 +227,8 @@ export function usePrescriptionActions({ reload }: Lists) {
     busy,
     canVerify: permissions.canVerify,
     review: (row: Row): RowAction => ({
-      ...{ label: 'Review', ...mayVerify },
+      label: 'Review',
+      ...mayVerify,
       onClick: () => setOpen({ kind: 'review', rows: [row] }),
     }),
     openReturn: (rows: readonly Row[]) => setOpen({ kind: 'return', rows }),

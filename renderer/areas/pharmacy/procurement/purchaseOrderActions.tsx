@@ -87,12 +87,12 @@ const resubmit = orderAction({
 const receive: StatusAction<PurchaseOrder> = {
   label: 'Receive goods',
   tone: 'main',
-  dialog: (order, onClose, reload) => <ReceiveGoodsDialog {...{ order, onClose, reload }} />,
+  dialog: (order, onClose, reload) => <ReceiveGoodsDialog order={order} onClose={onClose} reload={reload} />,
 };
 
 const edit: StatusAction<PurchaseOrder> = {
   label: 'Edit',
-  dialog: (order, onClose, reload) => <PurchaseOrderDialog {...{ order, onClose, reload }} />,
+  dialog: (order, onClose, reload) => <PurchaseOrderDialog order={order} onClose={onClose} reload={reload} />,
 };
 
 const STEPS: Readonly<Record<string, readonly StatusAction<PurchaseOrder>[]>> = {

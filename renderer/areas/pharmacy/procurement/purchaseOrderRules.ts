@@ -144,7 +144,8 @@ export function receiptLineOf(line: PurchaseOrderLine): GoodsReceiptLine {
     poLineId: idOf(line),
     drugCode: asText(line.drugCode),
     medicineName: asText(line.medicineName),
-    ...{ ordered, received },
+    ordered,
+    received,
     quantityReceived: Math.max(0, ordered - received) || '',
     batchNumber: '',
     expiryDate: '',
@@ -163,14 +164,12 @@ export const keptReceipt = (form: ReceiptForm): ReceiptForm => ({
 /** The same medicine came in a second batch. */
 export const anotherBatch = (line: GoodsReceiptLine): GoodsReceiptLine => ({
   ...line,
-  ...{
-    key: ++lastKey,
-    quantityReceived: '',
-    batchNumber: '',
-    expiryDate: '',
-    damaged: false,
-    damageNotes: '',
-  },
+  key: ++lastKey,
+  quantityReceived: '',
+  batchNumber: '',
+  expiryDate: '',
+  damaged: false,
+  damageNotes: '',
 });
 
 const cameOf = ({ lines }: ReceiptForm) => lines.filter(line => Number(line.quantityReceived) > 0);

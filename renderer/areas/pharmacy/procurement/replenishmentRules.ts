@@ -32,7 +32,9 @@ export function ordersBySupplier(items: readonly ReorderSuggestion[], typed: Ord
     const supplierId = asText(item.supplierId);
     if (!supplierId) continue;
     const order = orders.get(supplierId) ?? {
-      ...{ supplierId, supplierName: asText(item.supplierName) || supplierId, lines: [] },
+      supplierId,
+      supplierName: asText(item.supplierName) || supplierId,
+      lines: [],
     };
     order.lines.push({
       drugCode: codeOf(item),

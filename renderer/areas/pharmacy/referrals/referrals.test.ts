@@ -16,13 +16,24 @@ test('a referral without a state waits for an answer here, and for confirmation 
 
 test('figures that the server does not tell stay unknown', () => {
   expect(referralFigures({ referralsSentLast30Days: 4 }, { all: 9, pending: 2 })).toEqual({
-    ...{ total: 9, received: undefined, actionRequired: 2, sent: 4, isSentLately: true, overdue: 0 },
+    total: 9,
+    received: undefined,
+    actionRequired: 2,
+    sent: 4,
+    isSentLately: true,
+    overdue: 0,
   });
 });
 
 test('a pharmacy that lacks one of the medicines cannot fill the prescription', () => {
   const pharmacy = (id: string, stockStatus: string) => ({
-    ...{ id, stockStatus, name: id, place: '', phone: '', quantityOnHand: 9, sameNetwork: false },
+    id,
+    stockStatus,
+    name: id,
+    place: '',
+    phone: '',
+    quantityOnHand: 9,
+    sameNetwork: false,
   });
   const found = [
     [pharmacy('a', 'stocked'), pharmacy('b', 'stocked'), pharmacy('c', 'stocked')],

@@ -50,9 +50,17 @@ export async function submitReferOut(
     const { orderId } = line;
     const shown = {
       referralStatus: 'pending',
-      ...{ orderNumber: row.rxId, targetPharmacyName, patientName: row.patient, prescriberName: row.doctor },
-      ...{ medicationName: line.name, referredAt, sentAt: referredAt, referralReason: reason },
-      ...{ referralUrgency: urgency, referralPickupPreference: pickupPreference, referralNote: note },
+      orderNumber: row.rxId,
+      targetPharmacyName,
+      patientName: row.patient,
+      prescriberName: row.doctor,
+      medicationName: line.name,
+      referredAt,
+      sentAt: referredAt,
+      referralReason: reason,
+      referralUrgency: urgency,
+      referralPickupPreference: pickupPreference,
+      referralNote: note,
     };
     const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details, shown, decidedOn);
     sent.add(orderId);

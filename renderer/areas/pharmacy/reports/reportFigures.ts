@@ -10,7 +10,8 @@ const LENGTHS: Record<PharmacyPeriod, number> = { daily: 1, weekly: 7, monthly: 
 
 /** The pharmacy's periods with their days: its server counts them back from today. */
 export const REPORT_PERIODS: readonly PeriodPreset[] = PHARMACY_PERIODS.map(({ value, label }) => ({
-  ...{ value, label },
+  value,
+  label,
   days: lastDays(LENGTHS[value]),
 }));
 

@@ -78,12 +78,20 @@ test('an override without a severity is grave, and nested facts are found', () =
     patient: { name: 'Mary' },
   };
   expect(fromAuditEvent(event, 3)).toMatchObject({
-    ...{ key: 'mi-3', severity: 'high', drugName: 'Warfarin', patientName: 'Mary', orderIds: ['a'] },
+    key: 'mi-3',
+    severity: 'high',
+    drugName: 'Warfarin',
+    patientName: 'Mary',
+    orderIds: ['a'],
   });
   expect(
     summariseAuditEvent({ ...event, patientMrn: 'M1', userName: 'Joe', actorRole: 'Pharmacist' }),
   ).toEqual({
-    ...{ type: 'cds_override', patient: 'Mary (M1)', actor: 'Joe, Pharmacist', when: '', headline: 'Mary' },
+    type: 'cds_override',
+    patient: 'Mary (M1)',
+    actor: 'Joe, Pharmacist',
+    when: '',
+    headline: 'Mary',
   });
 });
 

@@ -10,7 +10,10 @@ test('whoever hands out a part of what a colleague has begun with is told before
   const { dispensingCalls } = await import('./dispensingCalls');
   const order = {
     _id: '5b1f1a52-0000-4000-b000-000000000001',
-    ...{ kind: 'medication', status: 'confirmed', facilityId: pharmacist.facilityId, totalDispensed: 15 },
+    kind: 'medication',
+    status: 'confirmed',
+    facilityId: pharmacist.facilityId,
+    totalDispensed: 15,
   };
   await world.put('ehr', 'orders', [order]);
   await world.put('ehr', 'facilities', [{ _id: pharmacist.facilityId, organizationType: 'pharmacy' }]);

@@ -17,7 +17,10 @@ test('a medicine that still holds is known to the prescriber, however much was o
   await world.put('ehr', 'orders', [
     ...Array.from({ length: 120 }, (_, at) => ({
       ...order,
-      ...{ _id: `since-${at}`, medicationName: 'amoxicillin', status: 'completed', createdAt: daysAgo(at) },
+      _id: `since-${at}`,
+      medicationName: 'amoxicillin',
+      status: 'completed',
+      createdAt: daysAgo(at),
     })),
     { ...order, _id: 'old', medicationName: 'warfarin', status: 'active', createdAt: daysAgo(400) },
   ]);

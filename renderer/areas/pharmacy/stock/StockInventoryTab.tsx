@@ -220,10 +220,15 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
       {edited?.name === 'writeOff' && (
         <WriteOffDialog
           batch={{
-            ...{ key: edited.row.id, medicineId: edited.row.medicineId, drugCode: edited.row.drugCode },
+            key: edited.row.id,
+            medicineId: edited.row.medicineId,
+            drugCode: edited.row.drugCode,
             medicineName: stockRowPack(edited.row),
-            ...{ batchNumber: edited.row.batch, expiryDate: edited.row.expiryDate, unit: '' },
-            ...{ quantity: edited.row.stock, unitPrice: edited.row.purchasePrice },
+            batchNumber: edited.row.batch,
+            expiryDate: edited.row.expiryDate,
+            unit: '',
+            quantity: edited.row.stock,
+            unitPrice: edited.row.purchasePrice,
           }}
           reason={stockStateOf(edited.row, recalls.keys)}
           onClose={close}

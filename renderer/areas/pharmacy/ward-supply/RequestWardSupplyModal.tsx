@@ -47,7 +47,9 @@ export function RequestWardSupplyModal(props: WardSupplyModalProps) {
           ...(form.notes.trim() && { notes: form.notes.trim() }),
           items: form.lines.map(({ of, quantity }) => ({
             ...(of.medicineId && { medicineId: of.medicineId }),
-            ...{ drugCode: of.drugCode, medicineName: of.medicineName, quantityRequested: Number(quantity) },
+            drugCode: of.drugCode,
+            medicineName: of.medicineName,
+            quantityRequested: Number(quantity),
             ...(of.unit && { unit: of.unit }),
           })),
         })

@@ -88,8 +88,13 @@ export const blankLine = (): WardStockFormLine => ({
 });
 
 const medicineIn = ({ drugCode, medicineName, batchNumber, unit, id }: WardLine): StockResult => ({
-  ...{ key: id || drugCode, medicineId: '', expiryDate: '' },
-  ...{ drugCode, medicineName, batchNumber, unit },
+  key: id || drugCode,
+  medicineId: '',
+  expiryDate: '',
+  drugCode,
+  medicineName,
+  batchNumber,
+  unit,
 });
 
 /** What a requisition still lacks, ready to be issued. */
@@ -111,7 +116,9 @@ export const linesOfList = (items: readonly WardLine[]): WardStockFormLine[] =>
   items.map((item, at) => ({
     // The same at every reading of the list, so that two can be compared.
     key: -1 - at,
-    ...{ of: medicineIn(item), quantity: item.quantity, reorderPoint: item.reorderPoint },
+    of: medicineIn(item),
+    quantity: item.quantity,
+    reorderPoint: item.reorderPoint,
   }));
 
 /** Another medicine on the line answers the requisition's item no more; another batch of it does. */

@@ -134,7 +134,10 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
     check: ({ picked }) => (picked.length > 0 ? {} : { picked: `${label}.` }),
     save: async (form: PickerForm) => {
       const items = form.picked.map(({ id, name, batch, quantity }) => ({
-        ...{ stockId: id, medicationName: name, quantity: wholeOf(quantity), batchNumber: batch },
+        stockId: id,
+        medicationName: name,
+        quantity: wholeOf(quantity),
+        batchNumber: batch,
       }));
       await send(items, form.text.trim(), form.urgency).catch(inPharmacyWords());
     },

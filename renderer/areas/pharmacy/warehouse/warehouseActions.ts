@@ -43,11 +43,17 @@ export const WAREHOUSE_STEPS = {
     pending: [
       step({ label: 'Approve', tone: 'main', send: service.approveWarehouseRequest, done: 'approved' }),
       step({
-        ...{ label: 'Reject', tone: 'critical', send: service.rejectWarehouseRequest, done: 'rejected' },
+        label: 'Reject',
+        tone: 'critical',
+        send: service.rejectWarehouseRequest,
+        done: 'rejected',
         warn: ends('The request'),
       }),
       step({
-        ...{ label: 'Cancel', tone: 'critical', send: service.cancelWarehouseRequest, done: 'cancelled' },
+        label: 'Cancel',
+        tone: 'critical',
+        send: service.cancelWarehouseRequest,
+        done: 'cancelled',
         warn: ends('The request'),
       }),
     ],
@@ -56,7 +62,10 @@ export const WAREHOUSE_STEPS = {
     pending: [
       step({ label: 'Approve', tone: 'main', send: service.approveWarehouseTransfer, done: 'approved' }),
       step({
-        ...{ label: 'Reject', tone: 'critical', send: service.rejectWarehouseTransfer, done: 'rejected' },
+        label: 'Reject',
+        tone: 'critical',
+        send: service.rejectWarehouseTransfer,
+        done: 'rejected',
         warn: ends('The transfer'),
       }),
       CANCEL_TRANSFER,
@@ -82,7 +91,10 @@ export const WAREHOUSE_STEPS = {
         warn: record => `From the pharmacy's shelves to the warehouse: ${whatOf(record)}.`,
       }),
       step({
-        ...{ label: 'Reject', tone: 'critical', send: service.rejectWarehouseReturn, done: 'rejected' },
+        label: 'Reject',
+        tone: 'critical',
+        send: service.rejectWarehouseReturn,
+        done: 'rejected',
         warn: ends('The return'),
       }),
     ],

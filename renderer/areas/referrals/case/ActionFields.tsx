@@ -95,7 +95,9 @@ export function ActionFields(props: ActionFieldsProps) {
     ),
     destination: () => (
       <RedirectTarget
-        {...{ form, change, disabled }}
+        form={form}
+        change={change}
+        disabled={disabled}
         priority={props.referral.priority}
         from={props.referral.referredToDepartmentId}
       />

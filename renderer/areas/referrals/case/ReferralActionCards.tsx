@@ -172,7 +172,10 @@ export function ReferralActionCards({
                     }}
                   >
                     <ActionFields
-                      {...{ action, referral, question, form }}
+                      action={action}
+                      referral={referral}
+                      question={question}
+                      form={form}
                       disabled={perform.busy}
                       change={changes => {
                         setForm(before => ({ ...before, ...changes }));

@@ -80,7 +80,11 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     setView(next);
   };
   const figures = useBirthFigures({
-    ...{ desk, view, newborns, due, own: isOwn ? own : undefined },
+    desk,
+    view,
+    newborns,
+    due,
+    own: isOwn ? own : undefined,
     onView: show,
   });
   const stays = (everybody.data ?? []).filter(stay => !isUnsentStay(stay));
@@ -144,7 +148,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     >
       {opened ? (
         <ChildRecordErrorBoundary key={opened.patientId || opened.birth?._id} onBack={() => open(undefined)}>
-          <ChildRecord {...{ desk, stays }} child={opened} onBack={() => open(undefined)} />
+          <ChildRecord desk={desk} stays={stays} child={opened} onBack={() => open(undefined)} />
         </ChildRecordErrorBoundary>
       ) : (
         <>
@@ -175,7 +179,9 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                 ...(due.isVisible
                   ? [
                       {
-                        ...{ value: 'vaccinations' as const, label: 'Vaccinations', color: 'warning' },
+                        value: 'vaccinations' as const,
+                        label: 'Vaccinations',
+                        color: 'warning',
                         count: (!isOwn || own.data) && due.loaded.data ? due.summary.children : undefined,
                         hint: 'Children who need a vaccine',
                       },
@@ -207,7 +213,8 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                     onClick: () => join(birth),
                   },
                   Boolean(birth.raw._syncFailed) && {
-                    ...{ label: 'Discard', danger: true },
+                    label: 'Discard',
+                    danger: true,
                     onClick: () => discard(birth),
                   },
                   isKnown &&
@@ -229,7 +236,9 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                     },
                   isKnown &&
                     rights.mayDelete && {
-                      ...{ label: 'Delete', danger: true, disabled: isHeld },
+                      label: 'Delete',
+                      danger: true,
+                      disabled: isHeld,
                       hint: isHeld
                         ? 'The baby lies in the newborn unit and has to leave it first'
                         : undefined,
@@ -241,7 +250,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
           )}
           {view === 'newborns' && (
             <NewbornsView
-              {...{ desk, newborns, rights, onNavigate }}
+              desk={desk}
+              newborns={newborns}
+              rights={rights}
+              onNavigate={onNavigate}
               userId={idOf(user)}
               onView={each =>
                 open({

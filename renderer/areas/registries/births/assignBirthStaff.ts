@@ -36,8 +36,12 @@ export async function assignBirthStaff(
   if (!isUuid(child) || !isUuid(doctor.userId)) return undefined;
   try {
     await outpatientVisitsService.create({
-      ...{ patientId: child, clinicianId: doctor.userId, department: 'Pediatrics', clinic: 'Main Clinic' },
-      ...{ visitType: 'new_consultation', facilityId },
+      patientId: child,
+      clinicianId: doctor.userId,
+      department: 'Pediatrics',
+      clinic: 'Main Clinic',
+      visitType: 'new_consultation',
+      facilityId,
     });
     return undefined;
   } catch (error) {

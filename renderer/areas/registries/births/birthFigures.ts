@@ -98,7 +98,8 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
     return [
       { label: 'NICU Babies', value: ofUnit(() => stays.length) },
       {
-        ...{ label: 'Stable', value: ofLevel('stable') },
+        label: 'Stable',
+        value: ofLevel('stable'),
         detail: ofBirth > 0 && `${ofBirth} judged at birth only`,
       },
       { label: 'Warning', ...raised(ofLevel('warning'), 'warning') },

@@ -161,23 +161,39 @@ test('the second twin joins the first of a colleague, also where its number was 
   ]);
   await world.put('ehr', 'births', [
     {
-      ...{ _id: 'b1', motherId, facilityId, recordType: 'birth', registrationNumber: 'BR-1' },
-      ...{ isMultipleBirth: true, birthOrderInSet: 1, multipleDeliveryGroupId: 'theirs' },
-      ...{ dateOfBirth: born.toISOString(), createdAt: born.toISOString() },
+      _id: 'b1',
+      motherId,
+      facilityId,
+      recordType: 'birth',
+      registrationNumber: 'BR-1',
+      isMultipleBirth: true,
+      birthOrderInSet: 1,
+      multipleDeliveryGroupId: 'theirs',
+      dateOfBirth: born.toISOString(),
+      createdAt: born.toISOString(),
     },
   ]);
   const { createBirthFormDefaults } = await import('./registration/birthForm');
   const { registerBaby } = await import('./registration/registerBirth');
   const form = {
     ...createBirthFormDefaults(),
-    ...{ babies: 2, outcome: 'live_birth', sex: 'male', deliveryMode: 'normal' },
-    ...{ birthDate: toIsoDay(born), birthTime: born.toTimeString().slice(0, 5) },
+    babies: 2,
+    outcome: 'live_birth',
+    sex: 'male',
+    deliveryMode: 'normal',
+    birthDate: toIsoDay(born),
+    birthTime: born.toTimeString().slice(0, 5),
   };
   const clash = { message: 'duplicate key: registrationNumber' };
   await world.fail({ mode: 'status', status: 409, path: '/registry/births', body: clash, times: 1 });
   const registered = await registerBaby(form, {
-    ...{ desk: 'doctor', motherId, motherName: 'Mere Vuli', userId: doctor.user.id },
-    ...{ order: 2, groupId: 'ours', joinsOthers: true },
+    desk: 'doctor',
+    motherId,
+    motherName: 'Mere Vuli',
+    userId: doctor.user.id,
+    order: 2,
+    groupId: 'ours',
+    joinsOthers: true,
   });
   expect(registered).toMatchObject({ groupId: 'theirs', waits: false });
   expect(await world.records('ehr', 'births')).toMatchObject([
@@ -253,12 +269,21 @@ test('a blood group that was entered as the line broke is there once the birth h
   const registered = await registerBaby(
     {
       ...createBirthFormDefaults(),
-      ...{ babies: 1, outcome: 'live_birth', sex: 'female', deliveryMode: 'normal', bloodGroup: 'O-' },
-      ...{ birthDate: toIsoDay(born), birthTime: born.toTimeString().slice(0, 5) },
+      babies: 1,
+      outcome: 'live_birth',
+      sex: 'female',
+      deliveryMode: 'normal',
+      bloodGroup: 'O-',
+      birthDate: toIsoDay(born),
+      birthTime: born.toTimeString().slice(0, 5),
     },
     {
-      ...{ desk: 'doctor', motherId, motherName: 'Mere Vuli', userId: doctor.user.id },
-      ...{ order: 1, groupId: 'own' },
+      desk: 'doctor',
+      motherId,
+      motherName: 'Mere Vuli',
+      userId: doctor.user.id,
+      order: 1,
+      groupId: 'own',
     },
   );
   expect(registered.waits).toBe(true);
@@ -288,8 +313,15 @@ test('a baby comes into the newborn unit with the weight that a colleague has co
   const born = new Date(Date.now() - 3 * 3_600_000).toISOString();
   await world.put('ehr', 'patients', [{ _id: child, fullName: 'Ben Korua', facilityId, dateOfBirth: born }]);
   const entry = {
-    ...{ _id: 'b1', recordType: 'birth', registrationNumber: 'BR-1', facilityId, childPatientId: child },
-    ...{ dateOfBirth: born, createdAt: born, birthWeightGrams: 1530, apgarScore1: 4 },
+    _id: 'b1',
+    recordType: 'birth',
+    registrationNumber: 'BR-1',
+    facilityId,
+    childPatientId: child,
+    dateOfBirth: born,
+    createdAt: born,
+    birthWeightGrams: 1530,
+    apgarScore1: 4,
   };
   await world.put('ehr', 'births', [{ ...entry, birthWeightGrams: 1350 }]);
   const { formOfBirth } = await import('./registration/birthForm');

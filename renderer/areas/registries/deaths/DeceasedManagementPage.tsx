@@ -78,7 +78,9 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
           key={opened.id}
           id={opened.id}
           known={opened.death}
-          {...{ rights, staff, certificate }}
+          rights={rights}
+          staff={staff}
+          certificate={certificate}
           onAutopsy={rights.isAdmin ? postmortemId => onNavigate('postmortem', { postmortemId }) : undefined}
           onBack={() => open(undefined)}
         />
@@ -107,7 +109,8 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
                 }
               />
               <DeceasedRegister
-                {...{ rights, staff }}
+                rights={rights}
+                staff={staff}
                 onOpen={death => open({ id: death._id, death })}
                 onCertificate={certificate.run}
               />
@@ -139,7 +142,8 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
       {registering && (
         <DeathDialog
           {...registering}
-          {...{ rights, staff }}
+          rights={rights}
+          staff={staff}
           onRegistered={death => {
             register(undefined);
             if (death._id) open({ id: death._id, death });

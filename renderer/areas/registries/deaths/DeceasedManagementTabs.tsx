@@ -29,7 +29,8 @@ export function DeceasedManagementTabs({ active, user, onNavigate }: DeceasedMan
             value: 'postmortem',
             label: 'Postmortem / Autopsy',
             ...(waiting > 0 && {
-              ...{ count: waiting, color: 'warning' },
+              count: waiting,
+              color: 'warning',
               hint: waiting === 1 ? '1 autopsy needs your action' : `${waiting} autopsies need your action`,
             }),
           },

@@ -240,7 +240,13 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                 {open === NEW ? (
                   <HctSessionEditor
                     key={NEW}
-                    {...{ first, catalogue, client, departmentId, mayGo, step, onStep: setStep }}
+                    first={first}
+                    catalogue={catalogue}
+                    client={client}
+                    departmentId={departmentId}
+                    mayGo={mayGo}
+                    step={step}
+                    onStep={setStep}
                     busy={change.busy}
                     onSave={save}
                     onComplete={() => {}}
@@ -255,17 +261,15 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                       found.restricted ? null : (
                         <HctSessionEditor
                           key={found._id}
-                          {...{
-                            first,
-                            catalogue,
-                            client,
-                            departmentId,
-                            mayGo,
-                            step,
-                            onStep: setStep,
-                            busy: change.busy,
-                            record: found,
-                          }}
+                          first={first}
+                          catalogue={catalogue}
+                          client={client}
+                          departmentId={departmentId}
+                          mayGo={mayGo}
+                          step={step}
+                          onStep={setStep}
+                          busy={change.busy}
+                          record={found}
                           read={async () => (await hctService.get(found._id)).answers}
                           onSave={async (fields, step) => {
                             await save(fields, step);

@@ -24,11 +24,16 @@ export const HCT_TEST_RESULTS = [
 const SEXES = [option('M', 'Male'), option('F', 'Female'), option('TG', 'Transgender')];
 
 const yesNo = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  ...{ code, label, type: 'boolean', look: 'yes_no' },
+  code,
+  label,
+  type: 'boolean',
+  look: 'yes_no',
   ...more,
 });
 const day = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  ...{ code, label, type: 'date' },
+  code,
+  label,
+  type: 'date',
   ...more,
 });
 const when = (field: string, value: unknown) => ({ conditional: { field, operator: 'equals', value } });
@@ -42,13 +47,11 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
     ...choice(`test${number}Kit`, 'Kit', 'testKits', shown),
     { code: `test${number}Lot`, label: 'Lot number', type: 'text', ...shown },
     {
-      ...{
-        code: `test${number}Result`,
-        label: 'Result',
-        type: 'radio',
-        look: 'buttons',
-        options: HCT_TEST_RESULTS,
-      },
+      code: `test${number}Result`,
+      label: 'Result',
+      type: 'radio',
+      look: 'buttons',
+      options: HCT_TEST_RESULTS,
       ...shown,
     },
   ];
@@ -86,20 +89,23 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
       yesNo('consentSigned', 'Consent signed'),
       ...choice('consentSignedBy', 'Signed by', 'consentSigners', when('consentSigned', true)),
       {
-        ...{ code: 'guardianName', label: 'Name of the guardian', type: 'text' },
+        code: 'guardianName',
+        label: 'Name of the guardian',
+        type: 'text',
         ...when('consentSignedBy', 'guardian'),
       },
       {
-        ...{
-          code: 'consentSignature',
-          label: 'Signature of the client or guardian',
-          type: 'signed',
-          wide: true,
-        },
+        code: 'consentSignature',
+        label: 'Signature of the client or guardian',
+        type: 'signed',
+        wide: true,
         ...when('consentSigned', true),
       },
       {
-        ...{ code: 'counsellorSignature', label: 'Signature of the counsellor', type: 'signed', wide: true },
+        code: 'counsellorSignature',
+        label: 'Signature of the counsellor',
+        type: 'signed',
+        wide: true,
         ...when('consentSigned', true),
       },
     ],

@@ -133,7 +133,9 @@ function CaseList({ userId, onOpen }: CaseListProps) {
   const isOwn = isTheirs(userId);
   const isWaiting = (found: PostmortemCase) => isActive(found) && isOwn(found);
   const tabs: Readonly<Record<string, (found: PostmortemCase) => boolean>> = {
-    ...{ active: isWaiting, submitted: isSubmitted, all: () => true },
+    active: isWaiting,
+    submitted: isSubmitted,
+    all: () => true,
   };
   const isTab = tabs[tab] ?? isWaiting;
   const rows = register.rows.filter(isTab);

@@ -112,7 +112,11 @@ async function waitingBirths(registers: readonly RegisterName[]) {
     .map(({ id, data, shown, message, collection, queuedAt }) => ({
       ...inside(data),
       ...shown,
-      ...{ _id: `local_${id}`, _isLocal: true, _syncFailed: true, _syncError: message, _write: id },
+      _id: `local_${id}`,
+      _isLocal: true,
+      _syncFailed: true,
+      _syncError: message,
+      _write: id,
       // A number that two desks were given at once says nothing of the baby.
       _isDouble: !/registrationnumber/i.test(message),
       _createdAt: new Date(queuedAt).toISOString(),

@@ -33,7 +33,10 @@ describe('births while the server is away', () => {
     return { registryService, facilityId };
   }
   const baby = {
-    ...{ motherId: id(1), childGender: 'female', birthOutcome: 'live_birth', deliveryMode: 'normal' },
+    motherId: id(1),
+    childGender: 'female',
+    birthOutcome: 'live_birth',
+    deliveryMode: 'normal',
     dateOfBirth: hoursAgo(3),
   };
   const shown = { localOnlyFields: { motherName: 'Mere Vuli' } };
@@ -110,8 +113,14 @@ describe('births while the server is away', () => {
     await world.heal();
     await world.put('ehr', 'births', [
       {
-        ...{ ...baby, _id: id(2), registrationNumber: 'BR-2026-0001', recordType: 'birth' },
-        ...{ facilityId, createdAt: hoursAgo(2), isMultipleBirth: false, birthOrderInSet: 1 },
+        ...baby,
+        _id: id(2),
+        registrationNumber: 'BR-2026-0001',
+        recordType: 'birth',
+        facilityId,
+        createdAt: hoursAgo(2),
+        isMultipleBirth: false,
+        birthOrderInSet: 1,
       },
     ]);
     await page.processSyncQueue({ force: true });

@@ -109,7 +109,11 @@ export function buildWeightGrowthSeries(
   const points = weighings.map(({ row, date, weight }, index) => {
     const ageDays = wholeDaysBetween(birth!, date);
     return {
-      ...{ id: row.id ?? String(index), x: round(ageDays / days), weight, date, ageDays },
+      id: row.id ?? String(index),
+      x: round(ageDays / days),
+      weight,
+      date,
+      ageDays,
       loggedBy: row.loggedBy || null,
     };
   });

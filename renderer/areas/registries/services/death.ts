@@ -73,7 +73,9 @@ function autopsyIn({ latestAutopsy }: Fields): AutopsyOfDeath | undefined {
   if (!isRecord(latestAutopsy)) return undefined;
   const status = code('status')(latestAutopsy) || 'pending';
   return {
-    ...{ id: idOf(latestAutopsy), status, caseNumber: text('caseNumber')(latestAutopsy) },
+    id: idOf(latestAutopsy),
+    status,
+    caseNumber: text('caseNumber')(latestAutopsy),
     isAttached: flag('attachedToPatientProfile')(latestAutopsy),
   };
 }

@@ -121,14 +121,16 @@ export const deathCalls = {
   /** What was open as the death was registered; somebody else may have entered it since. */
   completeDeath: ({ _id, manner }: DeceasedListRow, changes: Fields): Promise<unknown> =>
     apiClient.patch(at(_id), changes, {
-      ...{ collection, itemId: _id },
+      collection,
+      itemId: _id,
       ...(changes.nextOfKin !== undefined && { lists: { nextOfKin: [] } }),
       decidedOn: { read: at(_id), facts: { 'manner of death': [manner, 'mannerOfDeath'] } },
     }),
   /** Nobody takes a body back: whoever saw it in another state is asked anew. */
   releaseBody: (death: DeceasedListRow, changes: Fields): Promise<unknown> =>
     apiClient.patch(at(death._id), changes, {
-      ...{ collection, itemId: death._id },
+      collection,
+      itemId: death._id,
       decidedOn: {
         read: at(death._id),
         facts: {
@@ -152,7 +154,8 @@ export const deathCalls = {
   /** Only of a body that has left: where its release was refused, somebody still lies in the bay. */
   releaseMorgueBay: (deathId: string): Promise<unknown> =>
     apiClient.delete(`${at(deathId)}/morgue-bay`, {
-      ...{ collection: 'morgue-bays', itemId: deathId },
+      collection: 'morgue-bays',
+      itemId: deathId,
       decidedOn: { read: at(deathId), facts: { body: ['Released', 'bodyStatus'] } },
     }),
   getDeathsDailySeries: list('/registry/deaths/daily-series', 'series'),

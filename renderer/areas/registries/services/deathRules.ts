@@ -89,23 +89,31 @@ export function certificateStateOf(
   const certifier = formatCertifierName(death.certifiedBy, staff);
   if (death.isIssued)
     return {
-      ...{ status: 'Issued', label: 'Issued', detail: death.certificateNumber || 'Certificate issued' },
-      ...{ canGenerate: true, canOrderAutopsy: false },
+      status: 'Issued',
+      label: 'Issued',
+      detail: death.certificateNumber || 'Certificate issued',
+      canGenerate: true,
+      canOrderAutopsy: false,
       orderBlockedReason: 'Death certificate already issued — void it before ordering an autopsy',
     };
   if (autopsy && ['pending', 'assigned', 'in_progress'].includes(autopsy.status))
     return {
-      ...{ status: 'Withheld', label: 'Withheld (Pending autopsy)' },
-      ...{ detail: autopsy.caseNumber || 'Pending autopsy', canGenerate: false, canOrderAutopsy: false },
+      status: 'Withheld',
+      label: 'Withheld (Pending autopsy)',
+      detail: autopsy.caseNumber || 'Pending autopsy',
+      canGenerate: false,
+      canOrderAutopsy: false,
       generateBlockedReason: 'Available once the autopsy is completed',
       orderBlockedReason: 'An autopsy is under way',
     };
   const cancelled: CertificateState | undefined =
     autopsy?.status === 'cancelled'
       ? {
-          ...{ status: 'Pending', label: 'Pending (Autopsy cancelled)' },
+          status: 'Pending',
+          label: 'Pending (Autopsy cancelled)',
           detail: isNurse ? 'A new autopsy must be ordered' : 'Order a new autopsy',
-          ...{ canGenerate: false, canOrderAutopsy: true },
+          canGenerate: false,
+          canOrderAutopsy: true,
           generateBlockedReason: isNurse
             ? 'Autopsy cancelled — an admin must order a new autopsy to continue'
             : 'Autopsy cancelled — order a new autopsy to continue',
@@ -113,8 +121,11 @@ export function certificateStateOf(
       : undefined;
   const withheld: CertificateState | undefined = death.isWithheld
     ? {
-        ...{ status: 'Withheld', label: 'Withheld', detail: withheldReason || 'Withheld' },
-        ...{ canGenerate: false, canOrderAutopsy: !autopsy },
+        status: 'Withheld',
+        label: 'Withheld',
+        detail: withheldReason || 'Withheld',
+        canGenerate: false,
+        canOrderAutopsy: !autopsy,
         generateBlockedReason: `Certificate withheld${withheldReason && `: ${withheldReason}`}`,
         orderBlockedReason: autopsy && 'The autopsy has been done',
       }
@@ -123,16 +134,24 @@ export function certificateStateOf(
   if (cancelled && death.isReleased)
     return (
       withheld ?? {
-        ...{ status: 'Pending', label: 'Pending (Autopsy cancelled)', detail: certifier },
-        ...{ canGenerate: true, canOrderAutopsy: false, orderBlockedReason: 'The body has been released' },
+        status: 'Pending',
+        label: 'Pending (Autopsy cancelled)',
+        detail: certifier,
+        canGenerate: true,
+        canOrderAutopsy: false,
+        orderBlockedReason: 'The body has been released',
       }
     );
   const held = isNurse ? (withheld ?? cancelled) : (cancelled ?? withheld);
   if (held) return held;
   if (autopsy)
     return {
-      ...{ status: 'Pending', label: 'Pending (Autopsy completed)', detail: certifier },
-      ...{ canGenerate: true, canOrderAutopsy: false, orderBlockedReason: 'The autopsy has been done' },
+      status: 'Pending',
+      label: 'Pending (Autopsy completed)',
+      detail: certifier,
+      canGenerate: true,
+      canOrderAutopsy: false,
+      orderBlockedReason: 'The autopsy has been done',
     };
   return { status: 'Pending', label: 'Pending', detail: certifier, canGenerate: true, canOrderAutopsy: true };
 }

@@ -84,7 +84,9 @@ export const immunizationCalls = {
     apiClient.post(fillPath(ROUTES.administer, scheduleId), body, { collection }),
   deferScheduledVaccine: (scheduleId: string, body: Fields): Promise<unknown> =>
     apiClient.post(fillPath(ROUTES.defer, scheduleId), body, {
-      ...{ collection, itemId: scheduleId, operation: 'update' },
+      collection,
+      itemId: scheduleId,
+      operation: 'update',
     }),
   recordImmunizationReaction: (recordId: string, body: Fields): Promise<unknown> =>
     apiClient.patch(fillPath(ROUTES.reaction, recordId), body, { collection, itemId: recordId }),

@@ -50,7 +50,12 @@ export function severeReactionsOf(
     const { vaccineName, doseNumber, adverseReactions: text, administeredAt: givenAt, lotNumber } = dose;
     const names = namesOf(vaccineName, dose.seriesName);
     found.set(dose.immunizationRecordId || `${vaccineName} ${doseNumber}`, {
-      ...{ vaccineName, doseNumber, text, givenAt, lotNumber, names },
+      vaccineName,
+      doseNumber,
+      text,
+      givenAt,
+      lotNumber,
+      names,
     });
   }
   for (const record of recorded) {

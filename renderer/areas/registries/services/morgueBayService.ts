@@ -62,7 +62,9 @@ export const morgueBayService = {
       ofDeath(deathRecordId),
       { morgueBayId: _id },
       {
-        ...{ collection, itemId: _id, operation: 'update' },
+        collection,
+        itemId: _id,
+        operation: 'update',
         localOnlyFields: { status: 'occupied', occupant: { deathRecordId, name, bayNumber } },
       },
     ),

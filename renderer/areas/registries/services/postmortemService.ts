@@ -117,7 +117,10 @@ export const postmortemService = {
         `${at(id)}/report`,
         {},
         {
-          ...{ collection, itemId: id, operation: 'update', noOffline: true },
+          collection,
+          itemId: id,
+          operation: 'update',
+          noOffline: true,
         },
       ),
     ),

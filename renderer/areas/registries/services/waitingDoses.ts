@@ -30,7 +30,7 @@ export function withWaitingRecords(history: DoseHistory, changes: readonly Waiti
     const { vaccineName, doseNumber } = dose;
     const record = given.get(dose._id);
     return record && !dose.immunizationRecordId
-      ? [immunizationRecordOf({ ...{ id: dose._id, vaccineName, doseNumber }, ...waitingFacts(record) })]
+      ? [immunizationRecordOf({ id: dose._id, vaccineName, doseNumber, ...waitingFacts(record) })]
       : [];
   });
   return own.length > 0 ? { ...history, recorded: [...history.recorded, ...own] } : history;

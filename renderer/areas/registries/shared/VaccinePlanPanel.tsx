@@ -151,7 +151,9 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
   const row = (dose: PlannedDose, isBeside = false) => (
     <DoseRow
       key={dose._id}
-      {...{ dose, isBeside, mayGive }}
+      dose={dose}
+      isBeside={isBeside}
+      mayGive={mayGive}
       mayReport={rights.canGive}
       mayRemove={rights.canVoid}
       waits={waiting.has(dose._id)}
@@ -162,7 +164,8 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
   const close = () => open(undefined);
   const dialog = {
     childName: nameWithMark(patientName(patient), patient),
-    ...{ onClose: close, onDone: reload },
+    onClose: close,
+    onDone: reload,
   };
 
   return (
@@ -170,7 +173,8 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
       <PatientFormsBar
         touchpoint="immunization.visit"
         title="Immunization forms"
-        {...{ patientId, patient }}
+        patientId={patientId}
+        patient={patient}
       />
       {!hidesReactions && reactions.length > 0 && (
         <Alert color="critical" mb="sm" py={8} icon={<IconAlertOctagon size={20} />}>

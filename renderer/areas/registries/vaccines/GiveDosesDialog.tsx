@@ -320,7 +320,9 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                   {isChosen && caution.doubt && <p className="gv-held">{caution.doubt}.</p>}
                   {isChosen ? (
                     <DoseSourcePicker
-                      {...{ dose, stock, isOffline }}
+                      dose={dose}
+                      stock={stock}
+                      isOffline={isOffline}
                       choice={choiceOf(dose)}
                       onChange={choice => setChoices({ ...choices, [dose._id]: choice })}
                       linkedCode={codeOf(dose)}

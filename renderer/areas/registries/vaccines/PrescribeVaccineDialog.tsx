@@ -28,8 +28,13 @@ export function PrescribeVaccineDialog(props: PrescribeVaccineDialogProps) {
   const offered = (schedule.data?.list ?? []).filter(dose => dose.source !== 'legacy' || dose.isEnabled);
   const draft = useDraft({
     first: {
-      ...{ dose: '', vaccineName: '', doseNumber: '', chip: '', detail: '' },
-      ...{ dueDate: today(), notes: '' },
+      dose: '',
+      vaccineName: '',
+      doseNumber: '',
+      chip: '',
+      detail: '',
+      dueDate: today(),
+      notes: '',
     },
     check: ({ dose, vaccineName, doseNumber, chip, detail, dueDate }) => ({
       ...(!dose && { dose: 'Which vaccine?' }),
@@ -43,7 +48,8 @@ export function PrescribeVaccineDialog(props: PrescribeVaccineDialogProps) {
         ...(dose === ANOTHER
           ? { vaccineName: vaccineName.trim(), doseNumber: doseNumber.trim() }
           : { scheduleTemplateId: dose }),
-        ...{ reason: reasonOf(chip, detail), dueDate: dayToSend(dueDate) },
+        reason: reasonOf(chip, detail),
+        dueDate: dayToSend(dueDate),
         ...(notes.trim() && { notes: notes.trim() }),
       }),
     done: 'Vaccine prescribed. The nurses will see it with your reason.',
@@ -83,7 +89,8 @@ export function PrescribeVaccineDialog(props: PrescribeVaccineDialogProps) {
                   ? ''
                   : ' (not in the routine schedule)';
               return {
-                ...{ value: dose._id, disabled: isOpen },
+                value: dose._id,
+                disabled: isOpen,
                 label: `${dose.vaccineName} — ${dose.doseNumber}${note}`,
               };
             }),

@@ -51,7 +51,10 @@ const childKey = ({ patient }: DueListGroup) => idOf(patient);
 function columnsFor(view: WorklistView, now: Date): Column<DueListGroup>[] {
   return [
     {
-      ...{ id: 'child', title: 'Baby · MRN · Age', width: 310, sortable: false },
+      id: 'child',
+      title: 'Baby · MRN · Age',
+      width: 310,
+      sortable: false,
       value: ({ patient }) => patientName(patient),
       cell: ({ patient, isDefaulter }) => (
         <PatientCell
@@ -61,7 +64,9 @@ function columnsFor(view: WorklistView, now: Date): Column<DueListGroup>[] {
       ),
     },
     {
-      ...{ id: 'doses', title: WORKLIST_VIEWS.find(({ id }) => id === view)!.column, sortable: false },
+      id: 'doses',
+      title: WORKLIST_VIEWS.find(({ id }) => id === view)!.column,
+      sortable: false,
       cell: ({ doses }) =>
         doseLines(doses, view, now).map(({ key, when, doses: names }) => (
           <span key={`${when} ${names[0]}`} className="vd-due" data-state={key}>
@@ -108,11 +113,13 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
           { label: 'Babies', value: figure(summary.children) },
           { label: 'Doses due', value: figure(summary.dosesDue) },
           {
-            ...{ label: 'Doses overdue', value: figure(summary.dosesOverdue) },
+            label: 'Doses overdue',
+            value: figure(summary.dosesOverdue),
             color: summary.dosesOverdue > 0 ? 'warning' : undefined,
           },
           {
-            ...{ label: 'Defaulters', value: figure(summary.defaulters) },
+            label: 'Defaulters',
+            value: figure(summary.defaulters),
             color: summary.defaulters > 0 ? 'critical' : undefined,
           },
         ]
@@ -161,7 +168,8 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
               value={filter}
               onChange={setFilter}
               options={WORKLIST_FILTERS.map(({ value, label, counts }) => ({
-                ...{ value, label },
+                value,
+                label,
                 count: loaded.data && groups.filter(counts).length,
               }))}
             />

@@ -145,8 +145,12 @@ test('lots are asked for, and what a doctor has agreed to stands in the note', (
   const choice = { source: 'manual', lotNumber: ' X1 ', expirationDate: '2026-08-01' };
   const [sent] = batchItems([{ ...given[0]!, choice, agreedBy: 'Dr Okuk' }], '2026-03-10T09:00', ' Ward ');
   expect(sent).toEqual({
-    ...{ scheduleId: '1', administeredDate: now.toISOString(), lotNumber: 'X1', skipStock: true },
-    ...{ expirationDate: '2026-08-01T00:00:00.000Z', notes: 'Ward. Dr Okuk agreed in spite of: Seizure' },
+    scheduleId: '1',
+    administeredDate: now.toISOString(),
+    lotNumber: 'X1',
+    skipStock: true,
+    expirationDate: '2026-08-01T00:00:00.000Z',
+    notes: 'Ward. Dr Okuk agreed in spite of: Seizure',
   });
   expect(lotDiffers('A', 'B')).toContain('lot A was shown');
   expect(lotDiffers('a1 ', 'A1')).toBe('');
@@ -155,7 +159,10 @@ test('lots are asked for, and what a doctor has agreed to stands in the note', (
 test('a dose that was given here and waits to be sent is not due a second time', () => {
   const plan = [dose('1'), dose('2')];
   const change = {
-    ...{ kind: 'new', id: 'local_1', owners: [], collection: 'immunization' },
+    kind: 'new',
+    id: 'local_1',
+    owners: [],
+    collection: 'immunization',
     fields: { items: [{ scheduleId: '1', administeredDate: now.toISOString() }] },
   } as unknown as WaitingChange;
   const known = withWaitingDoses(plan, [change], 'child');
@@ -168,7 +175,11 @@ test('a dose that was given here and waits to be sent is not due a second time',
 
 test('a dose that was given here and refused stays open, and says so in the plan and in the due list', () => {
   const change = {
-    ...{ kind: 'new', id: 'local_1', owners: [], collection: 'immunization', refused: true },
+    kind: 'new',
+    id: 'local_1',
+    owners: [],
+    collection: 'immunization',
+    refused: true,
     fields: { items: [{ scheduleId: '1' }], _syncFailed: true, _syncError: 'Lot A is recalled.' },
   } as unknown as WaitingChange;
   const { plan, waiting } = withWaitingDoses([dose('1'), dose('2')], [change], 'child');

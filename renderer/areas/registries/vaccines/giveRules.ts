@@ -158,7 +158,8 @@ export const batchItems = (
       scheduleId: dose._id,
       administeredDate: new Date(givenAt).toISOString(),
       ...(source === 'manual' && {
-        ...{ lotNumber: lotNumber.trim(), skipStock: true as const },
+        lotNumber: lotNumber.trim(),
+        skipStock: true as const,
         ...(expirationDate && { expirationDate: dayToSend(expirationDate) }),
       }),
       ...(source !== 'manual' && source !== 'auto' && { stockBatchId: source }),

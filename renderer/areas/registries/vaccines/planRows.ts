@@ -24,7 +24,9 @@ export function planFigures(plan: readonly PlannedDose[]) {
   const total = count(dose => !dose.windowClosed || isGiven(dose));
   const given = count(isGiven);
   return {
-    ...{ total, given, percent: total === 0 ? 0 : Math.round((given * 100) / total) },
+    total,
+    given,
+    percent: total === 0 ? 0 : Math.round((given * 100) / total),
     overdue: count(PLAN_STATUS_FILTERS.overdue),
     due: count(PLAN_STATUS_FILTERS.due),
     missed: count(PLAN_STATUS_FILTERS.missed),
@@ -70,12 +72,18 @@ export function dosesBeside(
     .sort((a, b) => b.administeredDate.localeCompare(a.administeredDate))
     .map(record =>
       plannedDoseOf({
-        ...{ id: `${BESIDE}${record._id}`, status: 'complete', immunizationRecordId: record._id },
+        id: `${BESIDE}${record._id}`,
+        status: 'complete',
+        immunizationRecordId: record._id,
         immunizationRecord: { notes: record.notes },
-        ...{ vaccineName: record.vaccineName, doseNumber: record.doseNumber, lotNumber: record.lotNumber },
-        ...{ administeredAt: record.administeredDate, administeredByName: record.administeredByName },
+        vaccineName: record.vaccineName,
+        doseNumber: record.doseNumber,
+        lotNumber: record.lotNumber,
+        administeredAt: record.administeredDate,
+        administeredByName: record.administeredByName,
         administeredByRole: record.administeredByRole,
-        ...{ reactionSeverity: record.reactionSeverity, adverseReactions: record.adverseReactions },
+        reactionSeverity: record.reactionSeverity,
+        adverseReactions: record.adverseReactions,
       }),
     );
 }

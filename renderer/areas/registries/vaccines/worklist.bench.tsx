@@ -34,7 +34,11 @@ export const dueList: Measure = {
       'vaccine-schedules',
       ids.map(patientId => ({
         ...known,
-        ...{ _id: `due ${patientId}`, id: `due ${patientId}`, patientId, dueDate: day, status: 'planned' },
+        _id: `due ${patientId}`,
+        id: `due ${patientId}`,
+        patientId,
+        dueDate: day,
+        status: 'planned',
         immunizationRecordId: undefined,
         windowEndsAt: undefined,
         administeredAt: undefined,

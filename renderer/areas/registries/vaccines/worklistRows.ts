@@ -23,20 +23,26 @@ interface ListOfView {
 
 export const WORKLIST_VIEWS: readonly ListOfView[] = [
   {
-    ...{ id: 'due', label: 'Needs vaccine', doses: 'Vaccines due' },
+    id: 'due',
+    label: 'Needs vaccine',
+    doses: 'Vaccines due',
     column: 'Vaccines due · Dose · Due date',
     intro:
       'Due in the next 14 days, overdue, or deferred and coming up. Defaulters (more than 4 weeks late) first.',
     none: ['No vaccines due.', 'Babies with a dose due in the next 14 days show here.'],
   },
   {
-    ...{ id: 'upcoming', label: 'Upcoming', doses: 'Coming up' },
+    id: 'upcoming',
+    label: 'Upcoming',
+    doses: 'Coming up',
     column: 'Coming up · Dose · Due date',
     intro: 'Doses due in the next 15 to 60 days.',
     none: ['Nothing coming up.', 'Doses due in the next 15 to 60 days show here.'],
   },
   {
-    ...{ id: 'given', label: 'Recently given', doses: 'Recently given' },
+    id: 'given',
+    label: 'Recently given',
+    doses: 'Recently given',
     column: 'Vaccine · Dose · Given on · By',
     intro: 'Doses given here in the last 30 days, and who gave them.',
     none: ['No vaccines given in the last 30 days.', 'Doses given here show in this list.'],
@@ -76,11 +82,15 @@ export const WORKLIST_FILTERS: readonly {
   { value: 'all', label: 'All', fits: () => true, counts: () => true },
   { value: 'due', label: 'Due', fits: isDue, counts: ({ doses }) => doses.some(isDue) },
   {
-    ...{ value: 'overdue', label: 'Overdue', fits: dose => dose.status === 'overdue' },
+    value: 'overdue',
+    label: 'Overdue',
+    fits: dose => dose.status === 'overdue',
     counts: ({ overdueCount }) => (overdueCount ?? 0) > 0,
   },
   {
-    ...{ value: 'defaulter', label: 'Defaulters', fits: dose => dose.isDefaulter },
+    value: 'defaulter',
+    label: 'Defaulters',
+    fits: dose => dose.isDefaulter,
     counts: ({ isDefaulter }) => isDefaulter,
   },
 ];

@@ -33,7 +33,11 @@ export function AnalyticsChartCard<T, Row>(props: AnalyticsChartCardProps<T, Row
   if (data === undefined || rows.length === 0)
     return (
       <AnalyticsCard
-        {...{ title, subtitle, time, section, className }}
+        title={title}
+        subtitle={subtitle}
+        time={time}
+        section={section}
+        className={className}
         empty
         emptyText={props.emptyText}
         emptyHint={props.emptyHint}

@@ -50,9 +50,13 @@ const mark = (
   colour: string,
   position: 'insideTopRight' | 'insideBottomLeft' = 'insideTopRight',
 ) => ({
-  ...{ y, color: colour, strokeDasharray: '4 4' },
+  y,
+  color: colour,
+  strokeDasharray: '4 4',
   label: {
-    ...{ value, position, fontSize: 10 },
+    value,
+    position,
+    fontSize: 10,
     fill: colour === CHART_THEME.alert ? colour : 'var(--mantine-color-gray-8)',
   },
 });
@@ -105,7 +109,11 @@ export function OccupancyTrendChart(props: {
   const { data, threshold, height = 220, xFormatter } = props;
   return (
     <Area
-      {...{ data, height, field: 'value', name: 'Occupancy', colour: CHART_THEME.primary }}
+      data={data}
+      height={height}
+      field="value"
+      name="Occupancy"
+      colour={CHART_THEME.primary}
       shown={value => `${value}%`}
       label={xFormatter}
       yAxis={axis(38, { domain: [0, 100], tickFormatter: (value: number) => `${value}%` })}
@@ -156,7 +164,7 @@ export function EdWaitByHourChart(props: {
 }
 
 export const RegistrationsChart = ({ data }: { data: readonly { x: string; registered: number }[] }) => (
-  <Area {...{ data, height: 280, field: 'registered', name: 'Registered', colour: CHART_THEME.primary }} />
+  <Area data={data} height={280} field="registered" name="Registered" colour={CHART_THEME.primary} />
 );
 
 export const AdmissionsMixChart = (props: {
@@ -184,7 +192,10 @@ export const AdmissionsMixChart = (props: {
 
 export const CriticalTrendChart = ({ points }: { points: readonly { date: string; count: unknown }[] }) => (
   <Area
-    {...{ height: 220, field: 'count', name: 'Critical', colour: CHART_THEME.alert }}
+    height={220}
+    field="count"
+    name="Critical"
+    colour={CHART_THEME.alert}
     data={points.map(({ date, count }) => ({ x: formatDayMonth(date), count: toFiniteNumber(count) ?? 0 }))}
   />
 );
@@ -192,14 +203,18 @@ export const CriticalTrendChart = ({ points }: { points: readonly { date: string
 export const RegistrySeriesChart = (props: {
   data: readonly { x: string; value: number }[];
   colour: string;
-}) => <Area {...{ data: props.data, height: 220, field: 'value', name: 'Count', colour: props.colour }} />;
+}) => <Area data={props.data} height={220} field="value" name="Count" colour={props.colour} />;
 
 /** Month by month, with their mean as a dashed line. */
 export function RevenueTrendChart({ data }: { data: readonly { x: string; revenue: number }[] }) {
   const mean = data.reduce((sum, { revenue }) => sum + revenue, 0) / (data.length || 1);
   return (
     <Area
-      {...{ data, height: 260, field: 'revenue', name: 'Revenue', colour: CHART_THEME.primary }}
+      data={data}
+      height={260}
+      field="revenue"
+      name="Revenue"
+      colour={CHART_THEME.primary}
       shown={formatWholeDollars}
       yAxis={axis(56, { tickFormatter: moneyTick })}
       more={{

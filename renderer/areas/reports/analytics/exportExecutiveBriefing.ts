@@ -40,11 +40,15 @@ export async function exportExecutiveBriefing(
   ]);
   const html = briefingHtml(
     {
-      ...{ summary: recordOf(summary, 'items'), census: recordOf(census, 'items') },
-      ...{ revenue: recordOf(revenue, 'buckets'), caseload: recordOf(caseload, 'doctors') },
+      summary: recordOf(summary, 'items'),
+      census: recordOf(census, 'items'),
+      revenue: recordOf(revenue, 'buckets'),
+      caseload: recordOf(caseload, 'doctors'),
     },
     {
-      ...{ facility: getFacilityName() ?? '', ...days, landscape },
+      facility: getFacilityName() ?? '',
+      ...days,
+      landscape,
       isCopy: [summary, census, revenue, caseload].some(isCopy),
     },
   );

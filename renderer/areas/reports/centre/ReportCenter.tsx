@@ -62,7 +62,9 @@ async function loadDepartments(signal: AbortSignal): Promise<string[]> {
 export function ReportCenter(props: ReportCenterProps) {
   const { initialFilters = {}, onFiltersChange } = props;
   const [filters, setFilters] = useState<CentreFilters>({
-    ...{ searchQuery: '', activeCat: 'all', activeDept: 'all' },
+    searchQuery: '',
+    activeCat: 'all',
+    activeDept: 'all',
     ...initialFilters,
   });
   useEffect(() => onFiltersChange?.(filters), [filters, onFiltersChange]);

@@ -123,7 +123,9 @@ test('paper: so many rows a page, everything from outside as text', () => {
   expect(pagesOfRows(rows(61), true).map(page => page.length)).toEqual([19, 22, 20]);
   expect(pagesOfRows([], false)).toEqual([[]]);
   const html = reportPaper({
-    ...{ title: 'Waits', facility: 'A & B', dateRange: { startDate: '2026-03-01', endDate: '2026-03-02' } },
+    title: 'Waits',
+    facility: 'A & B',
+    dateRange: { startDate: '2026-03-01', endDate: '2026-03-02' },
     columns: [{ key: 'name', label: 'Name' }],
     rows: [{ name: '<img src=x onerror=alert(1)>' }],
   });
@@ -135,7 +137,10 @@ test('paper: so many rows a page, everything from outside as text', () => {
 test('a long page of a national form goes on under its name', () => {
   const page = Array.from({ length: 65 }, (_, at) => ({ Case: at }));
   const html = governmentFormPaper({
-    ...{ title: 'SURV3', facility: 'Harbour', dateRange: {}, pageLabels: ['Cases'] },
+    title: 'SURV3',
+    facility: 'Harbour',
+    dateRange: {},
+    pageLabels: ['Cases'],
     pages: [page, null],
   });
   expect(html.match(/Cases/g)).toHaveLength(3);

@@ -68,7 +68,9 @@ export function rankWithShares(
   return rows
     .sort((a, b) => b.count - a.count)
     .map(({ key, count }) => ({
-      ...{ key, label: labels[key] ?? key, count },
+      key,
+      label: labels[key] ?? key,
+      count,
       share: total > 0 ? Math.round((count / total) * 1000) / 10 : 0,
     }));
 }

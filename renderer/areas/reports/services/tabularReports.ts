@@ -20,7 +20,8 @@ const loadTabularRows =
 
 const loadMorbidity: TabularLoader = async (_department, { startDate, endDate, codeSet }) => {
   const rows = await governmentReportsService.getMorbidityByCodeList({
-    ...{ startDate, endDate },
+    startDate,
+    endDate,
     ...(codeSet && { codeSet }),
   });
   return rows.map(row => {

@@ -97,7 +97,7 @@ export function CapacityTab({ period, onNavigate }: ReportTabProps) {
       >
         {rows => <OccupancyTrendChart data={rows} threshold={bedOccupancyEscalate} />}
       </AnalyticsChartCard>
-      <CapacityByUnitCard {...{ section: units, onNavigate }} />
+      <CapacityByUnitCard section={units} onNavigate={onNavigate} />
       <div className="ra-whole">
         <AnalyticsCard
           title="Occupancy by day of the week"

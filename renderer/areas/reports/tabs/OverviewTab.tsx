@@ -43,8 +43,8 @@ export function OverviewTab(props: ReportTabProps) {
         >
           {rows => <OccupancyTrendChart data={rows} threshold={bedOccupancyEscalate} height={290} />}
         </AnalyticsChartCard>
-        <NeedsAttentionCard {...{ section: attention, onNavigate, onSwitchTab }} />
-        <CapacityByUnitCard {...{ section: units, onNavigate }} />
+        <NeedsAttentionCard section={attention} onNavigate={onNavigate} onSwitchTab={onSwitchTab} />
+        <CapacityByUnitCard section={units} onNavigate={onNavigate} />
         <AnalyticsChartCard
           title="Waits by hour"
           time={`Target ${edWaitTargetMinutes} min`}
@@ -60,7 +60,7 @@ export function OverviewTab(props: ReportTabProps) {
             <EdWaitByHourChart data={rows} threshold={edWaitTargetMinutes} height={180} valueLabel="min" />
           )}
         </AnalyticsChartCard>
-        <RevenueMixCard {...{ section: revenue, onNavigate }} />
+        <RevenueMixCard section={revenue} onNavigate={onNavigate} />
       </div>
     </>
   );
@@ -138,25 +138,41 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
       <TilesOldness of={[summary, roster, money, theatre]} />
       <div className="rp-tiles">
         {tile('Bed occupancy', summary, before, ['bedOccupancyPercent'], {
-          ...{ unit: '%', most: 100, standing: value => standings.occupancy(Math.round(value), limits) },
-          ...{ way: 'Capacity', open: report('capacity-summary') },
+          unit: '%',
+          most: 100,
+          standing: value => standings.occupancy(Math.round(value), limits),
+          way: 'Capacity',
+          open: report('capacity-summary'),
         })}
         {tile('Emergency wait', summary, before, ['avgEdWaitMinutes'], {
-          ...{ unit: 'min', most: 60, standing: value => standings.emergencyWait(Math.round(value), limits) },
-          ...{ way: 'Emergency waits', open: report('ed-wait-analysis') },
+          unit: 'min',
+          most: 60,
+          standing: value => standings.emergencyWait(Math.round(value), limits),
+          way: 'Emergency waits',
+          open: report('ed-wait-analysis'),
         })}
         {tile('Length of stay', summary, before, ['avgLengthOfStayDays'], {
-          ...{ unit: 'd', most: 10, standing: value => standings.stay(value, limits) },
-          ...{ way: 'Discharges', open: report('discharge-register') },
+          unit: 'd',
+          most: 10,
+          standing: value => standings.stay(value, limits),
+          way: 'Discharges',
+          open: report('discharge-register'),
         })}
         {tile('Roster coverage', roster, rosterBefore, ['coveragePercent', 'fillRate', 'coverageRate'], {
-          ...{ unit: '%', most: 100, standing: value => standings.roster(Math.round(value), limits) },
-          ...{ way: 'Workforce', open: () => onSwitchTab?.('workforce') },
+          unit: '%',
+          most: 100,
+          standing: value => standings.roster(Math.round(value), limits),
+          way: 'Workforce',
+          open: () => onSwitchTab?.('workforce'),
         })}
         {tile('Collection rate', money, undefined, [], {
           of: data => billingTotals(data).rate,
-          ...{ unit: '%', most: 100, standing: value => standings.collection(Math.round(value), limits) },
-          ...{ way: 'Collections', time: 'all invoices', open: () => onSwitchTab?.('financial') },
+          unit: '%',
+          most: 100,
+          standing: value => standings.collection(Math.round(value), limits),
+          way: 'Collections',
+          time: 'all invoices',
+          open: () => onSwitchTab?.('financial'),
         })}
         {tile(
           'Theatre use',
@@ -164,7 +180,10 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
           theatreBefore,
           ['utilisationRate', 'utilisationPercent', 'utilisation'],
           {
-            ...{ unit: '%', most: 100, way: 'Theatre utilisation', open: report('surgery-utilisation') },
+            unit: '%',
+            most: 100,
+            way: 'Theatre utilisation',
+            open: report('surgery-utilisation'),
           },
         )}
       </div>

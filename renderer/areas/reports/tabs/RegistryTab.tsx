@@ -45,7 +45,8 @@ function Births({ period }: ReportTabProps) {
       title="Births"
       what="born in this period"
       colour={CHART_THEME.positive}
-      {...{ section: births, period }}
+      section={births}
+      period={period}
     />
   );
 }
@@ -65,7 +66,8 @@ function Deaths({ period }: ReportTabProps) {
           title="Deaths"
           what="died in this period and are registered"
           colour={CHART_THEME.alert}
-          {...{ section: deaths, period }}
+          section={deaths}
+          period={period}
           actions={[
             {
               label: file.busy ? 'Exporting…' : 'Death register (CSV)',

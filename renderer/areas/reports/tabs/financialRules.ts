@@ -27,7 +27,9 @@ export const mixSlices = (answer: unknown): MoneySlice[] =>
 export const payerSlices = (shares: readonly RevenueShare[]): MoneySlice[] =>
   byValue(
     shares.map(({ name, amount, percentage }, at) => ({
-      ...{ name, value: amount, colour: chartColour(at) },
+      name,
+      value: amount,
+      colour: chartColour(at),
       ...(percentage !== undefined && { percentage }),
     })),
   );
@@ -46,7 +48,9 @@ export function legendOf(slices: readonly MoneySlice[]): readonly MoneySlice[] {
 export const monthRows = (months: readonly RevenueMonth[]) =>
   months.map(({ month, year, revenue, writeOffs, credits }) => ({
     x: `${month} ${year.slice(-2)}`.trim(),
-    ...{ revenue, writeOffs, credits },
+    revenue,
+    writeOffs,
+    credits,
   }));
 
 /** What is owed after its day, and what is not due yet. */

@@ -36,7 +36,8 @@ export const standings = {
   emergencyWait: (value: number, { edWaitTargetMinutes, edWaitWarnMinutes }: ReportThresholds) =>
     highIsBad(value, [edWaitWarnMinutes, edWaitTargetMinutes], 'min', {
       // Whoever waits just as long as that is still within it.
-      ...{ word: 'target', isBeyond: value > edWaitTargetMinutes },
+      word: 'target',
+      isBeyond: value > edWaitTargetMinutes,
     }),
   stay: (value: number, { losAlertDays, losWarnDays }: ReportThresholds) =>
     highIsBad(value, [losWarnDays, losAlertDays], 'd'),

@@ -241,7 +241,11 @@ function Dataset({ trial, choice, reload }: DatasetProps) {
       if (!trial) throw new Error('Choose a trial');
       if (groups.length === 0) throw new Error('Choose at least one kind of data');
       await researchService.requestExport({
-        ...{ kind: 'dataset', studyId: trial, format, fieldGroups: groups, population },
+        kind: 'dataset',
+        studyId: trial,
+        format,
+        fieldGroups: groups,
+        population,
         purpose: purpose.trim(),
       });
     },

@@ -50,7 +50,10 @@ const fail: StatusAction<Candidate> = step({
   ask: {
     reason: { kind: 'choice', label: 'Why', options: REASONS },
     note: {
-      ...{ kind: 'note', label: 'Note', required: true, when: { reason: 'other' } },
+      kind: 'note',
+      label: 'Note',
+      required: true,
+      when: { reason: 'other' },
       hint: 'It stands in the screening log: no names, numbers or addresses.',
     },
   },

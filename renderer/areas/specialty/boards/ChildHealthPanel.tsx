@@ -27,7 +27,10 @@ async function growthOf(patientId: string, dateOfBirth: string, signal: AbortSig
   ]);
   const born = parseDay(dateOnly(dateOfBirth))?.getTime();
   const rows = logged.map(({ recordedAt, weight, height, muac }) => ({
-    ...{ rawDate: recordedAt, weight, height, muac },
+    rawDate: recordedAt,
+    weight,
+    height,
+    muac,
   }));
   return withWeighings(rows, weighings).flatMap(({ rawDate, weight, height, muac }) => {
     const at = parseMoment(rawDate)?.getTime();

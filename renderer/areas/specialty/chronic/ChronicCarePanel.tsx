@@ -60,7 +60,12 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
     <Loaded from={register} failed="The register could not be loaded.">
       {({ catalogue, patient }) => {
         const props = {
-          ...{ departmentId, catalogue, patient, canEdit, reload, onChanged },
+          departmentId,
+          catalogue,
+          patient,
+          canEdit,
+          reload,
+          onChanged,
           enrolmentId: enrolment._id,
         };
         if (review)

@@ -100,11 +100,16 @@ const catalogue = ncdCatalogueOf({
 const { conditions } = ncdPatientOf({
   conditions: [
     {
-      ...{ _id: 'h', condition: 'hypertension', status: 'active', controlStatus: 'uncontrolled' },
+      _id: 'h',
+      condition: 'hypertension',
+      status: 'active',
+      controlStatus: 'uncontrolled',
       effectiveTargets: { systolic: 140, diastolic: 90 },
     },
     {
-      ...{ _id: 'd', condition: 'diabetes_type2', status: 'active' },
+      _id: 'd',
+      condition: 'diabetes_type2',
+      status: 'active',
       effectiveTargets: { hba1c: 7, fastingGlucose: 126 },
     },
     { _id: 'c', condition: 'copd', status: 'resolved' },
@@ -113,7 +118,10 @@ const { conditions } = ncdPatientOf({
 
 test('only conditions of now are asked about', () => {
   expect(activeConditions(conditions, catalogue.conditions)).toEqual({
-    ...{ isDiabetic: true, isRespiratory: false, isAsthmatic: false, assessed: [] },
+    isDiabetic: true,
+    isRespiratory: false,
+    isAsthmatic: false,
+    assessed: [],
   });
 });
 
@@ -174,7 +182,9 @@ test('what nobody has measured is neither above nor at its target', () => {
 
 test('a value is held against the target of the condition that it decides', () => {
   const targets = (condition: string, effectiveTargets: object) => ({
-    ...{ condition, status: 'active', effectiveTargets },
+    condition,
+    status: 'active',
+    effectiveTargets,
   });
   const own = targets('hypertension', { systolic: 130, diastolic: 80, hba1c: 7 });
   const others = targets('diabetes_type2', { systolic: 140, diastolic: 90, hba1c: 8, fastingGlucose: 126 });
@@ -183,7 +193,10 @@ test('a value is held against the target of the condition that it decides', () =
     [others, own],
   ])
     expect(reviewTargets(all, catalogue.conditions)).toEqual({
-      ...{ systolic: 130, diastolic: 80, hba1c: 8, fastingGlucose: 126 },
+      systolic: 130,
+      diastolic: 80,
+      hba1c: 8,
+      fastingGlucose: 126,
     });
   expect(reviewTargets([others], catalogue.conditions).systolic).toBeUndefined();
 });

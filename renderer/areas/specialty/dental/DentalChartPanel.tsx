@@ -127,7 +127,12 @@ export function DentalChartPanel({ departmentId, enrolment, canEdit, onChanged }
             reload={reload}
             onChanged={onChanged}
           />
-          <DentalRecallPanel {...{ departmentId, enrolment, canEdit, onChanged }} />
+          <DentalRecallPanel
+            departmentId={departmentId}
+            enrolment={enrolment}
+            canEdit={canEdit}
+            onChanged={onChanged}
+          />
           {chart.data && <RadiographGallery entries={chart.data.entries} patient={enrolment} />}
         </div>
       </div>

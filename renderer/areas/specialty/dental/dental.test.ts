@@ -27,7 +27,11 @@ test.each([
 ])('with %s years there are %s teeth', (years, teeth) => expect(dentitionAt(years)).toBe(teeth));
 
 const item = (id: string, more: object = {}) => ({
-  ...{ _id: id, kind: 'procedure', code: 'filling', estimatedCost: 70, recordedAt: '2026-11-01T09:00:00Z' },
+  _id: id,
+  kind: 'procedure',
+  code: 'filling',
+  estimatedCost: 70,
+  recordedAt: '2026-11-01T09:00:00Z',
   ...more,
 });
 const plan = (items: object[], total: number, more: object = {}) =>

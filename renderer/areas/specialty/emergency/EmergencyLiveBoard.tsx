@@ -132,10 +132,15 @@ function Live({ departmentId, officerId, onSelect, user, ...rights }: SpecialtyR
       {opened?.what === 'leave' && (
         <PatientDischargeModal
           patient={{
-            ...{ type: 'ED', emergencyVisitId: opened.visit._id, patientUUID: opened.visit.patientId },
-            ...{ name: patientName(opened.visit), arrivalDate: opened.visit.arrivalDate },
+            type: 'ED',
+            emergencyVisitId: opened.visit._id,
+            patientUUID: opened.visit.patientId,
+            name: patientName(opened.visit),
+            arrivalDate: opened.visit.arrivalDate,
             // Two of one name are told apart by these.
-            ...{ mrn: opened.visit.mrn, gender: opened.visit.gender, dateOfBirth: opened.visit.dateOfBirth },
+            mrn: opened.visit.mrn,
+            gender: opened.visit.gender,
+            dateOfBirth: opened.visit.dateOfBirth,
           }}
           onDischarged={changed}
           onClose={close}

@@ -6,17 +6,13 @@ const now = Date.parse('2026-12-30T12:00:00Z');
 const { visits } = emergencyBoardOf({
   board: [
     {
-      ...{
-        id: '1',
-        firstName: 'Mary',
-        lastName: 'Kila',
-        arrivalDate: '2026-12-29T11:00:00Z',
-        priority: 'level_2',
-      },
-      ...{
-        status: 'observation',
-        wait: { stage: 'observation', waitingMinutes: 45, targetMinutes: 10, breached: true },
-      },
+      id: '1',
+      firstName: 'Mary',
+      lastName: 'Kila',
+      arrivalDate: '2026-12-29T11:00:00Z',
+      priority: 'level_2',
+      status: 'observation',
+      wait: { stage: 'observation', waitingMinutes: 45, targetMinutes: 10, breached: true },
     },
     {
       id: '2',

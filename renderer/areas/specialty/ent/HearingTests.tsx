@@ -167,7 +167,9 @@ function NewAudiogram({
     wrong: 'Enter the day and at least one threshold.',
     save: ({ testedOn, masked, notes, typed }) =>
       departmentWorkspaceService.addAudiogram(departmentId, enrolmentId, {
-        ...{ testedOn, thresholds: thresholdsBody(typed), masked },
+        testedOn,
+        thresholds: thresholdsBody(typed),
+        masked,
         ...(notes.trim() && { notes: notes.trim() }),
       }),
     done: 'Audiogram saved.',

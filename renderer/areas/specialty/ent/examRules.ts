@@ -46,7 +46,8 @@ function isRecorded(exam: Pick<EntExamRecord, 'findings' | 'diagnosis' | 'notes'
 
 /** Whoever has looked at nose or neck and ticked no mass has found none. */
 const withMasses = ({ ear, nose, throat, neck }: EntExamFindings): EntExamFindings => ({
-  ...{ ear, throat },
+  ear,
+  throat,
   nose: holds(nose) ? { ...nose, mass: nose.mass === true } : nose,
   neck: holds(neck) ? { ...neck, mass: neck.mass === true } : neck,
 });

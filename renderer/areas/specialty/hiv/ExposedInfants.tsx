@@ -64,14 +64,14 @@ function AddInfant({ client, onClose }: { client: HivClient; onClose: () => void
   const { departmentId, enrolmentId, catalogue, writes, name } = client;
   const draft = useDraft({
     first: {
-      ...{
-        name: '',
-        sex: null as string | null,
-        dob: '',
-        birthWeightKg: '' as number | '',
-        deliveryPlace: '',
-      },
-      ...{ prophylaxis: '', prophylaxisStart: '', feeding: '' },
+      name: '',
+      sex: null as string | null,
+      dob: '',
+      birthWeightKg: '' as number | '',
+      deliveryPlace: '',
+      prophylaxis: '',
+      prophylaxisStart: '',
+      feeding: '',
     },
     check: ({ name: child, dob }) => ({
       ...(!child.trim() && { name: "The child's name" }),
@@ -347,9 +347,13 @@ function InfantDetails({ client, infant, onClose }: CardProps & { onClose: () =>
   const { departmentId, enrolmentId, catalogue, writes } = client;
   const prompt = usePrompt();
   const formOf = (each: ExposedInfant) => ({
-    ...{ prophylaxis: each.prophylaxis, prophylaxisStart: each.prophylaxisStart, ctxStart: each.ctxStart },
-    ...{ feeding: each.feeding, breastfeedingEnded: each.breastfeedingEnded },
-    ...{ outcome: each.outcome, outcomeDate: each.outcomeDate },
+    prophylaxis: each.prophylaxis,
+    prophylaxisStart: each.prophylaxisStart,
+    ctxStart: each.ctxStart,
+    feeding: each.feeding,
+    breastfeedingEnded: each.breastfeedingEnded,
+    outcome: each.outcome,
+    outcomeDate: each.outcomeDate,
   });
   const draft = useDraft({
     first: formOf(infant),

@@ -32,7 +32,10 @@ export function HivCascadeCard({ cohort, ltfuDays, missing = {}, open, onOpen }:
     >
       <CascadeFunnel
         steps={CASCADE_STEPS.map(({ key, label, tone, count, missing: name, missingLabel }) => ({
-          ...{ key, label, value: count(cohort), tone: `var(--mantine-color-${tone})` },
+          key,
+          label,
+          value: count(cohort),
+          tone: `var(--mantine-color-${tone})`,
           ...(name &&
             missing[name] !== undefined && {
               missing: {

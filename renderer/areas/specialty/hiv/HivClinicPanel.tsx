@@ -111,7 +111,13 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
       <Loaded from={loaded} failed="The record of this client could not be loaded.">
         {({ catalogue, patient: found }) => {
           const client: HivClient = {
-            ...{ departmentId, enrolmentId: enrolment._id, name, catalogue, patient: found, canEdit, writes },
+            departmentId,
+            enrolmentId: enrolment._id,
+            name,
+            catalogue,
+            patient: found,
+            canEdit,
+            writes,
             read,
           };
           switch (view) {

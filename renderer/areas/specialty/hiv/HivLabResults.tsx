@@ -210,7 +210,8 @@ function WriteResult({ client, unread, onClose }: WriteResultProps) {
     first: {
       test: unread?.test ?? 'viral_load',
       sampleDate: unread?.sampleDate.slice(0, 10) ?? today(),
-      ...{ value: '', result: '' },
+      value: '',
+      result: '',
     },
     check: ({ test, sampleDate, value, result }) => {
       const { kind } = testOf(test) ?? {};
@@ -232,7 +233,8 @@ function WriteResult({ client, unread, onClose }: WriteResultProps) {
       if (double) throw new ApiError(double);
       const answer = await saying(
         departmentWorkspaceService.addHivLab(departmentId, enrolmentId, {
-          ...{ test, sampleDate },
+          test,
+          sampleDate,
           ...(value.trim() && { value: value.trim() }),
           ...(result && { result }),
         }),

@@ -44,10 +44,19 @@ import {
 } from './hivWords';
 
 const LABELS: Partial<Record<keyof VisitForm, string>> = {
-  ...{ visitDate: 'Visit date', visitType: 'Visit type', weightKg: 'Weight', whoStage: 'WHO stage' },
-  ...{ edd: 'Expected delivery', tbSymptoms: 'TB symptoms', tbStatus: 'TB status' },
-  ...{ missedDoses: 'Doses missed', eacSession: 'Counselling session', regimenCode: 'Regimen dispensed' },
-  ...{ daysDispensed: 'Days dispensed', ctxDispensed: 'Cotrimoxazole given', tptDispensed: 'TPT given' },
+  visitDate: 'Visit date',
+  visitType: 'Visit type',
+  weightKg: 'Weight',
+  whoStage: 'WHO stage',
+  edd: 'Expected delivery',
+  tbSymptoms: 'TB symptoms',
+  tbStatus: 'TB status',
+  missedDoses: 'Doses missed',
+  eacSession: 'Counselling session',
+  regimenCode: 'Regimen dispensed',
+  daysDispensed: 'Days dispensed',
+  ctxDispensed: 'Cotrimoxazole given',
+  tptDispensed: 'TPT given',
 };
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (

@@ -56,8 +56,14 @@ function ElicitContact({ client, onClose }: { client: HivClient; onClose: () => 
     save: ({ name, relationship, phone }) =>
       saying(
         departmentWorkspaceService.saveHivContact(departmentId, enrolmentId, undefined, {
-          ...{ name: name.trim(), relationship: relationship || null, phone: phone.trim() || null },
-          ...{ notified: false, notifiedDate: null, tested: false, testedDate: null, result: null },
+          name: name.trim(),
+          relationship: relationship || null,
+          phone: phone.trim() || null,
+          notified: false,
+          notifiedDate: null,
+          tested: false,
+          testedDate: null,
+          result: null,
         }),
       ),
     ...writes.after(onClose),
@@ -155,7 +161,11 @@ export function IndexContactCard({ client, contact }: CardProps) {
 function UpdateContact({ client, contact, onClose }: CardProps & { onClose: () => void }) {
   const { departmentId, enrolmentId, catalogue, writes } = client;
   const formOf = ({ notified, notifiedDate, tested, testedDate, result }: IndexContact) => ({
-    ...{ notified, notifiedDate, tested, testedDate, result },
+    notified,
+    notifiedDate,
+    tested,
+    testedDate,
+    result,
   });
   const draft = useDraft({
     first: formOf(contact),
@@ -163,7 +173,9 @@ function UpdateContact({ client, contact, onClose }: CardProps & { onClose: () =
       saying(
         departmentWorkspaceService.saveHivContact(departmentId, enrolmentId, contact._id, {
           ...form,
-          ...{ notifiedDate: notifiedDate || null, testedDate: testedDate || null, result: result || null },
+          notifiedDate: notifiedDate || null,
+          testedDate: testedDate || null,
+          result: result || null,
         }),
       ),
     meanwhile: {

@@ -23,7 +23,9 @@ export function LogContact({ departmentId, client, reload, onClose }: LogContact
     }),
     save: ({ channel, outcome, notes }) =>
       departmentWorkspaceService.createContactLog(departmentId, client.enrolmentId, {
-        ...{ channel, outcome, notes: notes.trim() || undefined },
+        channel,
+        outcome,
+        notes: notes.trim() || undefined,
       }),
     done: 'Contact logged',
     reload,

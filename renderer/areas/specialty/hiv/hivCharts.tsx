@@ -89,7 +89,10 @@ export function ViralLoadCd4Chart({ labs, regimens, artStartDate, today }: Viral
         </text>
       ))}
       <line
-        {...{ x1: PLOT.left, x2: PLOT.right, y1: loadY(1000), y2: loadY(1000) }}
+        x1={PLOT.left}
+        x2={PLOT.right}
+        y1={loadY(1000)}
+        y2={loadY(1000)}
         stroke={RED}
         strokeDasharray="6 4"
       />
@@ -97,12 +100,18 @@ export function ViralLoadCd4Chart({ labs, regimens, artStartDate, today }: Viral
         suppression &lt; 1000
       </text>
       <line
-        {...{ x1: PLOT.left, x2: PLOT.right, y1: loadY(50), y2: loadY(50) }}
+        x1={PLOT.left}
+        x2={PLOT.right}
+        y1={loadY(50)}
+        y2={loadY(50)}
         stroke={GREEN}
         strokeDasharray="2 4"
       />
       <line
-        {...{ x1: PLOT.left, x2: PLOT.right, y1: cd4Y(200, top), y2: cd4Y(200, top) }}
+        x1={PLOT.left}
+        x2={PLOT.right}
+        y1={cd4Y(200, top)}
+        y2={cd4Y(200, top)}
         stroke={AMBER}
         strokeDasharray="6 4"
       />

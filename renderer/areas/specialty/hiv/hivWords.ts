@@ -80,12 +80,29 @@ export function daysAfter(day: string, days: number): string {
 }
 
 export const newHivVisit = ({ status, regimenCode }: HivClientRecord): HivVisitForm => ({
-  ...{ visitDate: today(), visitType: 'clinical', weightKg: null, whoStage: null, pregnant: null, edd: null },
-  ...{ breastfeeding: null, familyPlanning: null, tbSymptoms: [], tbStatus: null, adherence: null },
-  ...{ missedDoses: null, sideEffects: [], sideEffectsOther: null, newConditions: null, eacSession: null },
+  visitDate: today(),
+  visitType: 'clinical',
+  weightKg: null,
+  whoStage: null,
+  pregnant: null,
+  edd: null,
+  breastfeeding: null,
+  familyPlanning: null,
+  tbSymptoms: [],
+  tbStatus: null,
+  adherence: null,
+  missedDoses: null,
+  sideEffects: [],
+  sideEffectsOther: null,
+  newConditions: null,
+  eacSession: null,
   regimenCode: status === 'on_art' ? regimenCode || null : null,
-  ...{ daysDispensed: null, ctxDispensed: false, tptDispensed: false, condomsGiven: null },
-  ...{ nextAppointment: null, notes: null },
+  daysDispensed: null,
+  ctxDispensed: false,
+  tptDispensed: false,
+  condomsGiven: null,
+  nextAppointment: null,
+  notes: null,
 });
 
 /** What follows from an answer for the others. */

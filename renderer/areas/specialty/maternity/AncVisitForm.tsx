@@ -24,8 +24,13 @@ interface AncVisitFormProps {
 export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, onSaved }: AncVisitFormProps) {
   const draft = useDraft<VisitForm, unknown>({
     first: {
-      ...{ visitDate: today(), notes: '', nextVisitDate: '' },
-      ...{ systolic: '', diastolic: '', weightKg: '', fhr: '' },
+      visitDate: today(),
+      notes: '',
+      nextVisitDate: '',
+      systolic: '',
+      diastolic: '',
+      weightKg: '',
+      fhr: '',
     },
     check: form => checkVisit(form, pregnancy.estimatedDeliveryDate),
     save: form =>

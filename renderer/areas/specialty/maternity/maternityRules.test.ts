@@ -24,7 +24,10 @@ test('dates that differ by more than a week are asked about, and only the one th
   expect(pregnancyBody({ ...form, counts: 'edd' })).toEqual({ estimatedDeliveryDate: form.edd });
   expect(pregnancyBody({ ...form, counts: 'lmp' })).toEqual({ lastMenstrualPeriod: lmp });
   expect(pregnancyBody({ ...byPeriod, edd: edd(3), gravida: 2, para: 0 })).toEqual({
-    ...{ lastMenstrualPeriod: lmp, estimatedDeliveryDate: edd(3), gravida: 2, para: 0 },
+    lastMenstrualPeriod: lmp,
+    estimatedDeliveryDate: edd(3),
+    gravida: 2,
+    para: 0,
   });
 });
 
@@ -36,8 +39,13 @@ test('no pregnancy of 60 weeks, and none that begins next year', () => {
 });
 
 const visit: VisitForm = {
-  ...{ visitDate: '2026-12-30', notes: ' ', nextVisitDate: '' },
-  ...{ systolic: '', diastolic: '', weightKg: '', fhr: '' },
+  visitDate: '2026-12-30',
+  notes: ' ',
+  nextVisitDate: '',
+  systolic: '',
+  diastolic: '',
+  weightKg: '',
+  fhr: '',
 };
 
 test('a visit without measurements sends its day alone; half a pressure is asked for', () => {

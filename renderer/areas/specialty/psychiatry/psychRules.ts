@@ -57,10 +57,18 @@ export type RiskForm = Record<RiskPart, string> &
 /** Nobody has judged anything yet: a risk that stood there already would take a warning away unseen. */
 export const newRiskForm = (): RiskForm => ({
   assessedOn: today(),
-  ...{ riskToSelf: '', riskToOthers: '', selfNeglect: '' },
-  ...{ suicidalIdeation: false, suicidePlan: false, suicideIntent: false, previousAttempt: false },
-  ...{ accessToMeans: false, safetyPlan: false },
-  ...{ protectiveFactors: '', actionsTaken: '', nextReviewOn: '' },
+  riskToSelf: '',
+  riskToOthers: '',
+  selfNeglect: '',
+  suicidalIdeation: false,
+  suicidePlan: false,
+  suicideIntent: false,
+  previousAttempt: false,
+  accessToMeans: false,
+  safetyPlan: false,
+  protectiveFactors: '',
+  actionsTaken: '',
+  nextReviewOn: '',
 });
 
 /** Whoever thinks of suicide is at risk, and is looked at again. */

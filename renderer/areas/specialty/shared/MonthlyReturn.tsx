@@ -140,7 +140,14 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
                   onTold={setTold}
                 />
                 {props.approve && (
-                  <Approval {...{ props, words, month, state: found }} reload={state} onTold={setTold} />
+                  <Approval
+                    props={props}
+                    words={words}
+                    month={month}
+                    state={found}
+                    reload={state}
+                    onTold={setTold}
+                  />
                 )}
                 {found.versions.length > 0 && (
                   <PageCard title="Submitted versions" count={found.versions.length} flush>

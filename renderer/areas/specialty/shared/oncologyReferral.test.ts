@@ -4,7 +4,10 @@ import { oncologyDepartmentOf, oncologyReferralState } from './oncologyReferral'
 
 const cancer = { id: 'onc', name: 'Tumour Unit' };
 const sent = (status: string, sentAt: string, more: object = {}) => ({
-  ...{ patientId: 'p1', toDepartmentId: 'onc', status, sentAt },
+  patientId: 'p1',
+  toDepartmentId: 'onc',
+  status,
+  sentAt,
   ...more,
 });
 

@@ -33,8 +33,15 @@ let day = 0;
 async function listed() {
   const [patient] = await world.put('ehr', 'patients', [
     {
-      ...{ firstName: 'Moses', lastName: 'Hiri', fullName: 'Moses Hiri', dateOfBirth: '1978-08-03' },
-      ...{ gender: 'male', facilityId, currentFacilityIds: [facilityId], isActive: true, isDeceased: false },
+      firstName: 'Moses',
+      lastName: 'Hiri',
+      fullName: 'Moses Hiri',
+      dateOfBirth: '1978-08-03',
+      gender: 'male',
+      facilityId,
+      currentFacilityIds: [facilityId],
+      isActive: true,
+      isDeceased: false,
     },
   ]);
   const patientId = String(patient!._id);
@@ -49,7 +56,10 @@ async function listed() {
     day += 1;
     const scheduledStart = new Date(Date.now() + day * 86_400_000).toISOString();
     const { booking } = await theatre.requestBooking({
-      ...{ patientId, procedureNameSnapshot: PROCEDURE, scheduledStart, durationMinutes: 60 },
+      patientId,
+      procedureNameSnapshot: PROCEDURE,
+      scheduledStart,
+      durationMinutes: 60,
     });
     return booking._id;
   };
@@ -138,7 +148,10 @@ test.each([1, 2, 3, 4, 5, 6])(
       known = await of.seen();
       if (roll() < 0.3)
         await world.fail({
-          ...{ server: 'ehr', path: '/surgery', method: 'PATCH', times: 1 },
+          server: 'ehr',
+          path: '/surgery',
+          method: 'PATCH',
+          times: 1,
           ...(roll() < 0.5 ? { mode: 'cut' } : { mode: 'status', status: 500 }),
         });
       const next = roll();

@@ -86,7 +86,13 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
       <Loaded from={loaded} failed="The record of this client could not be loaded.">
         {({ catalogue, record }) => {
           const client: StiClient = {
-            ...{ departmentId, enrolmentId: enrolment._id, name, catalogue, record, canEdit, writes },
+            departmentId,
+            enrolmentId: enrolment._id,
+            name,
+            catalogue,
+            record,
+            canEdit,
+            writes,
             read: readPatient,
           };
           const open = openEpisode(record);

@@ -54,7 +54,8 @@ function BookingDialog({ client, episode, visit, onClose }: StiVisitProps & { on
     save: ({ officerId, dueOn, reason }) =>
       saying(
         departmentWorkspaceService.bookStiClinicianReview(departmentId, enrolmentId, visit._id, {
-          ...{ officerId, dueOn },
+          officerId,
+          dueOn,
           ...(reason.trim() && { reason: reason.trim() }),
         }),
       ),

@@ -33,20 +33,25 @@ type LabForm = Readonly<Record<string, LabEntry | boolean>>;
 const NONE_DONE = ' none';
 
 const EMPTY: LabEntry = {
-  ...{
-    isTaken: false,
-    result: '',
-    detail: {},
-    pointOfCare: false,
-    kitName: '',
-    lotNumber: '',
-    receivedAt: '',
-  },
+  isTaken: false,
+  result: '',
+  detail: {},
+  pointOfCare: false,
+  kitName: '',
+  lotNumber: '',
+  receivedAt: '',
   reviewed: false,
 };
 
 const entryOf = ({ result, detail, pointOfCare, kitName, lotNumber, receivedAt }: StiVisitLab): LabEntry => ({
-  ...{ isTaken: true, result, detail, pointOfCare, kitName, lotNumber, receivedAt, reviewed: false },
+  isTaken: true,
+  result,
+  detail,
+  pointOfCare,
+  kitName,
+  lotNumber,
+  receivedAt,
+  reviewed: false,
 });
 
 export const labFormOf = ({ labs, labsNotDone }: Pick<StiVisit, 'labs' | 'labsNotDone'>): LabForm => ({

@@ -139,7 +139,9 @@ function Clients({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) 
     { value: 'here', label: 'Here today', count: lists?.here.length },
     { value: 'open', label: 'Open episodes', count: lists?.open.length },
     {
-      ...{ value: 'doses' as const, label: 'Doses', count: lists?.doses.length },
+      value: 'doses' as const,
+      label: 'Doses',
+      count: lists?.doses.length,
       ...(late(lists?.doses) > 0 && { color: 'urgent' }),
     },
     { value: 'results', label: 'Results to check', count: lists?.results.length, color: 'warning' },

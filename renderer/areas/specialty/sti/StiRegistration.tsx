@@ -26,8 +26,12 @@ export function StiRegistration({ client, onClose, onOpened }: StiRegistrationPr
     first: {
       visitDate: today(),
       sexRecorded: record.defaultSex,
-      ...{ reasonForVisit: '', referredFrom: '', referredFromOther: '', partnerCardCode: '' },
-      ...{ targetPopulation: '', spousesCount: '' },
+      reasonForVisit: '',
+      referredFrom: '',
+      referredFromOther: '',
+      partnerCardCode: '',
+      targetPopulation: '',
+      spousesCount: '',
     },
     save: ({ visitDate, ...episode }) =>
       saying(

@@ -40,9 +40,14 @@ export const STI_REVIEW_FIELDS = [
   ...['reviewDate', 'notes'],
 ];
 const LABELS: Readonly<Record<string, string>> = {
-  ...{ visitDate: 'Date of review', reviewPresentation: 'Current HPI', partnerTreated: 'Partner treated?' },
-  ...{ reviewExamNotDone: 'Exam not done', reviewAssessment: 'Assessment', complicationType: 'Complication' },
-  ...{ reviewDate: 'Next review date', syndromes: 'Diagnoses' },
+  visitDate: 'Date of review',
+  reviewPresentation: 'Current HPI',
+  partnerTreated: 'Partner treated?',
+  reviewExamNotDone: 'Exam not done',
+  reviewAssessment: 'Assessment',
+  complicationType: 'Complication',
+  reviewDate: 'Next review date',
+  syndromes: 'Diagnoses',
 };
 
 const PRESENTATIONS = [

@@ -16,22 +16,32 @@ export const STI_VISIT_STEPS = [
 export type StiVisitStep = (typeof STI_VISIT_STEPS)[number]['key'];
 
 const yesNo = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  ...{ code, label, type: 'boolean', look: 'yes_no' },
+  code,
+  label,
+  type: 'boolean',
+  look: 'yes_no',
   ...more,
 });
 const day = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  ...{ code, label, type: 'date' },
+  code,
+  label,
+  type: 'date',
   ...more,
 });
 /** A day that lies behind whoever tells of it. */
 const pastDay = (code: string, label: string, more: Partial<FormField> = {}) =>
   day(code, label, { past: true, ...more });
 const text = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  ...{ code, label, type: 'text' },
+  code,
+  label,
+  type: 'text',
   ...more,
 });
 const count = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  ...{ code, label, type: 'number', validation: { min: 0, max: 999 } },
+  code,
+  label,
+  type: 'number',
+  validation: { min: 0, max: 999 },
   ...more,
 });
 const choice = (
@@ -40,7 +50,10 @@ const choice = (
   options: readonly ClinicChoice[],
   more: Partial<FormField> = {},
 ) => ({
-  ...{ code, label, type: 'select', options },
+  code,
+  label,
+  type: 'select',
+  options,
   ...more,
 });
 const several = (
@@ -49,7 +62,12 @@ const several = (
   options: readonly ClinicChoice[],
   more: Partial<FormField> = {},
 ) => ({
-  ...{ code, label, type: 'multiselect', look: 'chips' as const, wide: true, options },
+  code,
+  label,
+  type: 'multiselect',
+  look: 'chips' as const,
+  wide: true,
+  options,
   ...more,
 });
 const when = (field: string, value: unknown = true) => ({
@@ -191,7 +209,10 @@ export const historyForm = (sex: string) =>
           placeholder: 'penicillin, sulfa',
         }),
         {
-          ...{ code: 'allergyNote', type: 'safety_note', wide: true, ...when('drugAllergies') },
+          code: 'allergyNote',
+          type: 'safety_note',
+          wide: true,
+          ...when('drugAllergies'),
           label:
             'Write it among the patient’s allergies at the top, too: other clinics and wards are warned by those alone.',
         },

@@ -20,7 +20,11 @@ const record = stiPatientOf({
   episodes: [
     { id: 'e2', status: 'closed', visits: [visit('v0')] },
     {
-      ...{ id: 'e1', status: 'open', sexRecorded: 'F', reasonForVisit: 'referred', referredFrom: 'anc' },
+      id: 'e1',
+      status: 'open',
+      sexRecorded: 'F',
+      reasonForVisit: 'referred',
+      referredFrom: 'anc',
       reinfectionOfEpisodeId: 'e2',
       visits: [visit('v1'), visit('v2'), visit('v3', { voided: true })],
     },

@@ -112,7 +112,11 @@ export interface ListingForm {
   decidedBy: { userId: string; name: string } | null;
 }
 export const EMPTY_LISTING: ListingForm = {
-  ...{ procedure: '', procedureOther: '', side: '', urgency: '', indication: '' },
+  procedure: '',
+  procedureOther: '',
+  side: '',
+  urgency: '',
+  indication: '',
   decidedBy: null,
 };
 

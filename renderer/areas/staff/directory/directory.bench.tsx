@@ -20,8 +20,12 @@ export const directory: Measure = {
     const [known] = await world.records('ehr', 'staff');
     const rows = Array.from({ length: PEOPLE }, (_, index) => ({
       ...known,
-      ...{ _id: `many ${index}`, userId: `account ${index}`, username: `many${index}` },
-      ...{ name: `Aaron Kila ${index}`, employeeId: `M${index}`, role: index % 3 ? 'Nurse' : 'Doctor' },
+      _id: `many ${index}`,
+      userId: `account ${index}`,
+      username: `many${index}`,
+      name: `Aaron Kila ${index}`,
+      employeeId: `M${index}`,
+      role: index % 3 ? 'Nurse' : 'Doctor',
     }));
     await world.put('ehr', 'staff', rows);
   },

@@ -4,8 +4,14 @@ import { noteQueuedWrite } from '#core/offline/queuedWrites';
 import { type SlotForm, saveSlot } from './doctorFacts';
 
 const SLOT: SlotForm = {
-  ...{ dayOfWeek: '1', startTime: '08:00', endTime: '12:00', department: 'Surgery' },
-  ...{ slotDurationMinutes: '', maxPatientsPerSlot: '', clinic: '', roomNumber: '' },
+  dayOfWeek: '1',
+  startTime: '08:00',
+  endTime: '12:00',
+  department: 'Surgery',
+  slotDurationMinutes: '',
+  maxPatientsPerSlot: '',
+  clinic: '',
+  roomNumber: '',
 };
 
 test('the week of a doctor is never left waiting with a slot, to undo later what colleagues changed', async () => {

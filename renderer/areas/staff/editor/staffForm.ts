@@ -65,7 +65,9 @@ export function staffFormOf(
   );
   return {
     ...NEW_STAFF,
-    ...{ startTime: '', endTime: '', workingDays: [] },
+    startTime: '',
+    endTime: '',
+    workingDays: [],
     ...known,
     timing: person.timing || person.shift,
     licenseExpiryDate: person.licenseExpiryDate.slice(0, 10),

@@ -128,7 +128,9 @@ function Cards({ presence, known, actions, isSelf, onDirectory }: CardsProps) {
               <OnShiftCards
                 rows={first}
                 people={[...known, ...(others.data ?? [])]}
-                {...{ isByHours, actions, isSelf }}
+                isByHours={isByHours}
+                actions={actions}
+                isSelf={isSelf}
               />
             </>
           )

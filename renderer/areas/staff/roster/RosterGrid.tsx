@@ -241,7 +241,12 @@ export function RosterGrid(props: GridProps) {
                         issues={own.map(slot => issues.get(slot._id))}
                         addLabel={mayAdd ? `Add a ${label || code} shift on ${formatDay(day)}` : undefined}
                         namesTimes={!startTime}
-                        {...{ namesRoles, search, onOpen, onAdd, day, definitionId: _id }}
+                        namesRoles={namesRoles}
+                        search={search}
+                        onOpen={onOpen}
+                        onAdd={onAdd}
+                        day={day}
+                        definitionId={_id}
                       />
                     );
                   })}

@@ -112,7 +112,11 @@ function NewNeed({ unitId, unitType, shifts, needs, reload }: NewNeedProps) {
           'That shift, role and day type already has a requirement — change its number instead.',
         );
       await rosterService.createRequirement({
-        ...{ unitId, unitType, shiftDefinitionId, roleRequired, dayType },
+        unitId,
+        unitType,
+        shiftDefinitionId,
+        roleRequired,
+        dayType,
         requiredCount: count,
       });
     },
@@ -191,7 +195,14 @@ export function StaffingRequirementsEditor(props: StaffingRequirementsEditorProp
             )}
           </Rows>
           {canEdit && shifts.length > 0 && (
-            <NewNeed key={unitId} {...{ unitId, unitType, shifts, needs }} reload={loaded} />
+            <NewNeed
+              key={unitId}
+              unitId={unitId}
+              unitType={unitType}
+              shifts={shifts}
+              needs={needs}
+              reload={loaded}
+            />
           )}
           {canEdit && shifts.length === 0 && (
             <p className="ro-hint">

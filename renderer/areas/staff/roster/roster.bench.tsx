@@ -38,8 +38,15 @@ const none = new Map();
 const Grid = ({ rows }: { rows: readonly RosterShift[] }) => (
   <VeltoProvider>
     <RosterGrid
-      {...{ period, columns, slots: rows, issues: none, search: '' }}
-      {...{ onlyUnfilled: false, showCancelled: false, showsPast: true, canAdd: true }}
+      period={period}
+      columns={columns}
+      slots={rows}
+      issues={none}
+      search=""
+      onlyUnfilled={false}
+      showCancelled={false}
+      showsPast={true}
+      canAdd={true}
       onOpen={nothing}
       onAdd={nothing}
     />

@@ -134,14 +134,14 @@ test('whoever is called in at night rests, and their next shift is offered to ot
     ...own.map(({ _id }) => ({ _id, status: 'cancelled' })),
     {
       ...place,
-      ...{
-        _id: 'next',
-        id: 'next',
-        rosterPeriodId: published._id,
-        roleRequired: 'Doctor',
-        status: 'assigned',
-      },
-      ...{ assignedNurseId: entry!.staffId, shiftStart: soon(0.1), shiftEnd: soon(0.5) },
+      _id: 'next',
+      id: 'next',
+      rosterPeriodId: published._id,
+      roleRequired: 'Doctor',
+      status: 'assigned',
+      assignedNurseId: entry!.staffId,
+      shiftStart: soon(0.1),
+      shiftEnd: soon(0.5),
     },
   ]);
   const { vacatedSlot } = await rosterService.recordCallout(entry!._id);

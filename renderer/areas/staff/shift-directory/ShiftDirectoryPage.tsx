@@ -127,7 +127,8 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
                         rows={shown}
                         people={[...(members.data ?? []), ...(known ?? [])]}
                         isSelf={rights.isSelf}
-                        {...{ isByHours, actions }}
+                        isByHours={isByHours}
+                        actions={actions}
                       />
                       <ShortPager {...pages} label="Staff on shift" />
                     </div>

@@ -33,7 +33,7 @@ export function SurveillanceSettingsPage({ user, onUserUpdate }: SurveillanceSet
     load: async signal => ownProfileOf(await surveillanceApiClient.getProfile({ signal }), user),
   });
   const draw: Record<SettingsTabId, (onBar: OnBar) => ReactNode> = {
-    profile: onBar => <ProfileTab {...{ onBar, profile, user, onUserUpdate }} />,
+    profile: onBar => <ProfileTab onBar={onBar} profile={profile} user={user} onUserUpdate={onUserUpdate} />,
     account: () => <AccountTab profile={profile} />,
     notifications: () => <DistributionTab profile={profile} />,
     ministry: () => <MinistryUsersTab />,

@@ -15,7 +15,12 @@ test('what somebody has still to do is found behind all that they did long ago',
   setAuthToken(token);
   localStorage.setItem('velto_facility_id', facilityId);
   const task = (_id: string, status: string, dueAt: string) => ({
-    ...{ _id, status, dueAt, title: _id, assigneeId: user.id, facilityId },
+    _id,
+    status,
+    dueAt,
+    title: _id,
+    assigneeId: user.id,
+    facilityId,
   });
   await world.put('ehr', 'clinical-tasks', [
     ...Array.from({ length: 120 }, (_, at) => task(`done ${at}`, 'completed', '2020-01-01T08:00:00.000Z')),

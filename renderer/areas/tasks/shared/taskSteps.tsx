@@ -157,7 +157,8 @@ function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask
             : {},
         send: (task, { person }) =>
           send(task, {
-            ...{ newAssigneeId: accountOf(person), newAssigneeName: nameOfStaff(person) },
+            newAssigneeId: accountOf(person),
+            newAssigneeName: nameOfStaff(person),
             before: task,
           }),
       });

@@ -22,7 +22,11 @@ test('what the server refused of several tasks is named; the others are done', a
   const { world, facilityId } = await startWork('headnurse');
   const dueAt = '2020-01-01T00:00:00.000Z';
   const tasks = ['Weigh before dialysis', 'Fetch the wheelchair'].map(title => ({
-    ...{ _id: title, title, status: 'pending', dueAt, facilityId },
+    _id: title,
+    title,
+    status: 'pending',
+    dueAt,
+    facilityId,
   }));
   await world.put('ehr', 'clinical-tasks', tasks);
   await show();

@@ -34,8 +34,16 @@ import { PreferenceFacts } from '../shared/PreferenceFacts';
 type CardForm = Omit<PreferenceCard, '_id'>;
 
 const NEW_CARD: CardForm = {
-  ...{ surgeonId: '', surgeonName: '', procedureName: '', instruments: [], equipment: [] },
-  ...{ patientPosition: '', antibiotics: '', sutures: '', drains: '', specialInstructions: '' },
+  surgeonId: '',
+  surgeonName: '',
+  procedureName: '',
+  instruments: [],
+  equipment: [],
+  patientPosition: '',
+  antibiotics: '',
+  sutures: '',
+  drains: '',
+  specialInstructions: '',
 };
 
 interface ItemsProps {

@@ -163,7 +163,9 @@ export function TheatreBookingsTab() {
   const first: Filters = {
     view: 'upcoming',
     ...windowOf('upcoming', today),
-    ...{ theatreId: 'all', category: 'all', status: 'all' },
+    theatreId: 'all',
+    category: 'all',
+    status: 'all',
   };
   const register = useRegister({ load, filters: first, size: 20, changes: [BOOKINGS], ordered: true });
   const { view, from, to } = register.filters;

@@ -39,8 +39,14 @@ const dayName = (day: string) => day.charAt(0).toUpperCase() + day.slice(1);
 type SessionForm = Omit<TheatreSession, '_id'>;
 
 const newSession = (theatreId: string, dayOfWeek: string): SessionForm => ({
-  ...{ theatreId, dayOfWeek, startTime: '', endTime: '', label: '', speciality: '' },
-  ...{ assignedSurgeons: [], isActive: true },
+  theatreId,
+  dayOfWeek,
+  startTime: '',
+  endTime: '',
+  label: '',
+  speciality: '',
+  assignedSurgeons: [],
+  isActive: true,
 });
 
 /** "08:00 – 13:00"; nothing where neither is known. */
@@ -66,7 +72,14 @@ function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDia
   const id = '_id' in session ? session._id : undefined;
   const { theatreId, dayOfWeek, startTime, endTime, label, speciality, assignedSurgeons, isActive } = session;
   const first: SessionForm = {
-    ...{ theatreId, dayOfWeek, startTime, endTime, label, speciality, assignedSurgeons, isActive },
+    theatreId,
+    dayOfWeek,
+    startTime,
+    endTime,
+    label,
+    speciality,
+    assignedSurgeons,
+    isActive,
   };
   const draft = useDraft({
     first,

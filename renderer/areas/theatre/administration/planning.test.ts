@@ -23,7 +23,9 @@ test('a major case needs a bed, which is let go again when the case is no longer
   expect(checkCase({ ...major, place }, planned.date)).toEqual({});
   expect(Object.keys(checkCase({ ...major, place }, '2026-03-06'))).toEqual(['date']);
   expect(caseBody({ ...major, place })).toMatchObject({
-    ...{ plannedPostOpBedId: 'b', patientId: 'p', procedureNameSnapshot: 'Hernia, left' },
+    plannedPostOpBedId: 'b',
+    patientId: 'p',
+    procedureNameSnapshot: 'Hernia, left',
   });
   expect(caseBody({ ...major, place, isMajorCase: false })).not.toHaveProperty('plannedPostOpBedId');
 });
@@ -51,7 +53,8 @@ test('a theatre costs nothing only where somebody has said so', () => {
   const known = theatreOf({ name: 'OT 1', hourlyRate: 200 });
   expect(checkTheatre(formOf())).toEqual({ name: expect.any(String) });
   expect(checkTheatre({ ...formOf(known), dailyAvailableMinutes: 0, bufferMinutes: '' })).toEqual({
-    ...{ dailyAvailableMinutes: expect.any(String), bufferMinutes: expect.any(String) },
+    dailyAvailableMinutes: expect.any(String),
+    bufferMinutes: expect.any(String),
   });
   expect(theatreBody(formOf(known), 'PGK', known)).toMatchObject({ hourlyRate: 200, currency: 'PGK' });
   expect(theatreBody({ ...formOf(known), hourlyRate: '' }, 'PGK', known)).toMatchObject({ hourlyRate: 0 });

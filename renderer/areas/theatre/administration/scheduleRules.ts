@@ -17,9 +17,19 @@ interface ScheduledCase extends PlannedCase {
 }
 
 export const emptyCase = (): ScheduledCase => ({
-  ...{ theatreId: '', patient: null, surgeon: null, procedure: '', date: today(), time: '' },
-  ...{ duration: 60, urgency: 'routine', isMajorCase: false, place: NO_PLACE },
-  ...{ consentObtained: false, preOpNote: '', notes: '' },
+  theatreId: '',
+  patient: null,
+  surgeon: null,
+  procedure: '',
+  date: today(),
+  time: '',
+  duration: 60,
+  urgency: 'routine',
+  isMajorCase: false,
+  place: NO_PLACE,
+  consentObtained: false,
+  preOpNote: '',
+  notes: '',
 });
 
 export const checkCase = (form: ScheduledCase, now?: string): Problems<ScheduledCase> => ({
@@ -40,7 +50,9 @@ export function caseBody(form: ScheduledCase) {
   return {
     ...plannedBody(form),
     durationMinutes: Math.trunc(Number(form.duration)) || 60,
-    ...{ urgency, isMajorCase, consentObtained },
+    urgency,
+    isMajorCase,
+    consentObtained,
     ...(surgeon && {
       surgeonId: resolveStaffUserId(surgeon),
       surgeonNameSnapshot: getUserDisplayName(surgeon),

@@ -157,7 +157,10 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
           operatingTheatresService.getBookingsPaged(
             {
               ...query,
-              ...{ page: at, limit: many, fromDate: from, toDate: to },
+              page: at,
+              limit: many,
+              fromDate: from,
+              toDate: to,
               sort: view === 'past' ? 'desc' : 'asc',
               ...(scope === 'my' && { staffMemberId: userId }),
             },

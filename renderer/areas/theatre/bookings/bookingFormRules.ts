@@ -18,8 +18,18 @@ export interface BookingForm extends PlannedCase {
 }
 
 export const emptyBooking = (patient?: FoundPatient, procedure = ''): BookingForm => ({
-  ...{ theatreId: '', patient: patient ?? null, procedure, date: '', time: '', duration: 60 },
-  ...{ notes: '', preOpNote: '', postOpDestination: '', equipment: '', team: '', bloodUnits: '' },
+  theatreId: '',
+  patient: patient ?? null,
+  procedure,
+  date: '',
+  time: '',
+  duration: 60,
+  notes: '',
+  preOpNote: '',
+  postOpDestination: '',
+  equipment: '',
+  team: '',
+  bloodUnits: '',
 });
 
 export const checkBooking = (form: BookingForm, now?: string): Problems<BookingForm> => ({

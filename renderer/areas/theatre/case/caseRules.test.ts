@@ -34,8 +34,14 @@ const at = (time: string) => `2026-03-05T${time}:00`;
 const msOf = (time: string) => Date.parse(at(time));
 const count = (countType: string, initial: number, final: number, time: string) =>
   ({
-    ...{ phase: 'closure', countType, initialCount: initial, addedCount: 0, finalCount: final },
-    ...{ isCorrect: initial === final, recordedAt: at(time), discrepancy: '' },
+    phase: 'closure',
+    countType,
+    initialCount: initial,
+    addedCount: 0,
+    finalCount: final,
+    isCorrect: initial === final,
+    recordedAt: at(time),
+    discrepancy: '',
   }) as unknown as SurgicalCount;
 
 test.each([
@@ -145,7 +151,9 @@ test('a count says what fits, and is never half empty', () => {
   expect(Object.keys(checkCount(NO_COUNT))).toEqual(['phase', 'countType', 'initialCount', 'finalCount']);
   expect(checkCount(form)).toEqual({});
   expect(countBody([], { ...form, discrepancy: ' under the drape ' }, at('10:00'))).toMatchObject({
-    ...{ isCorrect: false, discrepancy: 'under the drape', recordedAt: at('10:00') },
+    isCorrect: false,
+    discrepancy: 'under the drape',
+    recordedAt: at('10:00'),
   });
   expect(countBody([], { ...form, addedCount: 5, finalCount: 35 })).not.toHaveProperty('discrepancy');
   expect(lastCountText([], form)).toBeUndefined();
@@ -232,7 +240,10 @@ test('a note without a word is none, and sends only what it holds', () => {
   expect(hasContent(operativeNoteOf({ specimens: 'Appendix' }))).toBe(true);
   const note = { ...NO_NOTE, findings: 'Clean', complications: 'bleeding, , tear', estimatedBloodLoss: 0 };
   expect(noteBody(note)).toEqual({
-    ...{ procedurePerformed: '', findings: 'Clean', laterality: 'na', estimatedBloodLoss: 0 },
+    procedurePerformed: '',
+    findings: 'Clean',
+    laterality: 'na',
+    estimatedBloodLoss: 0,
     complications: ['bleeding', 'tear'],
   });
 });

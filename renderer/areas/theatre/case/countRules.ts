@@ -67,7 +67,10 @@ export function countBody(counts: readonly SurgicalCount[], form: CountForm, rec
   const discrepancy = [isMiscounted && MISCOUNTED, form.discrepancy.trim()].filter(Boolean).join(': ');
   const { phase, countType } = form;
   return {
-    ...{ phase, countType, ...numbers, isCorrect },
+    phase,
+    countType,
+    ...numbers,
+    isCorrect,
     ...((!isCorrect || isMiscounted) && { discrepancy }),
     recordedAt,
   };

@@ -39,7 +39,9 @@ export function noteBody(form: Note) {
     form;
   const [complications, specimensTaken] = [partsOf(form.complications), partsOf(form.specimens)];
   return {
-    ...{ procedurePerformed, findings, laterality },
+    procedurePerformed,
+    findings,
+    laterality,
     ...(procedurePlanned && { procedurePlanned }),
     ...(drainDetails && { drainDetails }),
     ...(estimatedBloodLoss !== '' && { estimatedBloodLoss }),

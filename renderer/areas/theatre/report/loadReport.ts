@@ -32,7 +32,9 @@ export async function loadReport(
       isPublished: true,
       fields: withEmpty(stored.fields),
       photos: stored.photos,
-      ...{ publishedAt, publishedByName, missing: [] },
+      publishedAt,
+      publishedByName,
+      missing: [],
     };
 
   const missing: string[] = [];
@@ -59,6 +61,8 @@ export async function loadReport(
     isPublished: false,
     fields: draftReport({ ...sources, booking, hospital: asText(getFacilityName()) }),
     photos: photos ?? [],
-    ...{ publishedAt: '', publishedByName: '', missing },
+    publishedAt: '',
+    publishedByName: '',
+    missing,
   };
 }

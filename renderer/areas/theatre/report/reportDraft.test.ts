@@ -15,7 +15,9 @@ import { countsText, draftReport, withEmpty } from './reportDraft';
 test('a draft holds what was written down, and leaves out what was called off', () => {
   const draft = draftReport({
     booking: theatreBookingOf({
-      ...{ patientId: 'p', procedureName: 'Hernia repair', consentObtained: true },
+      patientId: 'p',
+      procedureName: 'Hernia repair',
+      consentObtained: true,
       scheduledStart: '2026-03-05T09:00:00',
     }),
     hospital: 'Goroka',
@@ -31,14 +33,21 @@ test('a draft holds what was written down, and leaves out what was called off', 
     ].map(postOpOrderOf),
     checklist: [
       checklistPhaseOf({
-        ...{ phase: 'sign_in', completedAt: '2026-03-05T08:50:00', completedByName: 'Ana' },
+        phase: 'sign_in',
+        completedAt: '2026-03-05T08:50:00',
+        completedByName: 'Ana',
         items: [{ key: 'consent_confirmed', checked: true }],
       }),
     ],
   });
   expect(draft).toMatchObject({
-    ...{ hospital: 'Goroka', mrn: 'p', procedurePerformed: 'Mesh repair', bloodLoss: '50 ml' },
-    ...{ findings: '• Sac\n• No bowel', implants: 'Mesh — Lot 7', timeOfService: '09:00 AM' },
+    hospital: 'Goroka',
+    mrn: 'p',
+    procedurePerformed: 'Mesh repair',
+    bloodLoss: '50 ml',
+    findings: '• Sac\n• No bowel',
+    implants: 'Mesh — Lot 7',
+    timeOfService: '09:00 AM',
     description: '• Mesh repair (Left)\n• — Drain: Redon',
     consent: expect.stringMatching(/^Written consent .*; confirmed with the patient at sign-in by Ana \(/),
   });

@@ -92,8 +92,13 @@ test('an operation goes from booking to charge, and the server holds each step o
     );
   }
   await theatres.recordCount(_id, {
-    ...{ phase: 'sign_out', countType: 'swab', initialCount: 30, addedCount: 10, finalCount: 39 },
-    ...{ isCorrect: false, discrepancy: 'Looked everywhere' },
+    phase: 'sign_out',
+    countType: 'swab',
+    initialCount: 30,
+    addedCount: 10,
+    finalCount: 39,
+    isCorrect: false,
+    discrepancy: 'Looked everywhere',
   });
   expect(await theatres.getCountsByBooking(_id)).toMatchObject([{ finalCount: 39, isCorrect: false }]);
   const { rows } = await theatres.getBookingsPaged({ patientId, status: 'in_progress' });
@@ -103,12 +108,17 @@ test('an operation goes from booking to charge, and the server holds each step o
   expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'general' });
 
   await theatres.updateBookingStatus(_id, {
-    ...{ status: 'completed', outcome: 'successful', keepSameBed: true, postOpDestination: 'same_bed' },
+    status: 'completed',
+    outcome: 'successful',
+    keepSameBed: true,
+    postOpDestination: 'same_bed',
   });
   await theatres.admitToRecovery({ bookingId: _id, patientId, postOpDestination: 'RECOVERY' });
   const recovery = await theatres.getRecoveryByBooking(_id);
   await theatres.addRecoveryObservation(recovery!._id, {
-    ...{ painScore: 2, aldreteScore: 9, vitalSigns: { systolicBP: '118', diastolicBP: '70', heartRate: '' } },
+    painScore: 2,
+    aldreteScore: 9,
+    vitalSigns: { systolicBP: '118', diastolicBP: '70', heartRate: '' },
     recordedAt: new Date().toISOString(),
   });
   // Somebody who saw no observation yet decides anew.
@@ -235,7 +245,9 @@ test('whoever may only ask for a theatre is refused one, and a request is decide
   await as('doctor');
   const [, theatre] = await theatres.getTheatres();
   const { booking } = await theatres.requestBooking({
-    ...{ theatreId: theatre!._id, patientId: await somebody(), procedureNameSnapshot: 'Thyroidectomy' },
+    theatreId: theatre!._id,
+    patientId: await somebody(),
+    procedureNameSnapshot: 'Thyroidectomy',
     scheduledStart: inDays(40),
   });
   expect(await codeOfFailure(theatres.approveBooking(booking._id))).toBe('NO_RIGHT');
@@ -288,7 +300,10 @@ test('an operation that ended without a connection ended when it was said', asyn
   await theatres.updateBookingStatus(_id, { status: 'in_progress', actualStartTime: inDays(-0.2) });
   const actualEndTime = inDays(-0.1);
   await theatres.updateBookingStatus(_id, {
-    ...{ status: 'completed', outcome: 'successful', keepSameBed: true, actualEndTime },
+    status: 'completed',
+    outcome: 'successful',
+    keepSameBed: true,
+    actualEndTime,
   });
   expect(await theatres.getBookingById(_id)).toMatchObject({ actualEndTime });
 });
@@ -303,7 +318,9 @@ test('after a major operation the patient gets the bed that was kept for them, a
   await theatres.updateBookingStatus(_id, { status: 'in_progress' });
   const goTo = (bed: Fields) =>
     theatres.updateBookingStatus(_id, {
-      ...{ status: 'completed', outcome: 'successful', postOpBedId: String(bed._id) },
+      status: 'completed',
+      outcome: 'successful',
+      postOpBedId: String(bed._id),
     });
   expect(await codeOfFailure(goTo(others!))).toBe('BED_TAKEN');
   await goTo(own!);

@@ -51,8 +51,13 @@ export default {
           'book',
           reasonForVisit =>
             appointmentsService.create({
-              ...{ ...when, reasonForVisit, patientId: patient._id, providerId: colleague('doctor').id },
-              ...{ type: 'consultation', isWalkIn: false, facilityId: user.facilityId },
+              ...when,
+              reasonForVisit,
+              patientId: patient._id,
+              providerId: colleague('doctor').id,
+              type: 'consultation',
+              isWalkIn: false,
+              facilityId: user.facilityId,
             }),
           { patient: patient._id, scheduledDate },
         );

@@ -29,9 +29,15 @@ async function register({ dice, pick, press, think }: Person) {
     'register a baby',
     complications =>
       createBirthWithRetry({
-        ...{ motherId: idOf(mother), childGender: 'female', birthOutcome: 'live_birth', complications },
-        ...{ dateOfBirth: new Date(Date.now() - 3_600_000).toISOString(), birthWeightGrams: 2000 + order },
-        ...{ isMultipleBirth: true, birthOrderInSet: order, multipleDeliveryGroupId: idOf(mother) },
+        motherId: idOf(mother),
+        childGender: 'female',
+        birthOutcome: 'live_birth',
+        complications,
+        dateOfBirth: new Date(Date.now() - 3_600_000).toISOString(),
+        birthWeightGrams: 2000 + order,
+        isMultipleBirth: true,
+        birthOrderInSet: order,
+        multipleDeliveryGroupId: idOf(mother),
         ...(cot && { nicuAdmission: { admissionReason: 'other', bedId: cot.id } }),
       }),
     { mother: mother.firstName, order, cot: cot?.bedNumber },
@@ -41,9 +47,17 @@ async function register({ dice, pick, press, think }: Person) {
 export default {
   morning: ({ facilityId }) => ({
     patients: names.map((firstName, at) => ({
-      ...{ _id: motherId(at), id: motherId(at), firstName, lastName: 'Bearing' },
-      ...{ fullName: `${firstName} Bearing`, mrn: `MRN91000${at}`, gender: 'female', allergies: [] },
-      ...{ facilityId, currentFacilityIds: [facilityId], dateOfBirth: '1996-04-02' },
+      _id: motherId(at),
+      id: motherId(at),
+      firstName,
+      lastName: 'Bearing',
+      fullName: `${firstName} Bearing`,
+      mrn: `MRN91000${at}`,
+      gender: 'female',
+      allergies: [],
+      facilityId,
+      currentFacilityIds: [facilityId],
+      dateOfBirth: '1996-04-02',
     })),
   }),
 

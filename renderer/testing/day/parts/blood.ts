@@ -21,8 +21,13 @@ export default {
   morning: ({ facilityId }) => ({
     // Fewer bags than people ask for: two have to want the same one.
     'blood-bank/units': GROUPS.slice(0, 4).map((bloodGroup, at) => ({
-      ...{ _id: `5b1f1a52-0000-4000-b000-00000000000${at}`, unitNumber: `BU-${at}`, bloodGroup },
-      ...{ component: CELLS, volumeMl: 280, status: 'available', facilityId },
+      _id: `5b1f1a52-0000-4000-b000-00000000000${at}`,
+      unitNumber: `BU-${at}`,
+      bloodGroup,
+      component: CELLS,
+      volumeMl: 280,
+      status: 'available',
+      facilityId,
       collectionDate: new Date().toISOString(),
       expiryDate: new Date(Date.now() + WEEK).toISOString(),
     })),
@@ -50,7 +55,9 @@ export default {
           'ask for blood',
           indication =>
             bloodBankService.createRequest({
-              ...{ ...wish, indication, bloodGroupRequired },
+              ...wish,
+              indication,
+              bloodGroupRequired,
               patientId: idOf(patient),
             }),
           { patient: idOf(patient), bloodGroupRequired },
@@ -73,7 +80,9 @@ export default {
             'crossmatch',
             () =>
               bloodBankService.performCrossmatch(request, {
-                ...{ bloodUnitId, method: 'immediate_spin', result: 'compatible' },
+                bloodUnitId,
+                method: 'immediate_spin',
+                result: 'compatible',
               }),
             { request, bloodUnitId },
           );

@@ -42,8 +42,14 @@ export default {
   morning: ({ facilityId }) => ({
     departments: [
       {
-        ...{ _id: SURGERY, id: SURGERY, name: 'Surgery', code: 'SUR', facilityId },
-        ...{ status: 'active', state: 'enabled', acceptsConsultations: true },
+        _id: SURGERY,
+        id: SURGERY,
+        name: 'Surgery',
+        code: 'SUR',
+        facilityId,
+        status: 'active',
+        state: 'enabled',
+        acceptsConsultations: true,
       },
     ],
   }),
@@ -58,8 +64,12 @@ export default {
         await think();
         await press('ask for an opinion', clinicalNotes =>
           consultationRequestsService.create({
-            ...{ patientId: idOf(patient), departmentId: SURGERY, clinicalNotes, urgency: 'emergency' },
-            ...{ provisionalDiagnosis: 'Acute abdomen', objectOfConsultation: ['opinion'] },
+            patientId: idOf(patient),
+            departmentId: SURGERY,
+            clinicalNotes,
+            urgency: 'emergency',
+            provisionalDiagnosis: 'Acute abdomen',
+            objectOfConsultation: ['opinion'],
           }),
         );
       },

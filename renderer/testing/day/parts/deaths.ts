@@ -48,7 +48,9 @@ async function registerOne({ pick, press, think }: Person) {
     'register a death',
     causeOfDeath =>
       registryService.createDeath({
-        ...{ deceasedId: idOf(patient), causeOfDeath, ...details },
+        deceasedId: idOf(patient),
+        causeOfDeath,
+        ...details,
         ...(bay && { morgueBayId: bay._id }),
       }),
     { patient: patient.firstName, bay: bay?.bayNumber },
@@ -73,12 +75,24 @@ const PRE_REVIEW = ['pending', 'assigned', 'in_progress', 'completed'];
 export default {
   morning: ({ facilityId }) => ({
     patients: names.map((firstName, at) => ({
-      ...{ _id: deadId(at), id: deadId(at), firstName, lastName: 'Dying', fullName: `${firstName} Dying` },
-      ...{ mrn: `MRN90000${at}`, facilityId, currentFacilityIds: [facilityId], dateOfBirth: '1940-04-02' },
-      ...{ gender: 'female', allergies: [] },
+      _id: deadId(at),
+      id: deadId(at),
+      firstName,
+      lastName: 'Dying',
+      fullName: `${firstName} Dying`,
+      mrn: `MRN90000${at}`,
+      facilityId,
+      currentFacilityIds: [facilityId],
+      dateOfBirth: '1940-04-02',
+      gender: 'female',
+      allergies: [],
     })),
     'morgue-bays': Array.from({ length: BAYS }, (_, at) => ({
-      ...{ _id: `bay${at}`, id: `bay${at}`, bayNumber: `Bay ${at}`, status: 'available', facilityId },
+      _id: `bay${at}`,
+      id: `bay${at}`,
+      bayNumber: `Bay ${at}`,
+      status: 'available',
+      facilityId,
     })),
   }),
 
@@ -135,8 +149,10 @@ export default {
       act: person =>
         step(person, 'examine a body', ['assigned', 'in_progress'], ({ _id }, summary) =>
           postmortemService.saveExamination(_id, {
-            ...{ examinerInfo: { examinationDate: '2026-01-02' }, findings: { summary } },
-            ...{ primaryCauseOfDeath: 'Embolism', mannerOfDeath: 'Natural' },
+            examinerInfo: { examinationDate: '2026-01-02' },
+            findings: { summary },
+            primaryCauseOfDeath: 'Embolism',
+            mannerOfDeath: 'Natural',
           }),
         ),
     },

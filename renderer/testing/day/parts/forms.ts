@@ -51,7 +51,10 @@ async function fill({ pick, press, think }: Person) {
     'fill a form',
     mark =>
       customFormsService.record(CODE, {
-        ...{ patientId: idOf(patient), version, touchpoint: TOUCHPOINT, data: { [code]: mark } },
+        patientId: idOf(patient),
+        version,
+        touchpoint: TOUCHPOINT,
+        data: { [code]: mark },
       }),
     { version, code, label },
   );
@@ -66,8 +69,16 @@ export default {
     return {
       'custom-forms': [
         {
-          ...{ _id: FORM, formCode: CODE, name: 'Round', category: 'general', status: 'active', facilityId },
-          ...{ currentVersion: 1, placements, updatedAt: new Date().toISOString(), draftRevision: 1 },
+          _id: FORM,
+          formCode: CODE,
+          name: 'Round',
+          category: 'general',
+          status: 'active',
+          facilityId,
+          currentVersion: 1,
+          placements,
+          updatedAt: new Date().toISOString(),
+          draftRevision: 1,
           versions: [{ ...first, fields: [question] }],
           draft: { sections, fields: [question], placements },
         },

@@ -10,9 +10,17 @@ interface Diet {
 
 const MEALS = ['breakfast', 'lunch', 'dinner'];
 const NORMAL: DietBody = {
-  ...{ diet: 'normal', specialDiet: null, recommendedBy: null, note: null, confirmed: true },
-  ...{ fasting: false, fastingFrom: null, fastingUntilMode: null, fastingUntil: null },
-  ...{ fastingReason: null, theatreBookingId: null },
+  diet: 'normal',
+  specialDiet: null,
+  recommendedBy: null,
+  note: null,
+  confirmed: true,
+  fasting: false,
+  fastingFrom: null,
+  fastingUntilMode: null,
+  fastingUntil: null,
+  fastingReason: null,
+  theatreBookingId: null,
 };
 
 const wardsNow = async () => (await cateringService.bootstrap()).wards;
@@ -67,7 +75,9 @@ export default {
     // Closed and still to come, whatever the hour is.
     'catering-settings': [
       {
-        ...{ _id: facilityId, facilityId, liveAt: new Date().toISOString() },
+        _id: facilityId,
+        facilityId,
+        liveAt: new Date().toISOString(),
         mealTimes: MEALS.map(meal => ({ meal, serveAt: '23:59', cutoffAt: '00:00' })),
       },
     ],

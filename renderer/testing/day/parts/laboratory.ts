@@ -33,16 +33,31 @@ export default {
     const flags = { result: { isCritical: true, flag: 'CRITICAL HIGH' } };
     return {
       'lis:requests': samples.map(({ at, ...whose }) => ({
-        ...{ _id: requestId(at), id: requestId(at), requestNumber: `N-${at}`, status: 'in_progress' },
-        ...{ ...whose, requestingFacilityId: facilityId, tests: [{ testCode: 'K', testName: 'Potassium' }] },
+        _id: requestId(at),
+        id: requestId(at),
+        requestNumber: `N-${at}`,
+        status: 'in_progress',
+        ...whose,
+        requestingFacilityId: facilityId,
+        tests: [{ testCode: 'K', testName: 'Potassium' }],
       })),
       'lis:results': samples.map(({ at }) => ({
-        ...{ _id: resultId(at), id: resultId(at), requestId: requestId(at), status: 'entered' },
-        ...{ testCode: 'K', testName: 'Potassium', values: { result: 69 }, fieldFlags: flags },
+        _id: resultId(at),
+        id: resultId(at),
+        requestId: requestId(at),
+        status: 'entered',
+        testCode: 'K',
+        testName: 'Potassium',
+        values: { result: 69 },
+        fieldFlags: flags,
         isCritical: true,
       })),
       'critical-results': samples.map(({ at, ...whose }) => ({
-        ...{ _id: resultId(at), testName: 'Potassium', value: '69 mmol/L', ...whose, facilityId },
+        _id: resultId(at),
+        testName: 'Potassium',
+        value: '69 mmol/L',
+        ...whose,
+        facilityId,
       })),
     };
   },

@@ -56,8 +56,16 @@ export default {
       { _id: facilityId, facilityId, liveAt: new Date().toISOString(), approvalLimit: LIMIT },
     ],
     'maintenance-parts': PARTS.map(part => ({
-      ...{ ...part, facilityId, unit: 'each', balance: IN_STORE, reorderAt: 50, reorderQty: 20, unitCost: 5 },
-      ...{ trade: null, store: null, supplierId: null },
+      ...part,
+      facilityId,
+      unit: 'each',
+      balance: IN_STORE,
+      reorderAt: 50,
+      reorderQty: 20,
+      unitCost: 5,
+      trade: null,
+      store: null,
+      supplierId: null,
     })),
   }),
 
@@ -161,7 +169,10 @@ export default {
         const order = pick(await jobs());
         if (request && (!order || dice.chance(0.5)))
           return maintenanceService.issue({
-            ...{ title: 'Repair', location: 'Ward', priority: 'routine', workRequestId: request._id },
+            title: 'Repair',
+            location: 'Ward',
+            priority: 'routine',
+            workRequestId: request._id,
           });
         if (!order) return;
         if (mayStart(order) && dice.chance(0.4)) return maintenanceService.startJob(order, 'Started');

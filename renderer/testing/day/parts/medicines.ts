@@ -38,8 +38,15 @@ export default {
         if (!patient) return;
         const { name, strength, drugCode } = dice.pick(MEDICINES);
         const order = {
-          ...{ patientId: idOf(patient), medicationName: name, strength, drugCode, dosage: strength },
-          ...{ route: 'oral', duration: 1, durationUnit: 'days', quantity: 5 + dice.below(10) },
+          patientId: idOf(patient),
+          medicationName: name,
+          strength,
+          drugCode,
+          dosage: strength,
+          route: 'oral',
+          duration: 1,
+          durationUnit: 'days',
+          quantity: 5 + dice.below(10),
           ...(dice.chance(0.3) ? { frequency: 'prn' } : { doseTimes: dueAround(Date.now()) }),
         };
         await press(

@@ -134,8 +134,12 @@ export default {
         const price = { quantity: 1 + dice.below(2), unitPrice: 5 + dice.below(5000) / 100 };
         await press('charge', description =>
           chargesService.postCharge({
-            ...{ ...charge, ...price, description, category: 'procedure' },
-            ...{ payerType: 'patient', serviceDate: today() },
+            ...charge,
+            ...price,
+            description,
+            category: 'procedure',
+            payerType: 'patient',
+            serviceDate: today(),
           }),
         );
       },

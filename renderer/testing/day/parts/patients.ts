@@ -9,14 +9,20 @@ export default {
       const [firstName, lastName] = fullName.split(' ');
       const _id = `5b1f1a52-0000-4000-a000-00000000000${at}`;
       return {
-        ...{ _id, id: _id, firstName, lastName, fullName, name: fullName, facilityId },
-        ...{ mrn: `MRN00000${at}`, veltoId: `VEL-10000${at}`, gender: at % 2 ? 'male' : 'female' },
-        ...{
-          dateOfBirth: '1980-04-02',
-          condition: 'stable',
-          currentFacilityIds: [facilityId],
-          allergies: [],
-        },
+        _id,
+        id: _id,
+        firstName,
+        lastName,
+        fullName,
+        name: fullName,
+        facilityId,
+        mrn: `MRN00000${at}`,
+        veltoId: `VEL-10000${at}`,
+        gender: at % 2 ? 'male' : 'female',
+        dateOfBirth: '1980-04-02',
+        condition: 'stable',
+        currentFacilityIds: [facilityId],
+        allergies: [],
       };
     }),
   }),

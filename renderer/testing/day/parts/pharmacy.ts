@@ -72,8 +72,13 @@ const handsOut = (by: string): Act => ({
       await think();
     }
     const record = {
-      ...{ orderId: line.orderId, drugCode: line.drugCode, drugName: line.name, unit: line.unit },
-      ...{ quantityOrdered: line.prescribed ?? 0, quantityDispensed: quantity, dispensedBy: '' },
+      orderId: line.orderId,
+      drugCode: line.drugCode,
+      drugName: line.name,
+      unit: line.unit,
+      quantityOrdered: line.prescribed ?? 0,
+      quantityDispensed: quantity,
+      dispensedBy: '',
     };
     await press('dispense', () => pharmacyService.dispense(record, { dispensed: line.dispensed }), facts);
   },
@@ -107,15 +112,19 @@ export default {
       const _id = `5b1f1a52-0000-4000-b000-00000000000${at}`;
       const product = { medicineId: drugCode, medicineName: name, drugCode, strength, isControlledDrug };
       return {
-        ...{ _id, id: _id, ...product, dosageForm: 'tablet', unit: 'tablet', category: 'tablets' },
-        ...{
-          batchNumber: 'FIRST',
-          expiryDate: '2099-01-31',
-          quantity: ON_THE_SHELF,
-          reorderLevel: 5,
-          sellingPrice: 2,
-        },
-        ...{ isActive: true, facilityId },
+        _id,
+        id: _id,
+        ...product,
+        dosageForm: 'tablet',
+        unit: 'tablet',
+        category: 'tablets',
+        batchNumber: 'FIRST',
+        expiryDate: '2099-01-31',
+        quantity: ON_THE_SHELF,
+        reorderLevel: 5,
+        sellingPrice: 2,
+        isActive: true,
+        facilityId,
       };
     });
     return { 'pharmacy-stock': shelf };
@@ -155,7 +164,11 @@ export default {
           'receive',
           batchNumber =>
             pharmacyService.addStock({
-              ...{ ...item, batchNumber, expiryDate: '2099-06-30', unit: 'tablet', category: 'tablets' },
+              ...item,
+              batchNumber,
+              expiryDate: '2099-06-30',
+              unit: 'tablet',
+              category: 'tablets',
               dosageForm: 'tablet',
             }),
           { drugCode, quantity },

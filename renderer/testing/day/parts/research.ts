@@ -52,23 +52,34 @@ export default {
   morning: ({ facilityId, people }) => ({
     'research-studies': [
       {
-        ...{
-          _id: TRIAL,
-          id: TRIAL,
-          title: 'Walking after a stroke',
-          protocolNumber: 'PNG-ST-09',
-          facilityId,
-        },
-        ...{ codePrefix: 'ST09', status: 'recruiting', studyType: 'interventional', documents: [] },
-        ...{ alertsEnabled: true, alertDepartments: [], criteriaVersions: [] },
+        _id: TRIAL,
+        id: TRIAL,
+        title: 'Walking after a stroke',
+        protocolNumber: 'PNG-ST-09',
+        facilityId,
+        codePrefix: 'ST09',
+        status: 'recruiting',
+        studyType: 'interventional',
+        documents: [],
+        alertsEnabled: true,
+        alertDepartments: [],
+        criteriaVersions: [],
         consentForms: [{ id: FORM, version: '1', languages: ['English'], optionalItems: [] }],
         team: [{ userId: people.coordinator!.user.id, studyRole: 'coordinator' }],
       },
     ],
     'research-candidates': PATIENTS.map((patientId, at) => ({
-      ...{ _id: `5b1f1a52-0000-4000-a003-00000000000${at}`, studyId: TRIAL, facilityId, patientId },
-      ...{ studyCode: `ST09-010${at}`, stage: 'screening', withdrawn: false, source: 'cohort' },
-      ...{ answers: [], notes: [], history: [] },
+      _id: `5b1f1a52-0000-4000-a003-00000000000${at}`,
+      studyId: TRIAL,
+      facilityId,
+      patientId,
+      studyCode: `ST09-010${at}`,
+      stage: 'screening',
+      withdrawn: false,
+      source: 'cohort',
+      answers: [],
+      notes: [],
+      history: [],
     })),
   }),
 
@@ -101,7 +112,10 @@ export default {
         await person.think();
         await person.press('consent', documentKey =>
           research.recordConsent(candidate, {
-            ...{ consentFormId: FORM, language: 'English', signatureMethod: 'paper', documentKey },
+            consentFormId: FORM,
+            language: 'English',
+            signatureMethod: 'paper',
+            documentKey,
             checks: Object.fromEntries(CONSENT_CHECKLIST.map(({ key }) => [key, true as const])),
             items: { participate: true, recordAccess: true },
           }),

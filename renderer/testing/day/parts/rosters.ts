@@ -174,7 +174,13 @@ export default {
       const shiftDate = addDays(today(), Math.floor(at / SHIFTS.length) + 2);
       const start = new Date(`${shiftDate}T${String(from).padStart(2, '0')}:00`).getTime();
       return {
-        ...{ _id, id: _id, rosterPeriodId: 'period', unitId: WARD, unitType: 'ward', shiftDate, facilityId },
+        _id,
+        id: _id,
+        rosterPeriodId: 'period',
+        unitId: WARD,
+        unitType: 'ward',
+        shiftDate,
+        facilityId,
         shiftStart: new Date(start).toISOString(),
         shiftEnd: new Date(start + hours * HOUR).toISOString(),
         shiftDefinitionId: code,

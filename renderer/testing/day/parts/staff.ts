@@ -54,8 +54,14 @@ export default {
       async act({ press }) {
         await press('add nurse', mark =>
           staffService.create({
-            ...{ firstName: 'New', lastName: mark, email: `${mark}${AT}`, phone: '+675 1', role: 'Nurse' },
-            ...{ password: 'kT7mRw$9pXe4h?', licenseNumber: mark, licenseExpiryDate: '2099-01-01' },
+            firstName: 'New',
+            lastName: mark,
+            email: `${mark}${AT}`,
+            phone: '+675 1',
+            role: 'Nurse',
+            password: 'kT7mRw$9pXe4h?',
+            licenseNumber: mark,
+            licenseExpiryDate: '2099-01-01',
           }),
         );
       },

@@ -202,19 +202,28 @@ export default {
       { _id: HOSPITAL, name: 'Lae', facilityType: 'hospital', ...PLACE, reportedUntil: 0, beds: 20 },
     ],
     'surveillance:events': EVENTS.map(_id => ({
-      ...{ _id, ...PLACE, facilityId: HOSPITAL, eventDate: isoDateFromToday(), countValue: 1 },
-      ...{ programCode: 'DENGUE', indicatorCode: 'DENGUE', status: 'processed', payload: {} },
+      _id,
+      ...PLACE,
+      facilityId: HOSPITAL,
+      eventDate: isoDateFromToday(),
+      countValue: 1,
+      programCode: 'DENGUE',
+      indicatorCode: 'DENGUE',
+      status: 'processed',
+      payload: {},
     })),
     'surveillance:pmi-reviews': EVENTS.map((_, at) => {
       const next = at - (at % 3) + ((at + 1) % 3);
       const side = (record: number) => ({ name: `Record ${record}`, source: 'ehr' });
       return {
-        ...{ _id: `pair-${at}`, ...PLACE, status: 'pending', patientA: side(at), patientB: side(next) },
-        ...{
-          sourceEventId: EVENTS[at],
-          candidateEventId: EVENTS[next],
-          flaggedAt: new Date().toISOString(),
-        },
+        _id: `pair-${at}`,
+        ...PLACE,
+        status: 'pending',
+        patientA: side(at),
+        patientB: side(next),
+        sourceEventId: EVENTS[at],
+        candidateEventId: EVENTS[next],
+        flaggedAt: new Date().toISOString(),
       };
     }),
     'surveillance:programmes': [
@@ -244,8 +253,15 @@ export default {
       },
     ],
     'surveillance:alerts': Array.from({ length: 4 }, (_, at) => ({
-      ...{ _id: `alert-${at}`, ...PLACE, geographyCode: 'MPL', title: 'Dengue', description: '' },
-      ...{ status: 'new', severity: 'alert', programCode: 'DENGUE', createdAt: new Date().toISOString() },
+      _id: `alert-${at}`,
+      ...PLACE,
+      geographyCode: 'MPL',
+      title: 'Dengue',
+      description: '',
+      status: 'new',
+      severity: 'alert',
+      programCode: 'DENGUE',
+      createdAt: new Date().toISOString(),
     })),
     'surveillance:alert-rules': [
       {

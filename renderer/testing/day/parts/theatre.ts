@@ -28,18 +28,28 @@ const clashing = (operations: readonly Operation[], clash: (a: Operation, b: Ope
 export default {
   morning: ({ facilityId }) => ({
     'operating-theatres': THEATRES.map((_id, at) => ({
-      ...{ _id, id: _id, name: `Theatre ${at + 1}`, category: 'general', status: 'active', facilityId },
-      ...{ bufferMinutes: 30, dailyAvailableMinutes: 480 },
+      _id,
+      id: _id,
+      name: `Theatre ${at + 1}`,
+      category: 'general',
+      status: 'active',
+      facilityId,
+      bufferMinutes: 30,
+      dailyAvailableMinutes: 480,
     })),
     // Both are under way when the day begins.
     'theatre-bookings': THEATRES.map((theatreId, at) => ({
-      ...{ _id: `7ea70000-0000-4000-c000-00000000000${at}`, theatreId, facilityId, status: 'in_progress' },
-      ...{
-        patientId: `5b1f1a52-0000-4000-a000-00000000000${at}`,
-        procedureNameSnapshot: 'Hernia repair, left',
-      },
-      ...{ scheduledStart: new Date().toISOString(), actualStartTime: new Date().toISOString() },
-      ...{ durationMinutes: 60, nursingStaff: [], assistingSurgeons: [] },
+      _id: `7ea70000-0000-4000-c000-00000000000${at}`,
+      theatreId,
+      facilityId,
+      status: 'in_progress',
+      patientId: `5b1f1a52-0000-4000-a000-00000000000${at}`,
+      procedureNameSnapshot: 'Hernia repair, left',
+      scheduledStart: new Date().toISOString(),
+      actualStartTime: new Date().toISOString(),
+      durationMinutes: 60,
+      nursingStaff: [],
+      assistingSurgeons: [],
     })),
   }),
 
@@ -55,7 +65,11 @@ export default {
         const scheduledStart = new Date(Date.now() + dice.pick([1, 2, 3, 4]) * 60 * MINUTE).toISOString();
         await press('book a theatre', notes =>
           operatingTheatresService.createBooking({
-            ...{ theatreId, patientId, scheduledStart, notes, durationMinutes: 60 },
+            theatreId,
+            patientId,
+            scheduledStart,
+            notes,
+            durationMinutes: 60,
             procedureNameSnapshot: 'Hernia repair, left',
           }),
         );
@@ -87,8 +101,14 @@ export default {
         if (!booking) return;
         await press('miss a swab', discrepancy =>
           operatingTheatresService.recordCount(booking._id, {
-            ...{ phase: 'additional', countType: 'swab', initialCount: 30, addedCount: 0, finalCount: 29 },
-            ...{ isCorrect: false, discrepancy, recordedAt: new Date().toISOString() },
+            phase: 'additional',
+            countType: 'swab',
+            initialCount: 30,
+            addedCount: 0,
+            finalCount: 29,
+            isCorrect: false,
+            discrepancy,
+            recordedAt: new Date().toISOString(),
           }),
         );
       },

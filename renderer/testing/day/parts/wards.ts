@@ -34,8 +34,12 @@ export default {
   morning: ({ facilityId, people }) => ({
     staff: [
       {
-        ...{ _id: 'doctor', userId: people.doctor!.user.id, name: 'Daniel Okuk', role: 'Doctor' },
-        ...{ facilityId, facilityIds: [facilityId] },
+        _id: 'doctor',
+        userId: people.doctor!.user.id,
+        name: 'Daniel Okuk',
+        role: 'Doctor',
+        facilityId,
+        facilityIds: [facilityId],
       },
     ],
     wards: WARDS.map(([name, type], at) => {
@@ -67,14 +71,19 @@ export default {
           'admit',
           mark =>
             inpatientAdmissionsService.create({
-              ...{ patientId: idOf(patient), admissionDate, admissionType: 'elective', condition: 'stable' },
-              ...{ department: '', ward: bed.wardName, wardId: bed.wardId },
-              ...{ bedNumber: bed.bedNumber, bedId: idOf(bed), provisionalDiagnosis: 'Malaria' },
-              ...{
-                chiefComplaint: mark,
-                admittingDoctorId: colleague('doctor').id,
-                facilityId: user.facilityId,
-              },
+              patientId: idOf(patient),
+              admissionDate,
+              admissionType: 'elective',
+              condition: 'stable',
+              department: '',
+              ward: bed.wardName,
+              wardId: bed.wardId,
+              bedNumber: bed.bedNumber,
+              bedId: idOf(bed),
+              provisionalDiagnosis: 'Malaria',
+              chiefComplaint: mark,
+              admittingDoctorId: colleague('doctor').id,
+              facilityId: user.facilityId,
             }),
           { patient: idOf(patient), bed: bed.bedNumber },
         );
@@ -95,13 +104,11 @@ export default {
           'move',
           reason =>
             inpatientAdmissionsService.createTransfer({
-              ...{
-                admissionId: idOf(stay),
-                toWardId: bed.wardId,
-                toBedId: idOf(bed),
-                isRequest: false,
-                reason,
-              },
+              admissionId: idOf(stay),
+              toWardId: bed.wardId,
+              toBedId: idOf(bed),
+              isRequest: false,
+              reason,
             }),
           { stay: idOf(stay), bed: bed.bedNumber },
         );

@@ -33,7 +33,13 @@ export function EmailSettingsPage({
           ← Back to Settings
         </Button>
       </PageHeader>
-      <EmailSettings key={facilityId} {...{ facilityId, service, groupsOf, words }} />
+      <EmailSettings
+        key={facilityId}
+        facilityId={facilityId}
+        service={service}
+        groupsOf={groupsOf}
+        words={words}
+      />
     </AdminDashboardShell>
   );
 }

@@ -118,7 +118,9 @@ const intensiveOutcomes: ReportTable = (call, { isIn }) =>
       .filter(({ endedAt }) => isIn(endedAt))
       .map(each => ({
         ...person(call, each.patientId),
-        ...{ date: each.endedAt, admitted: each.admittedAt, diagnosis: each.admissionDiagnosis },
+        date: each.endedAt,
+        admitted: each.admittedAt,
+        diagnosis: each.admissionDiagnosis,
         days: daysBetween(each.admittedAt, each.endedAt),
         outcome: inWords(String(each.dischargeDisposition ?? each.status)),
       })),
@@ -164,8 +166,12 @@ const medicineSafety: ReportTable = (call, { isIn }) =>
     rowsIn(call, 'medication-issues', pharmacyOf(call))
       .filter(({ noticedAt, createdAt }) => isIn(noticedAt ?? createdAt))
       .map(each => ({
-        ...{ date: each.noticedAt, type: inWords(String(each.issueType)), medicine: each.medication },
-        ...{ severity: inWords(String(each.severity)), ward: each.ward, caught: each.caughtBeforeDispensing },
+        date: each.noticedAt,
+        type: inWords(String(each.issueType)),
+        medicine: each.medication,
+        severity: inWords(String(each.severity)),
+        ward: each.ward,
+        caught: each.caughtBeforeDispensing,
         status: inWords(String(each.status)),
       })),
   );
@@ -190,8 +196,11 @@ const pharmacyStock: ReportTable = call =>
   rowsIn<StockBatch>(call, 'pharmacy-stock', pharmacyOf(call))
     .filter(({ isActive, quantity }) => isActive && quantity > 0)
     .map(each => ({
-      ...{ medicine: `${each.medicineName} ${each.strength}`, batch: each.batchNumber },
-      ...{ expiry: each.expiryDate, quantity: each.quantity, reorderLevel: each.reorderLevel },
+      medicine: `${each.medicineName} ${each.strength}`,
+      batch: each.batchNumber,
+      expiry: each.expiryDate,
+      quantity: each.quantity,
+      reorderLevel: each.reorderLevel,
       value: Math.round(100 * each.quantity * each.purchasePrice) / 100,
     }))
     .sort((a, b) => a.expiry.localeCompare(b.expiry));
@@ -201,17 +210,25 @@ const controlledDrugs: ReportTable = (call, { isIn }) =>
     rowsIn<ControlledLog>(call, 'controlled-logs', pharmacyOf(call))
       .filter(({ createdAt, isVoided }) => isIn(createdAt) && !isVoided)
       .map(each => ({
-        ...{ date: each.createdAt, medicine: each.medicineName, movement: inWords(each.movementType) },
-        ...{ quantity: each.quantityDispensed, balance: each.runningBalance },
-        ...{ patient: each.patientName, witness: each.witnessName },
+        date: each.createdAt,
+        medicine: each.medicineName,
+        movement: inWords(each.movementType),
+        quantity: each.quantityDispensed,
+        balance: each.runningBalance,
+        patient: each.patientName,
+        witness: each.witnessName,
       })),
   );
 
 const dispensingLog: ReportTable = (call, days) =>
   newest(
     dispensed(call, days).map(each => ({
-      ...{ date: each.dispensedAt, number: each.dispensingNumber, patient: each.patientName },
-      ...{ medicine: each.drugName, quantity: each.quantityDispensed, by: each.dispensedByName },
+      date: each.dispensedAt,
+      number: each.dispensingNumber,
+      patient: each.patientName,
+      medicine: each.drugName,
+      quantity: each.quantityDispensed,
+      by: each.dispensedByName,
       status: inWords(String(each.status)),
     })),
   );
@@ -232,8 +249,11 @@ const imagingRegister: ReportTable = (call, days) =>
   newest(
     studies(call, days).map(each => ({
       ...person(call, each.patientId),
-      ...{ date: each.requestedAt, number: each.requestNumber, study: each.studyDescription },
-      ...{ priority: inWords(String(each.priority)), status: inWords(String(each.status)) },
+      date: each.requestedAt,
+      number: each.requestNumber,
+      study: each.studyDescription,
+      priority: inWords(String(each.priority)),
+      status: inWords(String(each.status)),
     })),
   );
 
@@ -249,17 +269,24 @@ const donors =
       rowsIn(call, 'blood-bank/donors')
         .filter(({ lastDonationDate }) => isAll || isIn(lastDonationDate))
         .map(each => ({
-          ...{ date: each.lastDonationDate, number: each.donorNumber, phone: each.phone },
+          date: each.lastDonationDate,
+          number: each.donorNumber,
+          phone: each.phone,
           name: `${String(each.firstName)} ${String(each.lastName)}`,
-          ...{ sex: inWords(String(each.gender ?? '')), group: bloodGroup(each.bloodGroup) },
+          sex: inWords(String(each.gender ?? '')),
+          group: bloodGroup(each.bloodGroup),
         })),
     );
 
 const bloodStock: ReportTable = call =>
   rowsIn<Unit>(call, 'blood-bank/units')
     .map(each => ({
-      ...{ number: each.unitNumber, group: bloodGroup(each.bloodGroup), component: inWords(each.component) },
-      ...{ collected: each.collectionDate, expires: each.expiryDate, status: inWords(unitState(each)) },
+      number: each.unitNumber,
+      group: bloodGroup(each.bloodGroup),
+      component: inWords(each.component),
+      collected: each.collectionDate,
+      expires: each.expiryDate,
+      status: inWords(unitState(each)),
     }))
     .sort((a, b) => a.expires.localeCompare(b.expires));
 
@@ -269,8 +296,10 @@ const transfusions: ReportTable = (call, { isIn }) =>
       .filter(each => isIn(each.requestedAt ?? each.createdAt))
       .map(each => ({
         patient: person(call, each.patientId).patient ?? each.patientNameSnapshot,
-        ...{ date: each.requestedAt ?? each.createdAt, units: each.unitsRequested },
-        ...{ group: bloodGroup(each.bloodGroupRequired), component: inWords(String(each.componentRequired)) },
+        date: each.requestedAt ?? each.createdAt,
+        units: each.unitsRequested,
+        group: bloodGroup(each.bloodGroupRequired),
+        component: inWords(String(each.componentRequired)),
         status: inWords(String(each.status)),
       })),
   );
@@ -280,16 +309,21 @@ const bloodUsage: ReportTable = (call, { isIn }) =>
     rowsIn<{ bloodUnit?: Partial<Unit>; transfusionRequest?: Fields } & Fields>(call, 'blood-issue-records')
       .filter(({ issuedAt }) => isIn(issuedAt))
       .map(({ issuedAt, bloodUnit = {}, transfusionRequest = {}, status, adverseReactionNotes }) => ({
-        ...{ date: issuedAt, unit: bloodUnit.unitNumber, group: bloodGroup(bloodUnit.bloodGroup) },
+        date: issuedAt,
+        unit: bloodUnit.unitNumber,
+        group: bloodGroup(bloodUnit.bloodGroup),
         component: inWords(bloodUnit.component ?? ''),
         patient: person(call, transfusionRequest.patientId).patient,
-        ...{ status: inWords(String(status)), reaction: adverseReactionNotes },
+        status: inWords(String(status)),
+        reaction: adverseReactionNotes,
       })),
   );
 
 const theatres: ReportTable = (call, { from, to }) =>
   theatreUse(call, { ...call.query, fromDate: from, toDate: to }).perTheatre.map(each => ({
-    ...{ theatre: each.theatreName, cases: each.completedCount, cancelled: each.cancelledCount },
+    theatre: each.theatreName,
+    cases: each.completedCount,
+    cancelled: each.cancelledCount,
     minutes: each.bookedMinutes,
   }));
 
@@ -299,8 +333,10 @@ const operations: ReportTable = (call, { isIn }) =>
       .filter(({ scheduledStart }) => isIn(scheduledStart))
       .map(each => ({
         ...person(call, each.patientId),
-        ...{ date: each.scheduledStart, procedure: each.procedureNameSnapshot },
-        ...{ surgeon: each.surgeonNameSnapshot, urgency: inWords(String(each.urgency ?? '')) },
+        date: each.scheduledStart,
+        procedure: each.procedureNameSnapshot,
+        surgeon: each.surgeonNameSnapshot,
+        urgency: inWords(String(each.urgency ?? '')),
         minutes:
           each.actualStartTime && each.actualEndTime
             ? Math.round(minutes(each.actualStartTime, each.actualEndTime))
@@ -319,7 +355,10 @@ const childAdmissions: ReportTable = (call, days) =>
       if (age === undefined || age >= GROWN_UP) return [];
       return {
         ...person(call, stay.patientId),
-        ...{ date: stay.startedAt, age, ward: stay.ward, diagnosis: stay.diagnosis },
+        date: stay.startedAt,
+        age,
+        ward: stay.ward,
+        diagnosis: stay.diagnosis,
         outcome: stay.endedAt ? inWords(String(stay.dischargeOutcome ?? 'discharged')) : 'Still here',
       };
     }),
@@ -332,7 +371,8 @@ const birthRow = (call: Call, each: BirthEntry): Fields => ({
   date: each.dateOfBirth ?? each.dateOfDelivery,
   // The book names only mothers who have no record of their own.
   mother: person(call, each.motherId).patient ?? each.motherName,
-  ...{ number: each.registrationNumber, bloodLoss: each.bloodLossMl },
+  number: each.registrationNumber,
+  bloodLoss: each.bloodLossMl,
 });
 
 const deliveries: ReportTable = (call, days) =>
@@ -378,7 +418,8 @@ const antenatal: ReportTable = (call, { to, from }) =>
       return {
         ...person(call, each.patientId),
         gestation: age && `${age.weeks}w ${age.days}d`,
-        ...{ due: each.estimatedDeliveryDate, contacts: contacts.length },
+        due: each.estimatedDeliveryDate,
+        contacts: contacts.length,
         lastContact: contacts
           .map(({ visitDate }) => visitDate)
           .sort()
@@ -393,8 +434,11 @@ const newborns: ReportTable = (call, { isIn }) =>
       .filter(({ admissionDate }) => isIn(admissionDate))
       .map(each => ({
         ...person(call, each.patientId),
-        ...{ date: each.admissionDate, number: each.admissionNumber, weight: each.birthWeightGrams },
-        ...{ reason: inWords(String(each.admissionReason ?? '')), weeks: each.gestationalAgeWeeks },
+        date: each.admissionDate,
+        number: each.admissionNumber,
+        weight: each.birthWeightGrams,
+        reason: inWords(String(each.admissionReason ?? '')),
+        weeks: each.gestationalAgeWeeks,
         status: inWords(String(each.status)),
       })),
   );
@@ -439,12 +483,17 @@ export const departmentTables: Readonly<Record<string, ReportTable>> = {
   'physio-sessions': clinicRegister('physiotherapy'),
   'physio-register': clinicRegister('physiotherapy'),
   'dental-procedures': records('dental', 'dental-entries', 'recordedAt', ({ toothNumber, kind, code }) => ({
-    ...{ tooth: toothNumber, kind: inWords(String(kind)), code: inWords(String(code)) },
+    tooth: toothNumber,
+    kind: inWords(String(kind)),
+    code: inWords(String(code)),
   })),
   'dental-register': clinicRegister('dental'),
   'eye-procedures': records('ophthalmology', 'eye-surgery', 'doneOn', each => ({
-    ...{ procedure: each.procedure, eye: each.eye, status: inWords(String(each.status)) },
-    ...{ before: each.preOpVa, after: each.postOpVa },
+    procedure: each.procedure,
+    eye: each.eye,
+    status: inWords(String(each.status)),
+    before: each.preOpVa,
+    after: each.postOpVa,
   })),
   'eye-register': clinicRegister('ophthalmology'),
   'ent-procedures': records('ent', 'ent-exams', 'examinedOn', ({ diagnosis }) => ({ diagnosis })),
@@ -452,7 +501,9 @@ export const departmentTables: Readonly<Record<string, ReportTable>> = {
   'mental-health': clinicRegister('mental_health'),
   'psych-register': clinicRegister('mental_health'),
   'oncology-registry': records('oncology', 'tumours', 'diagnosisDate', each => ({
-    ...{ site: each.topography, morphology: each.morphology, stage: each.stage },
+    site: each.topography,
+    morphology: each.morphology,
+    stage: each.stage,
     state: inWords(String(each.diseaseStatus ?? '')),
   })),
   'hiv-art': clinicRegister('hiv'),

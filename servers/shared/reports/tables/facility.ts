@@ -73,7 +73,10 @@ const census: ReportTable = (call, days) =>
 
 const capacity: ReportTable = (call, days) =>
   occupancyByWard(call, days).map(({ name, totalBeds, occupiedBeds, avgOccupancyPercent }) => ({
-    ...{ ward: name, total: totalBeds, occupied: occupiedBeds, occupancy: avgOccupancyPercent },
+    ward: name,
+    total: totalBeds,
+    occupied: occupiedBeds,
+    occupancy: avgOccupancyPercent,
   }));
 
 const flow: ReportTable = (call, days) =>
@@ -116,7 +119,9 @@ const referrals: ReportTable = (call, { isIn }) =>
         const isOut = each.referredFromFacility === call.facilityId;
         const isInside = isOut && each.referredToFacility === call.facilityId;
         return {
-          ...{ date: each.sentAt, number: each.referralNumber, status: inWords(each.status) },
+          date: each.sentAt,
+          number: each.referralNumber,
+          status: inWords(each.status),
           direction: isInside ? 'Within the facility' : isOut ? 'Sent' : 'Received',
           priority: inWords(each.priority),
           from: each.referredFromFacilityName,
@@ -135,15 +140,21 @@ const registers: ReportTable = (call, days) => {
     if (!days.isIn(date)) return [];
     const isAlive = each.recordType === 'birth';
     return {
-      ...{ date, number: each.registrationNumber, register: isAlive ? 'Birth' : 'Stillbirth' },
+      date,
+      number: each.registrationNumber,
+      register: isAlive ? 'Birth' : 'Stillbirth',
       name: childName(each),
       sex: inWords(String(each.childGender ?? '')),
       detail: inWords(String(each.birthOutcome ?? each.recordType)),
     };
   });
   const deaths = deathsIn(call, days).map(({ person: who, diedAt, number, cause, causes }) => ({
-    ...{ date: diedAt, number, register: 'Death', name: who.fullName ?? who.name },
-    ...{ sex: inWords(String(who.gender ?? '')), detail: causes ?? cause },
+    date: diedAt,
+    number,
+    register: 'Death',
+    name: who.fullName ?? who.name,
+    sex: inWords(String(who.gender ?? '')),
+    detail: causes ?? cause,
   }));
   return newest([...births, ...deaths]);
 };
@@ -152,12 +163,10 @@ const discharges: ReportTable = (call, days) =>
   newest(
     wentHome(call, days).map(stay => ({
       ...person(call, stay.patientId),
-      ...{
-        date: stay.endedAt,
-        admitted: stay.startedAt,
-        ward: stay.ward ?? stay.department,
-        diagnosis: stay.diagnosis,
-      },
+      date: stay.endedAt,
+      admitted: stay.startedAt,
+      ward: stay.ward ?? stay.department,
+      diagnosis: stay.diagnosis,
       days: daysBetween(stay.startedAt, stay.endedAt),
       outcome: inWords(String(stay.dischargeOutcome ?? 'discharged')),
     })),

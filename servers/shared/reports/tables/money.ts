@@ -60,7 +60,10 @@ const collections: ReportTable = (call, days) =>
   newest(
     received(call, days).map(({ createdAt, invoiceId, method, payer, amount }) => ({
       ...nameOnInvoice(call, invoiceId),
-      ...{ date: createdAt, method: inWords(method), payer: payer ?? 'Patient', amount },
+      date: createdAt,
+      method: inWords(method),
+      payer: payer ?? 'Patient',
+      amount,
     })),
   );
 
@@ -75,7 +78,10 @@ const owed: ReportTable = (call, { to, today }) =>
     .map(each => {
       const days = each.status === 'on_plan' ? 0 : daysBetween(each.dueDate, today);
       return {
-        ...{ due: each.dueDate, invoice: each.invoiceNumber, patient: each.patientName, days },
+        due: each.dueDate,
+        invoice: each.invoiceNumber,
+        patient: each.patientName,
+        days,
         age: AGES.find(([, most]) => days <= most)![0],
         balance: each.balanceAmount,
       };
@@ -97,9 +103,13 @@ const payers: ReportTable = (call, days) => {
 const dispatch: ReportTable = (call, days) =>
   newest(
     written(call, days).map(each => ({
-      ...{ date: each.invoiceDate, invoice: each.invoiceNumber, patient: each.patientName },
-      ...{ department: each.departmentName, status: inWords(each.status) },
-      ...{ total: each.totalAmount, balance: each.balanceAmount },
+      date: each.invoiceDate,
+      invoice: each.invoiceNumber,
+      patient: each.patientName,
+      department: each.departmentName,
+      status: inWords(each.status),
+      total: each.totalAmount,
+      balance: each.balanceAmount,
     })),
   );
 
@@ -108,8 +118,12 @@ const medicines: ReportTable = (call, { isIn }) =>
     rowsIn<Sale>(call, 'pharmacy-sales', pharmacyOf(call))
       .filter(each => isIn(each.createdAt) && !['draft', 'deleted', 'refunded'].includes(each.billingStatus))
       .map(each => ({
-        ...{ date: each.createdAt, invoice: each.invoiceNumber, patient: each.patientName },
-        ...{ lines: each.lineItems.length, total: each.totalAmount, paid: each.paidAmount },
+        date: each.createdAt,
+        invoice: each.invoiceNumber,
+        patient: each.patientName,
+        lines: each.lineItems.length,
+        total: each.totalAmount,
+        paid: each.paidAmount,
         status: inWords(each.billingStatus),
       })),
   );

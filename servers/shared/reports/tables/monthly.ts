@@ -55,7 +55,10 @@ const words = (name: string) => {
 /** A national return as rows: each of its figures, with the list and the line in which it stands. */
 export function returnRows(answer: Fields): Fields[] {
   const figure = (section: string, item: string, name: string, value: number) => ({
-    ...{ section, item, measure: words(name), value },
+    section,
+    item,
+    measure: words(name),
+    value,
   });
   return Object.entries(answer).flatMap(([name, value]): Fields[] => {
     if (typeof value === 'number') return [figure('Totals', words(name), 'count', value)];

@@ -36,9 +36,11 @@ export function DepartmentSettingsScreen({ department, asked }: DepartmentScreen
           />
         </div>
       )}
-      {tab === 'settings' && <DepartmentSettingsPanel {...{ departmentId, specialtyModule }} />}
-      {tab === 'access' && <PatientAccessLog {...{ departmentId, people }} />}
-      {tab === 'members' && <MemberHistoryLog {...{ departmentId, people }} />}
+      {tab === 'settings' && (
+        <DepartmentSettingsPanel departmentId={departmentId} specialtyModule={specialtyModule} />
+      )}
+      {tab === 'access' && <PatientAccessLog departmentId={departmentId} people={people} />}
+      {tab === 'members' && <MemberHistoryLog departmentId={departmentId} people={people} />}
     </>
   );
 }

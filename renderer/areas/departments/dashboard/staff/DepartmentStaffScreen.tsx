@@ -111,7 +111,9 @@ export function DepartmentStaffScreen({ department, user, asked, onNavigate }: D
           </Button>
         )}
       </PageHeader>
-      {view === 'staff' && <People {...{ department, user, onNavigate, staff }} />}
+      {view === 'staff' && (
+        <People department={department} user={user} onNavigate={onNavigate} staff={staff} />
+      )}
       {view === 'access' && (
         <DepartmentAccessManager
           departmentId={departmentId}

@@ -68,7 +68,11 @@ export const FormOutline = memo(function FormOutline(props: FormOutlineProps) {
               key={section.key}
               section={section}
               fields={fieldsOfSection(draft, section.key)}
-              {...{ selection, issues, lockedCodes, changes, handlers }}
+              selection={selection}
+              issues={issues}
+              lockedCodes={lockedCodes}
+              changes={changes}
+              handlers={handlers}
             />
           );
         })}

@@ -141,7 +141,13 @@ export function PlacementEditor(props: PlacementEditorProps) {
             <PlacementRow
               // biome-ignore lint/suspicious/noArrayIndexKey: two places may be alike
               key={index}
-              {...{ draft, place, index, meta, questions, onChange, onAddBlock }}
+              draft={draft}
+              place={place}
+              index={index}
+              meta={meta}
+              questions={questions}
+              onChange={onChange}
+              onAddBlock={onAddBlock}
               issues={issues.byPlacement[index]}
               open={(['audience', 'followUps'] as const).find(what => open[what] === index)}
               onOpen={what => setOpen(now => ({ [what]: now[what] === index ? undefined : index }))}

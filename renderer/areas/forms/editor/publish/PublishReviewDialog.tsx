@@ -93,7 +93,8 @@ export function PublishReviewDialog(props: PublishReviewDialogProps) {
           <DischargeWarning
             formId={formId}
             live={form.status === 'active' ? form.livePlacements : []}
-            {...{ draft, meta }}
+            draft={draft}
+            meta={meta}
           />
           {publishNeedsApproval && (
             <p className="pr-note">
@@ -147,7 +148,7 @@ export function PublishReviewDialog(props: PublishReviewDialogProps) {
             />
           )}
           <h3>Where it appears</h3>
-          <PlaceList {...{ draft, meta }} />
+          <PlaceList draft={draft} meta={meta} />
           <Textarea
             data-autofocus
             label={isNew ? 'Note (optional)' : 'What changed? (required)'}
@@ -159,7 +160,7 @@ export function PublishReviewDialog(props: PublishReviewDialogProps) {
           <ActionError of={publish} />
         </div>
         <div className="pr-paper">
-          <LiveDraftPreview compact {...{ formId, draft, form, meta }} />
+          <LiveDraftPreview compact formId={formId} draft={draft} form={form} meta={meta} />
         </div>
       </div>
     </Dialog>

@@ -108,7 +108,9 @@ export const ChoiceListEditor = memo(function ChoiceListEditor(props: ChoiceList
           />
           {!compact && (
             <StoredValue
-              {...{ field, place, kept }}
+              field={field}
+              place={place}
+              kept={kept}
               onChange={value => onChange(updateOption(field, place, { value }, kept))}
             />
           )}

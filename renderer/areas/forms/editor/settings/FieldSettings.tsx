@@ -235,10 +235,12 @@ export function FieldSettings(props: FieldSettingsProps) {
       ) : (
         <TextInput {...question} onChange={event => change({ label: event.currentTarget.value })} />
       )}
-      {!isDisplay && <CodeInput {...{ code, takenNow, locked, retired }} onChange={change} />}
+      {!isDisplay && (
+        <CodeInput code={code} takenNow={takenNow} locked={locked} retired={retired} onChange={change} />
+      )}
       <div className="fe-two">
         {EDITABLE_FIELD_TYPES.includes(type) && (
-          <TypeSelect {...{ type, locked }} fieldTypes={meta.fieldTypes} onChange={change} />
+          <TypeSelect type={type} locked={locked} fieldTypes={meta.fieldTypes} onChange={change} />
         )}
         {takesAnswer(field) && (
           <Flags required={field.required === true} sensitive={field.sensitive === true} onChange={change} />
@@ -260,8 +262,12 @@ export function FieldSettings(props: FieldSettingsProps) {
           )}
         </fieldset>
       )}
-      {type === 'calculated' && <FormulaEditor {...{ field, draft, previewValues }} onChange={change} />}
-      {type === 'score' && <ScoreEditor {...{ field, draft, onChangeField, publishedOf }} />}
+      {type === 'calculated' && (
+        <FormulaEditor field={field} draft={draft} previewValues={previewValues} onChange={change} />
+      )}
+      {type === 'score' && (
+        <ScoreEditor field={field} draft={draft} onChangeField={onChangeField} publishedOf={publishedOf} />
+      )}
       {type === 'grid' && (
         <fieldset className="fe-group">
           <legend>Columns</legend>

@@ -134,7 +134,7 @@ export function CodedValueInput(props: CodedValueInputProps) {
           }}
         />
       </Combobox.Target>
-      {list.dropdownOpened && <Choices {...{ text, typedCode, system }} />}
+      {list.dropdownOpened && <Choices text={text} typedCode={typedCode} system={system} />}
     </Combobox>
   );
 }

@@ -76,12 +76,16 @@ export function FormSectionView(props: FormSectionViewProps) {
             {group.fields.map(field => {
               const value = answerOf(worked.values, field.code);
               const band = answerOf(worked.bands, field.code) as string | null | undefined;
-              if (mode === 'read') return <FormAnswerView key={field.code} {...{ field, value, band }} />;
+              if (mode === 'read')
+                return <FormAnswerView key={field.code} field={field} value={value} band={band} />;
               const isHidden = !isShown(field);
               return (
                 <FieldPlace
                   key={field.code}
-                  {...{ field, value, band, isHidden }}
+                  field={field}
+                  value={value}
+                  band={band}
+                  isHidden={isHidden}
                   isFromRecord={mode === 'edit' && filling.isFromRecord(field.code)}
                   error={filling.errors[field.code]}
                   disabled={mode === 'blank' || isHidden || isDerived(field)}

@@ -49,7 +49,10 @@ test('a mapping takes back what was emptied, and leaves alone what never was the
   const item = { id: 'a', name: 'Ferritin', standardCode: '2276-4', price: 12, modality: undefined };
   const draft = { ...draftOf(item), price: '' as const };
   expect(mappingToSend(draft, item)).toEqual({
-    ...{ domain: 'lab', standardSystem: 'LOINC', standardCode: '2276-4' },
-    ...{ price: null, aoeRequired: false },
+    domain: 'lab',
+    standardSystem: 'LOINC',
+    standardCode: '2276-4',
+    price: null,
+    aoeRequired: false,
   });
 });

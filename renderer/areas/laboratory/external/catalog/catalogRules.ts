@@ -16,14 +16,30 @@ export const DOMAINS = vocabulary({
 
 /** Headings that providers write, without spaces, underscores and capitals. */
 const CATALOG_CSV_HEADER_ALIASES: Record<string, keyof CatalogRow> = {
-  ...{ localcode: 'localCode', code: 'localCode', testcode: 'localCode' },
-  ...{ name: 'name', test: 'name', testname: 'name', description: 'name' },
-  ...{ domain: 'domain', type: 'domain' },
-  ...{ standardcode: 'standardCode', loinc: 'standardCode', dicom: 'standardCode' },
-  ...{ standardsystem: 'standardSystem', system: 'standardSystem', codesystem: 'standardSystem' },
-  ...{ price: 'price', cost: 'price', fee: 'price' },
-  ...{ specimen: 'specimenType', specimentype: 'specimenType', sample: 'specimenType' },
-  ...{ modality: 'modality', aoe: 'aoeRequired', aoerequired: 'aoeRequired' },
+  localcode: 'localCode',
+  code: 'localCode',
+  testcode: 'localCode',
+  name: 'name',
+  test: 'name',
+  testname: 'name',
+  description: 'name',
+  domain: 'domain',
+  type: 'domain',
+  standardcode: 'standardCode',
+  loinc: 'standardCode',
+  dicom: 'standardCode',
+  standardsystem: 'standardSystem',
+  system: 'standardSystem',
+  codesystem: 'standardSystem',
+  price: 'price',
+  cost: 'price',
+  fee: 'price',
+  specimen: 'specimenType',
+  specimentype: 'specimenType',
+  sample: 'specimenType',
+  modality: 'modality',
+  aoe: 'aoeRequired',
+  aoerequired: 'aoeRequired',
 };
 
 const fieldOf = (heading: string): keyof CatalogRow | undefined => {
@@ -121,8 +137,15 @@ export interface TestDraft {
 }
 
 export const NEW_CATALOG_TEST_DEFAULTS: TestDraft = {
-  ...{ localCode: '', name: '', domain: 'lab', standardSystem: 'LOINC', standardCode: '' },
-  ...{ price: '', specimenType: '', modality: '', aoeRequired: false },
+  localCode: '',
+  name: '',
+  domain: 'lab',
+  standardSystem: 'LOINC',
+  standardCode: '',
+  price: '',
+  specimenType: '',
+  modality: '',
+  aoeRequired: false,
 };
 
 export function testToSend(draft: TestDraft): CatalogRow {
@@ -163,7 +186,9 @@ export function mappingToSend(draft: TestDraft, item: CatalogItem) {
   const { domain, standardSystem, price, aoeRequired } = draft;
   return {
     ...(name !== item.name && { name }),
-    ...{ domain, standardSystem, standardCode: draft.standardCode.trim() },
+    domain,
+    standardSystem,
+    standardCode: draft.standardCode.trim(),
     ...told('price', price),
     ...told('specimenType', draft.specimenType.trim()),
     ...told('modality', draft.modality.trim()),

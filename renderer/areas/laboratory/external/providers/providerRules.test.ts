@@ -3,8 +3,11 @@ import { formOf, NEW_PROVIDER, type ProviderForm, providerToSend } from './provi
 
 const other: ProviderForm = {
   ...NEW_PROVIDER,
-  ...{ connection: 'external', name: ' Port Imaging ', providerType: 'imaging' },
-  ...{ labUrl: 'https://old.example', imagingUrl: ' https://port.example/api ' },
+  connection: 'external',
+  name: ' Port Imaging ',
+  providerType: 'imaging',
+  labUrl: 'https://old.example',
+  imagingUrl: ' https://port.example/api ',
 };
 
 test.each<[what: string, form: Partial<ProviderForm>, sent: object]>([

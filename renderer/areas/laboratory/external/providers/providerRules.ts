@@ -55,10 +55,25 @@ export interface ProviderForm {
 }
 
 export const NEW_PROVIDER: ProviderForm = {
-  ...{ connection: '', lab: null, name: '', providerType: 'lab', status: 'active' },
-  ...{ contactName: '', contactEmail: '', contactPhone: '', address: '', notes: '' },
-  ...{ labUrl: '', labTransport: 'fhir', imagingUrl: '', imagingTransport: 'rest' },
-  ...{ authType: 'none', clientId: '', tokenUrl: '', username: '', secret: '' },
+  connection: '',
+  lab: null,
+  name: '',
+  providerType: 'lab',
+  status: 'active',
+  contactName: '',
+  contactEmail: '',
+  contactPhone: '',
+  address: '',
+  notes: '',
+  labUrl: '',
+  labTransport: 'fhir',
+  imagingUrl: '',
+  imagingTransport: 'rest',
+  authType: 'none',
+  clientId: '',
+  tokenUrl: '',
+  username: '',
+  secret: '',
 };
 
 /** What is stored of a provider; what only the server knows begins empty. */
@@ -119,13 +134,16 @@ export function providerToSend(form: ProviderForm): ProviderDraft {
   const { contactName, contactEmail, contactPhone, address, notes } = form;
   const told = {
     name: form.name.trim(),
-    ...{ providerType, status },
+    providerType,
+    status,
     ...given({ contactName, contactEmail, contactPhone, address, notes }),
   };
   if (connection === 'velto')
     return {
       ...told,
-      ...{ veltoConnected: true, veltoFacilityId: lab?.id, endpoints: [] },
+      veltoConnected: true,
+      veltoFacilityId: lab?.id,
+      endpoints: [],
       credentials: { authType: 'none' },
     };
   const { clientId, tokenUrl, username } = form;
@@ -135,7 +153,8 @@ export function providerToSend(form: ProviderForm): ProviderDraft {
   );
   return {
     ...told,
-    ...{ veltoConnected: false, endpoints: endpointsOf(form) },
+    veltoConnected: false,
+    endpoints: endpointsOf(form),
     credentials: { authType, ...Object.fromEntries(typed), ...(authType !== 'none' && secret && { secret }) },
   };
 }

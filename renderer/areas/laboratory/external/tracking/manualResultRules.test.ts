@@ -43,7 +43,10 @@ const ferritin: ExternalOrderItem = {
 };
 const scan: ExternalOrderItem = { id: 'b', name: 'CT', domain: 'imaging', status: 'sent' };
 const known: ExternalOrderItem = {
-  ...{ id: 'c', name: 'HbA1c', domain: 'lab', status: 'resulted' },
+  id: 'c',
+  name: 'HbA1c',
+  domain: 'lab',
+  status: 'resulted',
   result: { value: '8.9', unit: '%', referenceRange: '4.0 - 5.9' },
 };
 const items = [ferritin, scan, known];
@@ -56,8 +59,12 @@ test('only what was typed or corrected is sent, with its flag', () => {
   expect(resultsToSend(items, typed({ a: { value: '9', referenceRange: '15 - 150' } }))).toEqual({
     results: [
       {
-        ...{ itemId: 'a', localCode: 'FERR', testName: 'Ferritin' },
-        ...{ value: '9', referenceRange: '15 - 150', flag: 'L' },
+        itemId: 'a',
+        localCode: 'FERR',
+        testName: 'Ferritin',
+        value: '9',
+        referenceRange: '15 - 150',
+        flag: 'L',
       },
     ],
   });

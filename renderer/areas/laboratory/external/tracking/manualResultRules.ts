@@ -56,9 +56,12 @@ function resultOf(item: ExternalOrderItem, entry: ResultEntry): ManualResult {
   const flag = isCritical && !isCriticalFlag(derived) ? marked : derived;
   const { id, localCode, standardCode, name } = item;
   const fields = {
-    ...{ localCode, standardCode, testName: name },
+    localCode,
+    standardCode,
+    testName: name,
     ...texts,
-    ...{ flag, studyInstanceUid: entry.studyInstanceUid.trim() },
+    flag,
+    studyInstanceUid: entry.studyInstanceUid.trim(),
   };
   return { itemId: id, ...Object.fromEntries(Object.entries(fields).filter(([, text]) => text)) };
 }

@@ -30,7 +30,9 @@ async function read(id: string, origin: WorklistRow['origin'], signal: AbortSign
   return {
     row: toReferredWorklistRow(item),
     report: {
-      ...{ findings, impression, recommendations },
+      findings,
+      impression,
+      recommendations,
       resultStatus: referredResult(item),
       reportedByName: verifiedBy,
       reportedAt: resultedAt,

@@ -8,7 +8,9 @@ const record = (
   adverseReactionAt: string,
   adverseReactionNotes = 'Rigor',
 ) => ({
-  ...{ id, adverseReactionAt, adverseReactionNotes },
+  id,
+  adverseReactionAt,
+  adverseReactionNotes,
   transfusionRequest: { patientId },
 });
 

@@ -30,7 +30,9 @@ test('an amendment leaves what was signed as it is', () => {
     /^Clear lungs\n\nAmendment of .*14:05.* by Ana Leka:\nA nodule of 4 mm at the left\.$/,
   );
   const again = amended({ ...later, reportedByName: 'Ana Leka', reportedAt: at.toISOString() }, 'Benign.', {
-    ...{ author: 'Samuel Tau', at: new Date(2026, 2, 11, 9, 0), resultStatus: 'normal' },
+    author: 'Samuel Tau',
+    at: new Date(2026, 2, 11, 9, 0),
+    resultStatus: 'normal',
   });
   expect(again.findings).toMatch(/by Samuel Tau \(before: signed by Ana Leka, .*14:05\):\nBenign\.$/);
   expect(later).toMatchObject({ impression: 'Healthy', resultStatus: 'abnormal' });

@@ -40,7 +40,9 @@ export function labPatient(of: OfPerson): PatientLike & { gender: string } {
   return {
     patientName: name,
     veltoId: patientNumbers(of),
-    ...{ dateOfBirth, age, gender },
+    dateOfBirth,
+    age,
+    gender,
     ...(isDeceased && { isDeceased, deceasedDate }),
   };
 }

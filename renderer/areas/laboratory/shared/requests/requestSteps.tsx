@@ -112,5 +112,7 @@ function ReferOutDialog({ request, reload, onClose }: ReferOutDialogProps) {
 
 export const referStep: StatusAction<ListedRequest> = {
   label: 'Refer Out',
-  dialog: (request, onClose, reload) => <ReferOutDialog {...{ request, onClose, reload }} />,
+  dialog: (request, onClose, reload) => (
+    <ReferOutDialog request={request} onClose={onClose} reload={reload} />
+  ),
 };

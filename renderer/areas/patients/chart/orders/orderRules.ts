@@ -105,8 +105,11 @@ export function chartOrders(sources: OrderSources): ChartOrder[] {
     ...laboratory.map(order =>
       rowOf(
         {
-          ...{ kind: 'lab', name: labOrderName(order, names), isCritical: isCritical(order) },
-          ...{ id: order._id, status: order.status },
+          kind: 'lab',
+          name: labOrderName(order, names),
+          isCritical: isCritical(order),
+          id: order._id,
+          status: order.status,
         },
         order.requestedAt,
         order.department || 'Laboratory',
@@ -122,8 +125,11 @@ export function chartOrders(sources: OrderSources): ChartOrder[] {
     ...imaging.map(order =>
       rowOf(
         {
-          ...{ kind: 'imaging', name: imagingName(order), isCritical: false },
-          ...{ id: idOf(order), status: order.status },
+          kind: 'imaging',
+          name: imagingName(order),
+          isCritical: false,
+          id: idOf(order),
+          status: order.status,
         },
         firstOf(order.orderedAt, order.requestedAt, order.createdAt),
         'Imaging',

@@ -12,7 +12,12 @@ function itemOf({ documentId, server }: DeviceDraftRecord): ReviewQueueItem {
   const { revision, fileName, assignedReviewerId, assignedReviewerName } = server;
   const permissions = server.permissions ?? { canEdit: false, canAssign: false };
   return {
-    ...{ documentId, revision, fileName, permissions, assignedReviewerId, assignedReviewerName },
+    documentId,
+    revision,
+    fileName,
+    permissions,
+    assignedReviewerId,
+    assignedReviewerName,
     offline: true,
   };
 }

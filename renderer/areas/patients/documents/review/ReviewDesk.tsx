@@ -114,7 +114,13 @@ export function ReviewDesk(props: ReviewDeskProps) {
       {/* What would be typed now could no longer come into the record. */}
       <div className="rv-body" inert={assigning.busy}>
         <ScanPane
-          {...{ documentId, server, draft, page, pages, boxes, active }}
+          documentId={documentId}
+          server={server}
+          draft={draft}
+          page={page}
+          pages={pages}
+          boxes={boxes}
+          active={active}
           onPage={choosePage}
           onPickBox={pickBox}
         />
@@ -127,12 +133,27 @@ export function ReviewDesk(props: ReviewDeskProps) {
                 desktop.
               </Alert>
             )}
-            <ReviewPatientCard {...{ documentId, server, online, locked }} onChanged={onFetchAgain} />
-            <ListTools category={draft.documentCategory} {...{ listed, locked, change }} onList={list} />
+            <ReviewPatientCard
+              documentId={documentId}
+              server={server}
+              online={online}
+              locked={locked}
+              onChanged={onFetchAgain}
+            />
+            <ListTools
+              category={draft.documentCategory}
+              listed={listed}
+              locked={locked}
+              change={change}
+              onList={list}
+            />
             {images.map(({ image, place }) => (
               <ImageCard
                 key={image.imageId ?? place}
-                {...{ documentId, image, place, locked }}
+                documentId={documentId}
+                image={image}
+                place={place}
+                locked={locked}
                 actions={all}
               />
             ))}
@@ -157,7 +178,9 @@ export function ReviewDesk(props: ReviewDeskProps) {
       </div>
       {!locked && (
         <AssignFooter
-          {...{ assigning, online, save }}
+          assigning={assigning}
+          online={online}
+          save={save}
           problemCount={count}
           saveState={state}
           patientChoice={server.patientChoice}

@@ -51,7 +51,16 @@ export function useDocumentUpload(onUploaded: () => void) {
     setError('');
   };
   return {
-    ...{ file, selection, setSelection, result, error, busy, problem, refusal, upload, choose },
+    file,
+    selection,
+    setSelection,
+    result,
+    error,
+    busy,
+    problem,
+    refusal,
+    upload,
+    choose,
     removeFile: () => setFile(undefined),
   };
 }

@@ -70,16 +70,17 @@ export function ProfileHeaderActions(props: ProfileHeaderActionsProps) {
     actions
       .filter(each => Boolean(each.isPressing) === isPressing)
       .map(({ id, label, Icon, color }) => ({
-        ...{ id, label, Icon, onClick: () => onAction(id) },
+        id,
+        label,
+        Icon,
+        onClick: () => onAction(id),
         tone: color ? { variant: 'light', color } : undefined,
       }));
   const summary: HeadButton = {
-    ...{
-      id: 'dischargeSummary',
-      label: 'Discharge summary',
-      Icon: IconFileCheck,
-      tone: { variant: 'light' },
-    },
+    id: 'dischargeSummary',
+    label: 'Discharge summary',
+    Icon: IconFileCheck,
+    tone: { variant: 'light' },
     onClick: props.onDischargeSummary,
   };
   const pressing = loading ? [] : [...ofAreas(true), ...(props.hasDischargeSummary ? [summary] : [])];

@@ -90,7 +90,8 @@ export function BodyFigure(props: BodyFigureProps) {
 
   return (
     <figure className="bf">
-      <svg ref={drawing} viewBox={`0 0 ${geometry.width} ${geometry.height}`} {...{ role: 'group' }}>
+      {/* biome-ignore lint/a11y/useSemanticElements: a drawing can hold no fieldset */}
+      <svg ref={drawing} viewBox={`0 0 ${geometry.width} ${geometry.height}`} role="group">
         <title>{`${name} of body`}</title>
         {geometry.shapes.map(shape => region(shape.regionId))}
         {details.map(line => (

@@ -96,7 +96,9 @@ function AssignDepartmentDialog(props: AssignDepartmentModalProps) {
         {props.notice}
         <Introduction {...props} departments={departments} context={context} />
         <DepartmentChoices
-          {...{ departments, context, allowOffAssignment }}
+          departments={departments}
+          context={context}
+          allowOffAssignment={allowOffAssignment}
           value={answers.chosen}
           onChange={chosen => answer({ chosen })}
         />

@@ -60,7 +60,8 @@ test('what is picked from a country’s list is kept under ICD-10', async () => 
 
   const codes = [{ code: '032', codeSetKey: 'PNG_MORBIDITY' }];
   expect(toDiagnosisOption({ display: 'Malaria, other', codes })).toMatchObject({
-    ...{ icdCode: '032', codeSetKey: 'PNG_MORBIDITY' },
+    icdCode: '032',
+    codeSetKey: 'PNG_MORBIDITY',
   });
   expect(icd10CodeOf(toDiagnosisOption({ codes }))).toBe('');
 });

@@ -110,7 +110,12 @@ function Sheet(props: ObservationSheetProps & { forms: ClinicalForms }) {
       <Grid columns={columns} rows={rows} />
       {!readOnly && (
         <NewObservation
-          {...{ forms, formCode, patientId, admissionId, definition, columns }}
+          forms={forms}
+          formCode={formCode}
+          patientId={patientId}
+          admissionId={admissionId}
+          definition={definition}
+          columns={columns}
           onRecorded={() => {
             void sheet.reload();
             onSaved?.();

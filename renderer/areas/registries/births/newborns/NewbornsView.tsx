@@ -287,7 +287,8 @@ export function NewbornsView(props: NewbornsViewProps) {
                 },
                 !isUnsentStay(stay) &&
                   rights.mayDischarge(stay) && {
-                    ...{ label: 'Discharge', danger: true },
+                    label: 'Discharge',
+                    danger: true,
                     onClick: () => open({ what: 'discharge', stay }),
                   },
               ]}

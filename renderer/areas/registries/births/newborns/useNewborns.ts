@@ -26,12 +26,20 @@ export async function waitingAdmissions(): Promise<NicuAdmission[]> {
       const { name, bornAt, gender, setSize, orderInSet, isMultiple } = birthOf(fields);
       return nicuAdmissionOf({
         ...inside(fields.nicuAdmission),
-        ...{ _id: `${id}_nicu`, _isLocal: true, _ofBirth: true, status: 'active' },
+        _id: `${id}_nicu`,
+        _isLocal: true,
+        _ofBirth: true,
+        status: 'active',
         _birth: fields,
         admissionDate: asText(fields._createdAt),
         patient: {
-          ...{ name, gender, bornAt, dateOfBirth: bornAt },
-          ...{ birthOrderInSet: orderInSet, numberOfBirths: setSize, isMultipleBirth: isMultiple },
+          name,
+          gender,
+          bornAt,
+          dateOfBirth: bornAt,
+          birthOrderInSet: orderInSet,
+          numberOfBirths: setSize,
+          isMultipleBirth: isMultiple,
         },
       });
     });

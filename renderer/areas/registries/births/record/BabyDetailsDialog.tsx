@@ -49,8 +49,11 @@ export function BabyDetailsDialog(props: BabyDetailsDialogProps) {
         });
       if (birth)
         void activityLogService.log({
-          ...{ action: 'UPDATE', module: BIRTH_FORM_RULES[desk].logsChanged, page: 'birth-management' },
-          ...{ resourceType: 'BirthRecord', resourceId: birth._id },
+          action: 'UPDATE',
+          module: BIRTH_FORM_RULES[desk].logsChanged,
+          page: 'birth-management',
+          resourceType: 'BirthRecord',
+          resourceId: birth._id,
         });
     },
     done: 'Baby details saved',

@@ -90,7 +90,14 @@ export function BirthView(props: BirthViewProps) {
       {isSent && <ActivityHistory recordId={birth._id} />}
       {isEditing && mayEdit && <BirthRegistrationDialog desk={desk} birth={birth} onClose={close} />}
       {isEditing && !mayEdit && (
-        <BabyDetailsDialog {...{ desk, birth, patientId, name, bloodGroup }} onClose={close} />
+        <BabyDetailsDialog
+          desk={desk}
+          birth={birth}
+          patientId={patientId}
+          name={name}
+          bloodGroup={bloodGroup}
+          onClose={close}
+        />
       )}
     </div>
   );

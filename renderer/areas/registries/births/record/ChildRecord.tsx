@@ -103,10 +103,14 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
   });
   const birth = registration.data ? registration.data.birth : child.birth;
   const patient = useWholePatient({
-    ...{ _id: patientId, name: child.name },
+    _id: patientId,
+    name: child.name,
     ...(birth && {
-      ...{ dateOfBirth: birth.bornAt, gender: birth.gender, bornAt: birth.bornAt },
-      ...{ birthOrderInSet: birth.orderInSet, numberOfBirths: birth.setSize },
+      dateOfBirth: birth.bornAt,
+      gender: birth.gender,
+      bornAt: birth.bornAt,
+      birthOrderInSet: birth.orderInSet,
+      numberOfBirths: birth.setSize,
     }),
   });
   const { allergies, onRetry } = usePatientAllergies(patient);
@@ -260,7 +264,10 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
         ) : (
           <BirthView
             key={patientId || birth?._id}
-            {...{ desk, birth, patientId, rights }}
+            desk={desk}
+            birth={birth}
+            patientId={patientId}
+            rights={rights}
             isInUnit={stay !== undefined}
             name={fullName}
             bloodGroup={asText(patient.bloodGroup) || birth?.bloodGroup || ''}

@@ -137,7 +137,14 @@ export function GrowthView({ patientId, name, born, sex, growth, mayLog }: Growt
         )}
       </Loaded>
       {isLogging && (
-        <LogWeightDialog {...{ patientId, name, ageDays, sex, rows }} onClose={() => setLogging(false)} />
+        <LogWeightDialog
+          patientId={patientId}
+          name={name}
+          ageDays={ageDays}
+          sex={sex}
+          rows={rows}
+          onClose={() => setLogging(false)}
+        />
       )}
     </PageCard>
   );
@@ -154,8 +161,10 @@ interface LogWeightDialogProps {
 }
 
 const EMPTY = {
-  ...{ weight: '' as number | '', height: '' as number | '' },
-  ...{ muac: '' as number | '', zScore: '' as number | '' },
+  weight: '' as number | '',
+  height: '' as number | '',
+  muac: '' as number | '',
+  zScore: '' as number | '',
 };
 const given = (value: number | '') => (value === '' ? undefined : value);
 
@@ -165,8 +174,10 @@ function LogWeightDialog({ patientId, name, ageDays, sex, rows, onClose }: LogWe
     check: ({ weight }) => (weight === '' ? { weight: 'How much does the child weigh?' } : {}),
     save: ({ weight, height, muac, zScore }) =>
       patientService.addGrowth(patientId, {
-        ...{ weight: given(weight), height: given(height) },
-        ...{ muac: given(muac), zScore: given(zScore) },
+        weight: given(weight),
+        height: given(height),
+        muac: given(muac),
+        zScore: given(zScore),
       }),
     done: 'Weight logged',
     failed: 'Failed to log growth record. Please try again.',

@@ -17,7 +17,9 @@ export function WeightGrowthChart({ series, born }: { series: GrowthSeries; born
       ticks: xTicks.map(age => ({ time: at(age), label: `${age}${unit[0]}` })),
       series: [
         {
-          ...{ key: 'weight', label: 'Weight', color: 'blue.6' },
+          key: 'weight',
+          label: 'Weight',
+          color: 'blue.6',
           points: points.map(({ date, weight, ageDays, loggedBy }) => ({
             // One dated on the day before is the birth itself.
             at: Math.max(date.getTime(), birth),

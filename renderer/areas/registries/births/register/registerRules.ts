@@ -20,7 +20,14 @@ export interface BirthFilters {
 }
 
 export const ALL_BIRTHS: BirthFilters = {
-  ...{ condition: '', period: '', scope: '', gender: '', deliveryMode: '', from: '', to: '', maxApgar: '' },
+  condition: '',
+  period: '',
+  scope: '',
+  gender: '',
+  deliveryMode: '',
+  from: '',
+  to: '',
+  maxApgar: '',
 };
 
 type OwnFilters = Partial<Omit<BirthFilters, 'period' | 'scope'>>;

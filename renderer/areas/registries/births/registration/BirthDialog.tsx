@@ -91,7 +91,14 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
   return (
     <BabyForm
       key={babies.length}
-      {...{ desk, birth, operation, begin, order, babies, onSetupWard, onClose }}
+      desk={desk}
+      birth={birth}
+      operation={operation}
+      begin={begin}
+      order={order}
+      babies={babies}
+      onSetupWard={onSetupWard}
+      onClose={onClose}
       groupId={babies.at(-1)?.groupId ?? groupId}
       title={
         <PatientTitle

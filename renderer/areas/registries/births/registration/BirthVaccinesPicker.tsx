@@ -50,7 +50,9 @@ export function BirthVaccinesPicker({ value, onChange, error }: BirthVaccinesPic
   const set = (dose: FacilityScheduleDose, changes: Partial<BirthDoseChoice>) => {
     const known = value[dose._id] ?? {
       label: `${dose.vaccineName} ${dose.doseNumber}`.trim(),
-      ...{ given: false, source: shownSource(dose, stock.data ?? []), lotNumber: '' },
+      given: false,
+      source: shownSource(dose, stock.data ?? []),
+      lotNumber: '',
     };
     onChange({ ...value, [dose._id]: { ...known, ...changes } });
   };

@@ -25,7 +25,11 @@ const born = (hours: number) => ({
 
 const live = (changes: Partial<BirthForm> = {}): BirthForm => ({
   ...createBirthFormDefaults(),
-  ...{ babies: 1, outcome: 'live_birth', sex: 'female', deliveryMode: 'normal', placeOfBirth: 'Labour Ward' },
+  babies: 1,
+  outcome: 'live_birth',
+  sex: 'female',
+  deliveryMode: 'normal',
+  placeOfBirth: 'Labour Ward',
   clinician: { userId: DOCTOR, name: 'Daniel Okuk' },
   ...born(2),
   ...changes,
@@ -101,7 +105,9 @@ test('twins go out as first and second of one group, the second with findings of
   });
   expect(second).toMatchObject({ fatherName: 'Tevita', birthDate: first.birthDate, babies: 2 });
   expect(birthBody({ ...live({ babies: 2 }) }, { ...delivery, order: 2 })).toMatchObject({
-    ...{ isMultipleBirth: true, birthOrderInSet: 2, multipleDeliveryGroupId: 'group' },
+    isMultipleBirth: true,
+    birthOrderInSet: 2,
+    multipleDeliveryGroupId: 'group',
   });
 });
 
@@ -109,7 +115,8 @@ test('doses of a birth that is registered late were given then, and somebody ans
   const birthVaccines = { bcg: { label: 'BCG', given: true, source: 'manual', lotNumber: ' BC1 ' } };
   const body = birthBody(live({ ...born(50), birthVaccines, backDateReason: 'other' }), delivery);
   expect(body).toMatchObject({
-    ...{ backDateReason: 'other', backDateReasonNote: 'Delayed entry from delivery register' },
+    backDateReason: 'other',
+    backDateReasonNote: 'Delayed entry from delivery register',
     backDateApprovedBy: DOCTOR,
     birthVaccinations: [
       { scheduleTemplateId: 'bcg', lotNumber: 'BC1', skipStock: true, administeredDate: body.dateOfBirth },
@@ -125,13 +132,12 @@ test('a stillbirth without weeks or kind is sent without them', () => {
 
 test('an edit sends what was changed, what was emptied as nothing, and keeps seconds that nobody typed', () => {
   const birth = birthOf({
-    ...{
-      _id: 'b1',
-      registrationNumber: 'BR-1',
-      dateOfBirth: '2026-03-05T04:12:37.000Z',
-      fatherName: 'Tevita',
-    },
-    ...{ childGender: 'male', apgarScore: '7/9' },
+    _id: 'b1',
+    registrationNumber: 'BR-1',
+    dateOfBirth: '2026-03-05T04:12:37.000Z',
+    fatherName: 'Tevita',
+    childGender: 'male',
+    apgarScore: '7/9',
   });
   const before = formOfBirth(birth);
   expect(before).toMatchObject({ apgar1: 7, apgar5: 9, gestationalAgeWeeks: '' });

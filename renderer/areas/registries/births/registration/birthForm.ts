@@ -36,16 +36,28 @@ interface FormRules {
 
 export const BIRTH_FORM_RULES: Readonly<Record<BirthDesk, FormRules>> = {
   doctor: {
-    ...{ needsClinician: true, needsPlace: false, needsApprover: false, asksComplications: true },
-    ...{ logsNew: 'doctor', logsChanged: 'doctor' },
+    needsClinician: true,
+    needsPlace: false,
+    needsApprover: false,
+    asksComplications: true,
+    logsNew: 'doctor',
+    logsChanged: 'doctor',
   },
   frontdesk: {
-    ...{ needsClinician: false, needsPlace: true, needsApprover: false, asksComplications: true },
-    ...{ logsNew: 'admin', logsChanged: 'admin' },
+    needsClinician: false,
+    needsPlace: true,
+    needsApprover: false,
+    asksComplications: true,
+    logsNew: 'admin',
+    logsChanged: 'admin',
   },
   nurse: {
-    ...{ needsClinician: true, needsPlace: true, needsApprover: true, asksComplications: false },
-    ...{ logsNew: '', logsChanged: 'nursing' },
+    needsClinician: true,
+    needsPlace: true,
+    needsApprover: true,
+    asksComplications: false,
+    logsNew: '',
+    logsChanged: 'nursing',
   },
 };
 
@@ -98,13 +110,33 @@ export interface BirthForm {
 /** An empty form: nothing that nobody has said is stored as a finding. */
 export const createBirthFormDefaults = (): BirthForm => ({
   mother: null,
-  ...{ babies: null, placeOfBirth: '', clinician: null, nurse: null, fatherName: '', birthDate: '' },
-  ...{ backDateReason: 'documentation_delay', backDateReasonNote: '', approver: null },
-  ...{ outcome: '', sex: '', birthTime: '', deliveryMode: '', gestationalAgeWeeks: '' as const },
-  ...{ birthWeightGrams: '' as const, apgar1: '' as const, apgar5: '' as const },
-  ...{ firstName: '', lastName: '', bloodGroup: '', complications: '' },
-  ...{ admitToNicu: false, nicuAdmissionReason: '', nicuBedId: '', birthVaccines: {} },
-  ...{ stillbirthType: '', probableCause: '' },
+  babies: null,
+  placeOfBirth: '',
+  clinician: null,
+  nurse: null,
+  fatherName: '',
+  birthDate: '',
+  backDateReason: 'documentation_delay',
+  backDateReasonNote: '',
+  approver: null,
+  outcome: '',
+  sex: '',
+  birthTime: '',
+  deliveryMode: '',
+  gestationalAgeWeeks: '' as const,
+  birthWeightGrams: '' as const,
+  apgar1: '' as const,
+  apgar5: '' as const,
+  firstName: '',
+  lastName: '',
+  bloodGroup: '',
+  complications: '',
+  admitToNicu: false,
+  nicuAdmissionReason: '',
+  nicuBedId: '',
+  birthVaccines: {},
+  stillbirthType: '',
+  probableCause: '',
 });
 
 /** For the next baby of the same delivery. */
@@ -113,8 +145,15 @@ export function nextBaby(form: BirthForm): BirthForm {
   const { backDateReason, backDateReasonNote, approver } = form;
   return {
     ...createBirthFormDefaults(),
-    ...{ babies, placeOfBirth, clinician, nurse, fatherName, birthDate },
-    ...{ backDateReason, backDateReasonNote, approver },
+    babies,
+    placeOfBirth,
+    clinician,
+    nurse,
+    fatherName,
+    birthDate,
+    backDateReason,
+    backDateReasonNote,
+    approver,
   };
 }
 
@@ -307,7 +346,8 @@ export function birthBody(form: BirthForm, delivery: Delivery, now = serverNow()
   const doses = buildBirthVaccinations(form.birthVaccines, late ? new Date(momentOf(form)) : now);
   return {
     ...birthFacts(form, desk),
-    ...{ birthOutcome: 'live_birth', motherId },
+    birthOutcome: 'live_birth',
+    motherId,
     ...ofSet(form, delivery),
     ...operation,
     ...(late && backDating(form, desk, userId)),

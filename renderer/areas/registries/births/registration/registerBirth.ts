@@ -117,7 +117,8 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
   const isStill = form.outcome === 'stillbirth';
   // What lists show of it until the server has answered.
   const shown = {
-    ...{ motherName, attendingClinicianName: form.clinician?.name },
+    motherName,
+    attendingClinicianName: form.clinician?.name,
     patientName: `${form.firstName} ${form.lastName}`.trim() || `Baby of ${motherName}`,
   };
   const log = (birth: Birth) => {
@@ -125,7 +126,11 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
     const resourceType = isStill ? 'StillbirthRecord' : 'BirthRecord';
     if (module)
       void activityLogService.log({
-        ...{ action: 'CREATE', module, page: 'birth-management', resourceType, resourceId: birth._id },
+        action: 'CREATE',
+        module,
+        page: 'birth-management',
+        resourceType,
+        resourceId: birth._id,
       });
   };
   try {
@@ -231,7 +236,10 @@ export async function changeBirth(
   }
   const module = BIRTH_FORM_RULES[desk].logsChanged;
   void activityLogService.log({
-    ...{ action: 'UPDATE', module, page: 'birth-management', resourceType: 'BirthRecord' },
+    action: 'UPDATE',
+    module,
+    page: 'birth-management',
+    resourceType: 'BirthRecord',
     resourceId: birth._id,
   });
   return bloodGroup;

@@ -152,7 +152,8 @@ export function AfterRegistration(props: AfterRegistrationProps) {
     ...(when
       ? [
           stepOf(stay, {
-            ...{ unknown: 'Is there still a hospital stay?', done: 'Hospital stay ended' },
+            unknown: 'Is there still a hospital stay?',
+            done: 'Hospital stay ended',
             open: held => ({
               what: 'The hospital stay goes on',
               problem: placeOfStay(held),
@@ -160,7 +161,8 @@ export function AfterRegistration(props: AfterRegistrationProps) {
             }),
           }),
           stepOf(beds, {
-            ...{ unknown: 'Is there still a bed?', done: 'Bed free' },
+            unknown: 'Is there still a bed?',
+            done: 'Bed free',
             open: held => ({
               what: `Bed ${held.map(bed => bed.bedNumber || 'without a number').join(', ')} is still theirs`,
               problem: 'Nobody else can have it',
@@ -171,7 +173,8 @@ export function AfterRegistration(props: AfterRegistrationProps) {
           }),
           Boolean(unit.data || unit.error) &&
             stepOf(unit, {
-              ...{ unknown: 'Still in the newborn unit?', done: 'Stay in the newborn unit ended' },
+              unknown: 'Still in the newborn unit?',
+              done: 'Stay in the newborn unit ended',
               open: held => ({
                 what: 'The stay in the newborn unit goes on',
                 button: button('End the stay in the unit', () =>
@@ -181,7 +184,8 @@ export function AfterRegistration(props: AfterRegistrationProps) {
             }),
           Boolean(visit.data || visit.error) &&
             stepOf(visit, {
-              ...{ unknown: 'Is there still an emergency visit?', done: 'Emergency visit ended' },
+              unknown: 'Is there still an emergency visit?',
+              done: 'Emergency visit ended',
               open: held => ({
                 what: 'The emergency visit is still open',
                 button: button('End the visit', () => endHeld.emergencyVisit(held)),

@@ -37,7 +37,8 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
   const bay = known.morgueBay;
 
   const release = useAction(() => releaseBody(death, { to: recipient, isBlind: !found }), {
-    ...{ done: `The body of ${death.name} is released`, failed: 'Could not release the body.' },
+    done: `The body of ${death.name} is released`,
+    failed: 'Could not release the body.',
     // What is said below may have changed meanwhile: an autopsy, or the line.
     onFailed: () => void look.reload(),
     onDone: onClose,

@@ -140,7 +140,9 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
 ];
 
 const hereAt = (isNurse: boolean) => ({
-  ...{ textOf: searchedText, limit: 2000, which: 'newest' },
+  textOf: searchedText,
+  limit: 2000,
+  which: 'newest',
   fits: (death: DeceasedListRow, filters: RegisterFilters) => fitsRegister(death, filters, isNurse),
 });
 const AT_DESK = hereAt(false);

@@ -8,7 +8,8 @@ test('every field is quoted, nothing runs in a spreadsheet, and a dash stands fo
     deceased: { name: 'Ada "Addie" Low', mrn: '=1+1' },
     causeOfDeath: 'Sepsis → Burns | Contributing: Diabetes',
     nextOfKin: [{ name: 'Ben', relation: 'child', phone: '72' }, { phone: '73' }],
-    ...{ witnessName: 'Helen', witnessDesignation: 'nurse' },
+    witnessName: 'Helen',
+    witnessDesignation: 'nurse',
   });
   const [heading = '', line = ''] = deceasedRegisterCsv([row]).split('\n');
   expect(heading.startsWith('\ufeff"Deceased Name","Patient ID"')).toBe(true);

@@ -297,8 +297,15 @@ interface KnownContactProps {
 }
 
 const RELATIONS: Readonly<Record<string, string>> = {
-  ...{ mother: 'parent', father: 'parent', son: 'child', daughter: 'child', brother: 'sibling' },
-  ...{ sister: 'sibling', husband: 'spouse', wife: 'spouse', partner: 'spouse' },
+  mother: 'parent',
+  father: 'parent',
+  son: 'child',
+  daughter: 'child',
+  brother: 'sibling',
+  sister: 'sibling',
+  husband: 'spouse',
+  wife: 'spouse',
+  partner: 'spouse',
 };
 
 /** Whom the patient had named; a press takes them over, nothing else does. */

@@ -4,8 +4,11 @@ import { checkDeath, type DeathForm, deathRecordOf, firstDeathForm, patientChang
 const NOW = new Date(2026, 2, 5, 10, 0);
 const filled = (fields: Partial<DeathForm> = {}): DeathForm => ({
   ...firstDeathForm(),
-  ...{ dateOfDeath: '2026-03-04', timeOfDeath: '20:50', causeOfDeath: 'Septic shock' },
-  ...{ mannerOfDeath: 'Pending Investigation', pronouncingDoctor: { userId: 'u1', name: 'Daniel Okuk' } },
+  dateOfDeath: '2026-03-04',
+  timeOfDeath: '20:50',
+  causeOfDeath: 'Septic shock',
+  mannerOfDeath: 'Pending Investigation',
+  pronouncingDoctor: { userId: 'u1', name: 'Daniel Okuk' },
   ...fields,
 });
 
@@ -33,16 +36,23 @@ test('nurses may leave the manner to the doctor', () => {
 
 test('sends the causes as one text, and only what was entered', () => {
   const form = filled({
-    ...{ isTimeUnknown: true, causeSequence: ['Pneumonia', ' '], morgueBayId: 'b4' },
+    isTimeUnknown: true,
+    causeSequence: ['Pneumonia', ' '],
+    morgueBayId: 'b4',
     nextOfKin: [
       { name: '', relation: 'child', phone: '' },
       { name: 'Sione', relation: 'child', phone: '7214' },
     ],
   });
   expect(deathRecordOf(form, 'p1')).toEqual({
-    ...{ deceasedId: 'p1', dateOfDeath: new Date(2026, 2, 4).toISOString(), placeOfDeath: 'Facility' },
-    ...{ causeOfDeath: 'Septic shock → Pneumonia', certifiedBy: 'u1', mannerOfDeath: 'Undetermined' },
-    ...{ morgueBayId: 'b4', nextOfKin: [{ name: 'Sione', relation: 'child', phone: '7214' }] },
+    deceasedId: 'p1',
+    dateOfDeath: new Date(2026, 2, 4).toISOString(),
+    placeOfDeath: 'Facility',
+    causeOfDeath: 'Septic shock → Pneumonia',
+    certifiedBy: 'u1',
+    mannerOfDeath: 'Undetermined',
+    morgueBayId: 'b4',
+    nextOfKin: [{ name: 'Sione', relation: 'child', phone: '7214' }],
   });
   expect(patientChangesOf(form)).toEqual({ emergencyContactRelationship: 'child' });
 });

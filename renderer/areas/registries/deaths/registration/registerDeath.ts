@@ -77,7 +77,10 @@ export async function registerDeath(
   const patientId = idOf(patient);
   const body = deathRecordOf(form, patientId, ward);
   const answer = await registryService.createDeath(body, {
-    ...{ deceased: patient, patient, bodyStatus: 'In Morgue', morgueBay: form.morgueBay },
+    deceased: patient,
+    patient,
+    bodyStatus: 'In Morgue',
+    morgueBay: form.morgueBay,
   });
   const death = await writtenDeath(answer, body, patient);
   const changes = patientChangesOf(form);

@@ -214,7 +214,8 @@ function CaseRegister({ onOpen, onAssign }: CaseRegisterProps) {
           label="Status"
           {...register.field('status')}
           options={AUTOPSY_LIST_TABS.map(([value, label, name]) => ({
-            ...{ value, label },
+            value,
+            label,
             count: figures?.[name] || undefined,
           }))}
         />

@@ -27,11 +27,14 @@ const review = step({
   warn: false,
   ask: found => ({
     adminNotes: {
-      ...{ kind: 'note', label: 'Admin notes (optional)', first: found.adminNotes },
+      kind: 'note',
+      label: 'Admin notes (optional)',
+      first: found.adminNotes,
       placeholder: 'Anything the record should note about this review',
     },
     attachToPatientProfile: {
-      ...{ kind: 'check', label: 'Attach the autopsy report to the patient profile' },
+      kind: 'check',
+      label: 'Attach the autopsy report to the patient profile',
       first: found.attachedToPatientProfile,
     },
   }),
@@ -136,7 +139,9 @@ const changePriority = step({
   warn: false,
   ask: found => ({
     priority: {
-      ...{ kind: 'choice', label: 'Priority', options: POSTMORTEM_PRIORITIES.options },
+      kind: 'choice',
+      label: 'Priority',
+      options: POSTMORTEM_PRIORITIES.options,
       first: found.priority,
     },
     note: { kind: 'note', label: 'Note (optional)' },

@@ -3,7 +3,8 @@ import { postmortemOf } from '../../services/postmortem';
 import { compareAutopsyWithDeathRecord } from './compareAutopsy';
 
 const RECORD = {
-  ...{ causeOfDeath: 'Sepsis → Pneumonia | Contributing: Diabetes', causeOfDeathIcdCode: 'A41.9' },
+  causeOfDeath: 'Sepsis → Pneumonia | Contributing: Diabetes',
+  causeOfDeathIcdCode: 'A41.9',
   mannerOfDeath: 'Natural',
 };
 

@@ -17,7 +17,9 @@ export interface ComparedField {
 export function compareAutopsyWithDeathRecord(found: PostmortemCase): ComparedField[] {
   const { causeOfDeath, causeOfDeathIcdCode, mannerOfDeath } = found.deathRecord;
   const row = (label: string, from: string, to: string, known = from): ComparedField => ({
-    ...{ label, from, to },
+    label,
+    from,
+    to,
     isChanged: known.trim() !== to.trim(),
   });
   const [first = ''] = readCauses(causeOfDeath).chain;

@@ -38,7 +38,8 @@ export function AutopsyEditor({ postmortemId, userId, onBack }: AutopsyEditorPro
   const editor = useAutopsyEditor(postmortemId, userId);
   const { loaded, found, form } = editor;
   const back = () => editor.leave(onBack);
-  if (found && form) return <Examination {...{ editor, found, form, userId }} onBack={back} />;
+  if (found && form)
+    return <Examination editor={editor} found={found} form={form} userId={userId} onBack={back} />;
   return (
     <>
       <Button variant="default" mb="md" onClick={onBack}>
@@ -160,12 +161,19 @@ function Examination({ editor, found, form, userId, onBack }: ExaminationProps) 
   const allergies = usePatientAllergies(patient);
   const photos = collectPostmortemImages(form).length;
   const step: StepProps = {
-    ...{ form, bind, readOnly: !isEditable, deathRecord },
+    form,
+    bind,
+    readOnly: !isEditable,
+    deathRecord,
     assignedDoctor: found.assignedDoctorId
       ? { id: found.assignedDoctorId, name: found.assignedDoctorName }
       : undefined,
     media: {
-      ...{ postmortemId: found._id, canUpload: isEditable, offline: !online, totalCount: photos, userId },
+      postmortemId: found._id,
+      canUpload: isEditable,
+      offline: !online,
+      totalCount: photos,
+      userId,
       requestSave: () => void editor.save(true),
     },
   };
@@ -211,11 +219,9 @@ function Examination({ editor, found, form, userId, onBack }: ExaminationProps) 
       .join(', ');
   const steps: Step[] = [
     ...EXAMINATION_STEPS.map(({ id, label, sections }, index) => ({
-      ...{
-        id,
-        label,
-        problem: missingIn(`step ${index + 1}`) && `Still missing: ${missingIn(`step ${index + 1}`)}`,
-      },
+      id,
+      label,
+      problem: missingIn(`step ${index + 1}`) && `Still missing: ${missingIn(`step ${index + 1}`)}`,
       content: (
         <div className="pm-sheet" data-stacked={id === 'cause' || undefined}>
           {id === 'cause' ? (
@@ -228,12 +234,16 @@ function Examination({ editor, found, form, userId, onBack }: ExaminationProps) 
       ),
     })),
     {
-      ...{ id: 'sign', label: 'Review and sign' },
+      id: 'sign',
+      label: 'Review and sign',
       problem: isEditable && !isSigned ? 'Sign first' : undefined,
       content: (
         <div className="pm-sheet" data-stacked>
           <AutopsyReviewStep
-            {...{ found, form, bind, readOnly: !isEditable }}
+            found={found}
+            form={form}
+            bind={bind}
+            readOnly={!isEditable}
             signatureRef={signature}
             onSignedChange={setSigned}
           />
@@ -264,7 +274,7 @@ function Examination({ editor, found, form, userId, onBack }: ExaminationProps) 
         }
       />
       <Oldness from={editor.loaded} failed="The case could not be loaded." />
-      <Notices {...{ editor, found, userId }} />
+      <Notices editor={editor} found={found} userId={userId} />
       <PageCard>
         <Steps
           free

@@ -96,11 +96,15 @@ export function AutopsyPhotoField(props: AutopsyPhotoFieldProps) {
           accept={POSTMORTEM_IMAGE_TYPES.join(',')}
           photos={[
             ...own.map(({ id, key, caption, region, fileName }) => ({
-              ...{ id, address: addressOf(key) },
+              id,
+              address: addressOf(key),
               caption: [region, caption].filter(Boolean).join(' — ') || fileName,
             })),
             ...arriving.map(({ id, preview, fileName }) => ({
-              ...{ id, address: preview, caption: fileName, waiting: 'Uploading…' },
+              id,
+              address: preview,
+              caption: fileName,
+              waiting: 'Uploading…',
             })),
           ]}
           onAdd={

@@ -125,8 +125,13 @@ function Field(props: FieldProps) {
       bind('findings')('originalCauseOfDeath', deathRecord.causeOfDeath);
   };
   const common: ExamFieldProps = {
-    ...{ data, path: field.path, label: field.label, onChange, readOnly },
-    ...{ required: field.required && !readOnly, shownLabel: field.short },
+    data,
+    path: field.path,
+    label: field.label,
+    onChange,
+    readOnly,
+    required: field.required && !readOnly,
+    shownLabel: field.short,
   };
   switch (field.control) {
     case 'text':

@@ -90,9 +90,13 @@ async function uploadOne(at: PhotoPlace, file: File, userId: string): Promise<bo
     const key = storageService.extractUploadKey(answer);
     if (!key) throw new Error(`Could not upload ${file.name}.`);
     await store(at, {
-      ...{ id: createUuid(), key, caption: '', fileName: asText(told.fileName) || file.name },
+      id: createUuid(),
+      key,
+      caption: '',
+      fileName: asText(told.fileName) || file.name,
       ...(at.hasRegions && { region: '' }),
-      ...{ uploadedAt: new Date().toISOString(), uploadedBy: userId || null },
+      uploadedAt: new Date().toISOString(),
+      uploadedBy: userId || null,
     });
     return true;
   } catch (error) {

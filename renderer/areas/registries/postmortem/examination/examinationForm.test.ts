@@ -55,15 +55,19 @@ test('only changed parts are sent, and an emptied cause is sent as nothing', () 
   const before = examination({ primaryCauseOfDeath: 'Sepsis', findings: { summary: 'Short' } });
   const after = { ...before, primaryCauseOfDeath: null };
   expect(savedParts(after, changedParts(before, after))).toEqual({
-    ...{ primaryCauseOfDeath: null, primaryCauseIcdCode: '', mannerOfDeath: null },
-    ...{ causeChangedByAutopsy: null, doctorNotes: '' },
+    primaryCauseOfDeath: null,
+    primaryCauseIcdCode: '',
+    mannerOfDeath: null,
+    causeChangedByAutopsy: null,
+    doctorNotes: '',
   });
 });
 
 test('says what is missing, and where the photos are', () => {
   const form = examination({
     examinerInfo: { examinationDate: '2026-12-30' },
-    ...{ primaryCauseOfDeath: 'Sepsis', findings: { summary: '  ' } },
+    primaryCauseOfDeath: 'Sepsis',
+    findings: { summary: '  ' },
     externalExamination: { skin: { images: [photo('a'), { id: 'no key' }] } },
     ancillaryStudies: { histology: { images: [photo('b')] } },
   });
@@ -75,7 +79,7 @@ test('tells what was entered, but not the examiner who is filled in by itself', 
   const images = [photo('a')];
   const form = examination({
     examinerInfo: { examinerName: 'Daniel Okuk', examinerLicense: 'MB-1' },
-    ...{ internalExamination: { thoracicCavity: { aorta: 'Smooth', heart: { images } } } },
+    internalExamination: { thoracicCavity: { aorta: 'Smooth', heart: { images } } },
     findings: { causeChain: [{ cause: 'Embolism', interval: '2 days' }] },
   });
   expect(entriesSince(examination({}), form)).toEqual([

@@ -54,22 +54,39 @@ export const PHOTO_REGIONS = [
 ];
 
 const text = (path: string, label: string, more: Partial<ExamField> = {}): ExamField => ({
-  ...{ path, control: 'text', label },
+  path,
+  control: 'text',
+  label,
   ...more,
 });
 const area = (path: string, label: string, more: Partial<ExamField> = {}): ExamField => ({
-  ...{ path, control: 'area', label, wide: true },
+  path,
+  control: 'area',
+  label,
+  wide: true,
   ...more,
 });
 const select = (path: string, label: string, options: ExamField['options']): ExamField => ({
-  ...{ path, control: 'select', label, options },
+  path,
+  control: 'select',
+  label,
+  options,
 });
 const yesNo = (path: string, label: string): ExamField => ({ path, control: 'yesNo', label });
 const photos = (path: string, label: string, regions?: readonly string[]): ExamField => ({
-  ...{ path, control: 'photos', label, regions, wide: true },
+  path,
+  control: 'photos',
+  label,
+  regions,
+  wide: true,
 });
 const weight = (path: string, label: string, short: string, usual: ExamField['usual']): ExamField => ({
-  ...{ path, control: 'number', label, short, unit: 'g', usual },
+  path,
+  control: 'number',
+  label,
+  short,
+  unit: 'g',
+  usual,
 });
 const plain = (...fields: ExamField[]): ExamGroup => ({ fields });
 const organ = (name: string, ...fields: ExamField[]): ExamGroup => ({ organ: name, fields });
@@ -133,14 +150,18 @@ export const EXTERNAL_EXAMINATION: readonly ExamSectionTable[] = [
         text('skin.color', 'Skin colour'),
         text('skin.abnormalities', 'Skin abnormalities'),
         {
-          ...{ path: 'skin.wounds', control: 'rows', label: 'Wounds and injuries', wide: true },
+          path: 'skin.wounds',
+          control: 'rows',
+          label: 'Wounds and injuries',
+          wide: true,
           columns: [
             { key: 'type', label: 'Type', placeholder: 'e.g. Laceration' },
             { key: 'location', label: 'Location' },
             { key: 'dimensions', label: 'Dimensions', placeholder: 'e.g. 3 × 1 cm' },
             { key: 'description', label: 'Description' },
           ],
-          ...{ addLabel: 'Add wound', emptyText: 'No wounds recorded.' },
+          addLabel: 'Add wound',
+          emptyText: 'No wounds recorded.',
         },
         photos('skin.images', 'Body and wound photos', PHOTO_REGIONS),
       ),
@@ -166,7 +187,9 @@ export const EXTERNAL_EXAMINATION: readonly ExamSectionTable[] = [
 ];
 
 const internal = (title: string, ...groups: ExamGroup[]): ExamSectionTable => ({
-  ...{ title, part: 'internalExamination', groups },
+  title,
+  part: 'internalExamination',
+  groups,
 });
 const cranial = (path: string) => `cranialCavity.${path}`;
 const thoracic = (path: string) => `thoracicCavity.${path}`;
@@ -272,12 +295,18 @@ const study = (title: string, ...fields: ExamField[]): ExamSectionTable => {
   const [asked, ...others] = fields;
   const when = asked?.path;
   return {
-    ...{ title, part: 'ancillaryStudies' },
+    title,
+    part: 'ancillaryStudies',
     groups: [plain(asked!, ...others.map(field => ({ ...field, when })))],
   };
 };
 const specimens = (path: string, placeholder?: string): ExamField => ({
-  ...{ path, control: 'list', label: 'Specimens', placeholder, addLabel: 'Add specimen', wide: true },
+  path,
+  control: 'list',
+  label: 'Specimens',
+  placeholder,
+  addLabel: 'Add specimen',
+  wide: true,
 });
 
 export const ANCILLARY_STUDIES: readonly ExamSectionTable[] = [
@@ -292,7 +321,10 @@ export const ANCILLARY_STUDIES: readonly ExamSectionTable[] = [
     'Histology',
     yesNo('histology.requested', 'Requested'),
     {
-      ...{ path: 'histology.specimens', control: 'rows', label: 'Specimens', wide: true },
+      path: 'histology.specimens',
+      control: 'rows',
+      label: 'Specimens',
+      wide: true,
       columns: [
         { key: 'site', label: 'Site', placeholder: 'e.g. Lung' },
         { key: 'findings', label: 'Findings' },
@@ -315,11 +347,14 @@ export const ANCILLARY_STUDIES: readonly ExamSectionTable[] = [
     photos('radiology.images', 'Scan images'),
   ),
   {
-    ...{ title: 'Photography', part: 'ancillaryStudies' },
+    title: 'Photography',
+    part: 'ancillaryStudies',
     hint: 'Photos are added beside their findings: body and wounds in step 1, each organ in step 2, scans and slides above.',
     groups: [
       plain(yesNo('photography.taken', 'Photographs taken'), {
-        ...{ path: '', control: 'photoCount', label: 'Photos attached' },
+        path: '',
+        control: 'photoCount',
+        label: 'Photos attached',
       }),
     ],
   },
@@ -330,35 +365,51 @@ const MANNERS = ['Natural', 'Accident', 'Suicide', 'Homicide', 'Undetermined'];
 
 export const CAUSE_OF_DEATH: readonly ExamSectionTable[] = [
   {
-    ...{ title: 'Cause of death', part: 'findings' },
+    title: 'Cause of death',
+    part: 'findings',
     groups: [
       plain(
         {
-          ...{ path: 'primaryCauseOfDeath', control: 'cause', label: 'Primary cause of death', part: 'root' },
-          ...{ required: true, wide: true },
+          path: 'primaryCauseOfDeath',
+          control: 'cause',
+          label: 'Primary cause of death',
+          part: 'root',
+          required: true,
+          wide: true,
         },
         {
-          ...{ path: 'causeChain', control: 'rows', label: 'Sequence of events (immediate cause first)' },
+          path: 'causeChain',
+          control: 'rows',
+          label: 'Sequence of events (immediate cause first)',
           wide: true,
           columns: [
             { key: 'cause', label: 'Cause' },
             { key: 'interval', label: 'Interval to death', placeholder: 'e.g. 2 days' },
           ],
-          ...{ addLabel: 'Add cause', emptyText: 'Add the chain of conditions that led to death.' },
+          addLabel: 'Add cause',
+          emptyText: 'Add the chain of conditions that led to death.',
         },
         {
-          ...{ path: 'contributingConditions', control: 'list', label: 'Contributing conditions' },
-          ...{ addLabel: 'Add condition', wide: true },
+          path: 'contributingConditions',
+          control: 'list',
+          label: 'Contributing conditions',
+          addLabel: 'Add condition',
+          wide: true,
         },
       ),
     ],
   },
   {
-    ...{ title: 'Manner of death', part: 'findings' },
+    title: 'Manner of death',
+    part: 'findings',
     groups: [
       plain(
         {
-          ...{ path: 'mannerOfDeath', control: 'select', label: 'Manner', options: MANNERS, part: 'root' },
+          path: 'mannerOfDeath',
+          control: 'select',
+          label: 'Manner',
+          options: MANNERS,
+          part: 'root',
           required: true,
         },
         area('mannerJustification', 'Justification'),
@@ -366,26 +417,33 @@ export const CAUSE_OF_DEATH: readonly ExamSectionTable[] = [
     ],
   },
   {
-    ...{ title: 'Comparison with the death record', part: 'findings' },
+    title: 'Comparison with the death record',
+    part: 'findings',
     groups: [
       plain(
         {
-          ...{ path: 'causeChangedByAutopsy', control: 'yesNo', part: 'root' },
+          path: 'causeChangedByAutopsy',
+          control: 'yesNo',
+          part: 'root',
           label: 'Did the autopsy change the cause of death?',
         },
         text('originalCauseOfDeath', 'Original cause (before autopsy)', {
-          ...{ wide: true, when: 'causeChangedByAutopsy' },
+          wide: true,
+          when: 'causeChangedByAutopsy',
         }),
         area('clinicopathologicCorrelation', 'Clinicopathologic correlation', { minRows: 3 }),
       ),
     ],
   },
   {
-    ...{ title: 'Summary', part: 'findings' },
+    title: 'Summary',
+    part: 'findings',
     groups: [
       plain(
         area('summary', 'Autopsy summary', {
-          ...{ required: true, minRows: 4, placeholder: 'Final narrative of the autopsy findings' },
+          required: true,
+          minRows: 4,
+          placeholder: 'Final narrative of the autopsy findings',
         }),
       ),
     ],

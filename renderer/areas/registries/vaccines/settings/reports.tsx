@@ -45,18 +45,25 @@ const toneOf = (value: number) => (value >= 90 ? 'good' : value >= 70 ? 'warning
 
 const coverageColumns: Column<VaccineCoverageRow>[] = [
   {
-    ...{ id: 'dose', title: 'Dose', whole: true },
+    id: 'dose',
+    title: 'Dose',
+    whole: true,
     value: row => `${row.vaccineName} ${row.doseNumber}`,
   },
   {
-    ...{ id: 'age', title: 'Due at', align: 'left' },
+    id: 'age',
+    title: 'Due at',
+    align: 'left',
     value: row => row.ageInDays,
     cell: row => formatAgeInDays(row.ageInDays),
   },
   { id: 'due', title: 'Due', value: row => row.due },
   { id: 'given', title: 'Given', value: row => row.given },
   {
-    ...{ id: 'coverage', title: 'Coverage', align: 'left', width: 220 },
+    id: 'coverage',
+    title: 'Coverage',
+    align: 'left',
+    width: 220,
     value: row => row.coveragePercent,
     cell: ({ coveragePercent: value }) => (
       <span className="vx-coverage">
@@ -130,12 +137,15 @@ export function CoverageTab() {
 
 const reactionColumns: Column<VaccineReactionRow>[] = [
   {
-    ...{ id: 'given', title: 'Given', width: 120 },
+    id: 'given',
+    title: 'Given',
+    width: 120,
     value: row => row.administeredDate,
     cell: row => formatDay(row.administeredDate, 'short', '—'),
   },
   {
-    ...{ id: 'child', title: 'Child' },
+    id: 'child',
+    title: 'Child',
     value: row => asText(row.patient.name),
     cell: ({ patient }) => (
       <CellLines>
@@ -145,12 +155,16 @@ const reactionColumns: Column<VaccineReactionRow>[] = [
     ),
   },
   {
-    ...{ id: 'vaccine', title: 'Vaccine', whole: true },
+    id: 'vaccine',
+    title: 'Vaccine',
+    whole: true,
     value: row => `${row.vaccineName} ${/^\d+$/.test(row.doseNumber) ? 'dose ' : ''}${row.doseNumber}`,
   },
   { id: 'lot', title: 'Lot', value: row => row.lotNumber || '—', width: 110 },
   {
-    ...{ id: 'reaction', title: 'Reaction', width: 320 },
+    id: 'reaction',
+    title: 'Reaction',
+    width: 320,
     value: row => row.reactionSeverity,
     cell: row => (
       <span className="vx-reacted">

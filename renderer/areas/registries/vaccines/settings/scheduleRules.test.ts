@@ -3,8 +3,15 @@ import { scheduleDoseOf, stockItemOf } from '../../services/immunizationService'
 import { checkDose, type DoseForm, doseForm, hoursText, settingOf, stockOption } from './scheduleRules';
 
 const who = scheduleDoseOf({
-  ...{ id: 't', vaccineName: 'Rotavirus', doseNumber: '1st dose', source: 'who', ageInDays: 56 },
-  ...{ defaultAgeInDays: 42, ageRangeMaxDays: 730, stockDrugCode: 'HP-1', dosesPerUnit: 10 },
+  id: 't',
+  vaccineName: 'Rotavirus',
+  doseNumber: '1st dose',
+  source: 'who',
+  ageInDays: 56,
+  defaultAgeInDays: 42,
+  ageRangeMaxDays: 730,
+  stockDrugCode: 'HP-1',
+  dosesPerUnit: 10,
 });
 const form = (changes: Partial<DoseForm>): DoseForm => ({ ...doseForm(who), ...changes });
 
@@ -23,10 +30,16 @@ test.each([
 
 test('what equals the default follows it from then on', () => {
   expect(settingOf(form({ ageInDays: 42 }), who)).toMatchObject({
-    ...{ ageInDaysOverride: null, dosesPerUnit: 10, openVialHours: null, notes: null },
+    ageInDaysOverride: null,
+    dosesPerUnit: 10,
+    openVialHours: null,
+    notes: null,
   });
   expect(settingOf(form({ ageInDays: 49, stockDrugCode: '' }), who)).toEqual({
-    ...{ ageInDaysOverride: 49, stockDrugCode: null, isMandatory: false, notes: null },
+    ageInDaysOverride: 49,
+    stockDrugCode: null,
+    isMandatory: false,
+    notes: null,
   });
 });
 

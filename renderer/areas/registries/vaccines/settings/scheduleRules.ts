@@ -26,18 +26,33 @@ export interface DoseForm {
 }
 
 export const doseForm = (dose: FacilityScheduleDose): DoseForm => ({
-  ...{ vaccineName: dose.vaccineName, doseNumber: dose.doseNumber, route: dose.route, site: dose.site },
+  vaccineName: dose.vaccineName,
+  doseNumber: dose.doseNumber,
+  route: dose.route,
+  site: dose.site,
   ageInDays: dose.ageInDays ?? '',
   ageRangeMaxDays: dose.ageRangeMaxDays ?? '',
   stockDrugCode: dose.stockDrugCode,
   dosesPerUnit: dose.dosesPerUnit ?? 1,
   openVialHours: dose.openVialHours ?? '',
-  ...{ isMandatory: dose.isMandatory, notes: dose.notes, vaccineCode: '' },
+  isMandatory: dose.isMandatory,
+  notes: dose.notes,
+  vaccineCode: '',
 });
 
 export const NEW_DOSE: DoseForm = {
-  ...{ vaccineName: '', doseNumber: '1st dose', route: '', site: '', ageInDays: '', ageRangeMaxDays: '' },
-  ...{ stockDrugCode: '', dosesPerUnit: 1, openVialHours: '', isMandatory: true, notes: '', vaccineCode: '' },
+  vaccineName: '',
+  doseNumber: '1st dose',
+  route: '',
+  site: '',
+  ageInDays: '',
+  ageRangeMaxDays: '',
+  stockDrugCode: '',
+  dosesPerUnit: 1,
+  openVialHours: '',
+  isMandatory: true,
+  notes: '',
+  vaccineCode: '',
 };
 
 const isWhole = (value: number | '', from: number, to: number): value is number =>
@@ -92,7 +107,9 @@ const filled = (texts: Record<string, string>): Fields =>
 
 /** A dose of the hospital's own; what was emptied goes on the server too. */
 export const vaccineOf = (form: DoseForm, dose: FacilityScheduleDose): Fields => ({
-  ...{ vaccineName: form.vaccineName.trim(), doseNumber: form.doseNumber.trim(), ageInDays: form.ageInDays },
+  vaccineName: form.vaccineName.trim(),
+  doseNumber: form.doseNumber.trim(),
+  ageInDays: form.ageInDays,
   ageRangeMaxDays: form.ageRangeMaxDays === '' ? null : form.ageRangeMaxDays,
   ...(dose.route && !form.route.trim() && { route: null }),
   ...(dose.site && !form.site.trim() && { site: null }),
@@ -100,7 +117,9 @@ export const vaccineOf = (form: DoseForm, dose: FacilityScheduleDose): Fields =>
 });
 
 export const newVaccineOf = (form: DoseForm): Fields => ({
-  ...{ vaccineName: form.vaccineName.trim(), doseNumber: form.doseNumber.trim(), ageInDays: form.ageInDays },
+  vaccineName: form.vaccineName.trim(),
+  doseNumber: form.doseNumber.trim(),
+  ageInDays: form.ageInDays,
   ...(form.ageRangeMaxDays !== '' && { ageRangeMaxDays: form.ageRangeMaxDays }),
   ...filled({ route: form.route, site: form.site, vaccineCode: form.vaccineCode }),
   isMandatory: form.isMandatory,

@@ -351,10 +351,12 @@ const deliveries: Figures = data => {
             rows: mothers.slice(0, 30).map(each => {
               const delivery = inside(each.delivery);
               return {
-                ...{ name: nameIn(each), mrn: each.mrn ?? 'N/A' },
+                name: nameIn(each),
+                mrn: each.mrn ?? 'N/A',
                 status: each.inLabour ? 'In Labour' : 'Delivered',
                 deliveryType: delivery.mode ?? delivery.type ?? '—',
-                ...{ pph: delivery.pph ?? '—', babies: each.babies ?? 0 },
+                pph: delivery.pph ?? '—',
+                babies: each.babies ?? 0,
               };
             }),
           },
@@ -365,7 +367,8 @@ const deliveries: Figures = data => {
           {
             title: 'Postnatal Follow-up',
             rows: postnatal.slice(0, 30).map(each => ({
-              ...{ name: nameIn(each), mrn: each.mrn ?? 'N/A' },
+              name: nameIn(each),
+              mrn: each.mrn ?? 'N/A',
               observations: inside(each.postnatal).observations ?? 0,
               lastObserved: dayOr(inside(each.postnatal).lastObservedAt, '—'),
             })),
@@ -407,8 +410,11 @@ const antenatal: Figures = data => {
           {
             title: 'ANC Patients',
             rows: mothers.slice(0, 30).map(each => ({
-              ...{ name: nameIn(each), mrn: each.mrn ?? 'N/A', gestation: gestation(each.gestation) },
-              ...{ edd: dayOr(each.edd, '—'), ancVisits: each.ancContacts ?? 0 },
+              name: nameIn(each),
+              mrn: each.mrn ?? 'N/A',
+              gestation: gestation(each.gestation),
+              edd: dayOr(each.edd, '—'),
+              ancVisits: each.ancContacts ?? 0,
               highRisk: yes(each.highRisk ?? hasFields(each.riskFlags)),
               overdue: yes(each.ancOverdue),
             })),
@@ -430,10 +436,13 @@ const controlledDrugs: Figures = data => {
         tone: 'blue',
       }),
       tile(data, 'Receipts', 'dashboard.receipts', {
-        ...{ or: moves(logs, 'receipt'), tone: 'green', time: among('receipts') },
+        or: moves(logs, 'receipt'),
+        tone: 'green',
+        time: among('receipts'),
       }),
       tile(data, 'Dispensed', 'dashboard.dispensed', {
-        ...{ or: moves(logs, 'supply', 'dispense'), time: among('dispensed') },
+        or: moves(logs, 'supply', 'dispense'),
+        time: among('dispensed'),
       }),
       tile(data, 'Discrepancies', 'dashboard.discrepancies › dashboard.balanceDiscrepancies', {
         tone: 'red',

@@ -218,7 +218,9 @@ const revenue: Figures = data => {
   return set(
     [
       tile(data, 'Total Revenue', 'trend.totalRevenue › trend.total', {
-        ...{ as: 'money', tone: 'blue', or: sumOf(months, 'revenue', 'total', 'amount') },
+        as: 'money',
+        tone: 'blue',
+        or: sumOf(months, 'revenue', 'total', 'amount'),
       }),
       tile(data, 'This Month', 'trend.currentMonth', { as: 'money', tone: 'green', or: current }),
       tile(data, 'Last Month', 'trend.lastMonth', { as: 'money', or: last }),
@@ -233,7 +235,8 @@ const dailyRevenue: Figures = data =>
   set(
     [
       tile(data, 'Total Collections', 'totalCollections › totalRevenue › totalCollected', {
-        ...{ as: 'money', tone: 'blue' },
+        as: 'money',
+        tone: 'blue',
       }),
       tile(data, 'Invoices', 'totalInvoices › invoiceCount'),
       tile(data, 'Pending', 'pendingAmount › pending', { as: 'money' }),
@@ -255,7 +258,9 @@ const aging: Figures = data => {
   return set(
     [
       tile(data, 'Total Outstanding', 'totalOutstanding › total', {
-        ...{ ...money, tone: 'blue', or: sumOf(buckets, 'amount', 'balance', 'total') },
+        ...money,
+        tone: 'blue',
+        or: sumOf(buckets, 'amount', 'balance', 'total'),
       }),
       tile(data, 'Current', 'current', { ...money, tone: 'green', or: inBucket(/^(0|current)/i) }),
       tile(data, '30-60 Days', '30-60', { ...money, or: inBucket(/^3[01]/) }),

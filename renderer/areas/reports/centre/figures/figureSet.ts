@@ -129,9 +129,12 @@ export function tile(
   const value = isAbsent(found) ? (isLoaded ? NOTHING[as]() : null) : WRITTEN[as](found);
   const isColoured = tone && value !== null && !(tone === 'red' && isZero);
   return {
-    ...{ label, value, of: partOf(place ?? places) },
+    label,
+    value,
+    of: partOf(place ?? places),
     color: isColoured ? TONES[tone] : undefined,
-    ...{ detail, time },
+    detail,
+    time,
   };
 }
 

@@ -18,7 +18,9 @@ test('what was not loaded is a dash, what a server left out is nothing', () => {
 test('of what nobody could measure there is no figure', () => {
   const waits = { avgWaitMinutes: null, average: null, p90: null, totalVisits: 0 };
   expect(tilesOf(department('ed-stats', { waitTimes: waits }))).toMatchObject({
-    ...{ 'Avg Wait (min)': null, 'P90 Wait (min)': null, 'Total Visits': '0' },
+    'Avg Wait (min)': null,
+    'P90 Wait (min)': null,
+    'Total Visits': '0',
   });
 });
 

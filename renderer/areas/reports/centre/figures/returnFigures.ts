@@ -55,7 +55,8 @@ export function clinicVisits(data: unknown, { diagnoses, procedures }: ClinicPar
 
 const text = (id: string, title: string): Column<Fields> => ({ id, title, value: row => asText(row[id]) });
 const date = (id: string, title: string): Column<Fields> => ({
-  ...{ id, title },
+  id,
+  title,
   value: row => asText(row[id]),
   cell: row => formatDay(row[id] as DateValue, 'short', ''),
 });

@@ -74,7 +74,9 @@ const several = (
   fetcher: GovernmentFormBinding['fetcher'],
   pages: Readonly<Record<string, Readonly<Record<string, string>>>>,
 ): GovernmentFormBinding => ({
-  ...{ id, title, fetcher },
+  id,
+  title,
+  fetcher,
   pages: Object.keys(pages).length,
   pageLabels: Object.keys(pages),
   govPages: pagesOf(...Object.values(pages)),

@@ -84,7 +84,12 @@ export type ReportLine = readonly [
 export const reportsOf = (cat: ReportGroup, dept: string | undefined, lines: readonly ReportLine[]) =>
   lines.map(
     ([id, title, frequency, desc, columns, more]): ReportDefinition => ({
-      ...{ id, title, desc, cat, frequency, columns },
+      id,
+      title,
+      desc,
+      cat,
+      frequency,
+      columns,
       ...(dept && { dept }),
       ...more,
     }),

@@ -118,7 +118,7 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
     >
       <PageCard flush>
         <div className="sa-bar">
-          <ScheduleBar {...{ view, day }} onView={setView} onDay={leaveOn(leaveAt)} views={VIEWS} />
+          <ScheduleBar view={view} day={day} onView={setView} onDay={leaveOn(leaveAt)} views={VIEWS} />
         </div>
         <Toolbar
           right={

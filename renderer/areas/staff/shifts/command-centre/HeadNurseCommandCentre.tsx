@@ -227,7 +227,12 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
               </Text>
             )}
           </PageCard>
-          <CommandCentreDecisions {...{ swaps, exceptions, competencies, reload }} />
+          <CommandCentreDecisions
+            swaps={swaps}
+            exceptions={exceptions}
+            competencies={competencies}
+            reload={reload}
+          />
         </div>
         <div>
           <WhoIsHere attendance={attendance}>

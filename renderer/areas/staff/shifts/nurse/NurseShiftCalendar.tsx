@@ -107,7 +107,7 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
 
   return (
     <PageCard>
-      <ScheduleBar {...{ view, day }} onView={setView} onDay={setDay} />
+      <ScheduleBar view={view} day={day} onView={setView} onDay={setDay} />
       {roster.error && !roster.data ? (
         <LoadFailed
           error={roster.error}
@@ -128,7 +128,11 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
       ) : null}
       <div className="nr-calendar" aria-busy={roster.loading || undefined}>
         <Schedule
-          {...{ view, day, entries, bands, header }}
+          view={view}
+          day={day}
+          entries={entries}
+          bands={bands}
+          header={header}
           onView={setView}
           onDay={setDay}
           onOpen={openEntry}

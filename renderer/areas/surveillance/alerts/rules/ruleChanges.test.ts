@@ -4,8 +4,13 @@ import { ruleChanges } from './ruleChanges';
 import { formOfRule } from './ruleRules';
 
 const rule = surveillanceAlertRuleOf({
-  ...{ _id: 'r', indicatorId: 'i', geographyLevel: 'district', geographyCode: 'MPL', severity: 'alert' },
-  ...{ thresholdPercent: 150, suppression: { enabled: true, startDate: '2026-05-01', reason: 'Campaign' } },
+  _id: 'r',
+  indicatorId: 'i',
+  geographyLevel: 'district',
+  geographyCode: 'MPL',
+  severity: 'alert',
+  thresholdPercent: 150,
+  suppression: { enabled: true, startDate: '2026-05-01', reason: 'Campaign' },
 });
 const before = formOfRule(rule);
 
@@ -22,8 +27,11 @@ test.each([
   [
     { suppressionReason: 'Census' },
     {
-      ...{ suppressionEnabled: true, suppressionStartDate: '2026-05-01', suppressionEndDate: null },
-      ...{ plannedEventLabel: null, suppressionReason: 'Census' },
+      suppressionEnabled: true,
+      suppressionStartDate: '2026-05-01',
+      suppressionEndDate: null,
+      plannedEventLabel: null,
+      suppressionReason: 'Census',
     },
   ],
 ])('of a changed rule %o is sent as %o', (changes, sent) => {

@@ -36,7 +36,10 @@ export const filter: Measure = {
         'surveillance',
         'events',
         Array.from({ length: 10_000 }, (_, index) => ({
-          ...{ ...known, _id: `many ${at + index}`, eventDate: day, severityFlag: index % 2 === 0 },
+          ...known,
+          _id: `many ${at + index}`,
+          eventDate: day,
+          severityFlag: index % 2 === 0,
         })),
       );
     place = document.createElement('div');

@@ -73,7 +73,12 @@ export function useAssign(documentId: string, { save, onResult, onUncertain }: A
   };
 
   return {
-    ...{ assign, busy, error, problems, question, partial },
+    assign,
+    busy,
+    error,
+    problems,
+    question,
+    partial,
     dropQuestion: () => setQuestion(undefined),
     dropPartial: () => setPartial(undefined),
   };

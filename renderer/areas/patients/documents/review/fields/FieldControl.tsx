@@ -45,7 +45,8 @@ export function FieldControl(props: FieldControlProps) {
       <Textarea {...text} rows={3} value={value} onChange={event => onWrite(event.currentTarget.value)} />
     );
   }
-  if (field.type === 'datetime') return <DateTimeBoxes {...text} {...{ field, value, onWrite }} />;
+  if (field.type === 'datetime')
+    return <DateTimeBoxes {...text} field={field} value={value} onWrite={onWrite} />;
   const isYesNo = field.type === 'boolean';
   if (isYesNo || (field.type === 'choice' && !field.optionsSource && field.options?.length)) {
     const meant = parsePaperBoolean(value);
