@@ -53,12 +53,7 @@ test.each<[string, Column<Row>, unknown[], string[], string[]]>([
   ],
   [
     'staff by their names, with what is known of them',
-    personColumn(
-      'it',
-      'It',
-      row => String(row.it),
-      row => [row.role, 'ICU'],
-    ),
+    personColumn('it', 'It', row => [String(row.it), row.role, 'ICU']),
     ['Tom Taufa', 'Ana Kila'],
     ['AKAna KilaICU', 'TTTom TaufaICU'],
     ['Ana Kila', 'Tom Taufa'],

@@ -83,18 +83,20 @@ export const patientColumn = <Row,>(
   ...more,
 });
 
-/** Somebody of the staff, and below what is known of them: `row => [row.role, row.department]`. */
+/** Somebody: the name, and below what is known: `row => [row.name, row.role, row.department]`. */
 export const personColumn = <Row,>(
   id: string,
   title: string,
-  name: (row: Row) => string,
-  facts: (row: Row) => unknown[],
+  of: (row: Row) => readonly [name: string, ...facts: unknown[]],
   more?: More<Row>,
 ): Column<Row> => ({
   id,
   title,
-  value: name,
-  cell: row => <PersonCell name={name(row)} detail={facts(row).filter(Boolean).join(' · ')} />,
+  value: row => of(row)[0],
+  cell: row => {
+    const [name, ...facts] = of(row);
+    return <PersonCell name={name} detail={facts.filter(Boolean).join(' · ')} />;
+  },
   ...more,
 });
 
