@@ -8,7 +8,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
+import { badgeColumn, moneyColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -50,26 +50,10 @@ const columnsOf = ({ columns, reasons, statuses }: AdjustmentKind): Column<Adjus
     title: columns[1],
     value: row => row.invoiceNumber || (row.invoiceId ? `${row.invoiceId.slice(0, 8)}…` : '—'),
   },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName || '—',
-    cell: row => <PatientCell patient={row.invoice?.patient ?? { patientName: row.patientName }} />,
-  },
+  patientColumn(row => row.invoice?.patient ?? { patientName: row.patientName }),
   { id: 'reason', title: 'Reason', value: row => reasons.label(row.reason) || '—' },
-  {
-    id: 'amount',
-    title: columns[2],
-    value: row => row.amount,
-    cell: row => formatMoney(row.amount),
-    align: 'right',
-  },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => statuses.label(row.status),
-    cell: row => <statuses.Badge of={row.status} />,
-  },
+  moneyColumn('amount', columns[2], row => row.amount),
+  badgeColumn('status', 'Status', row => row.status, statuses),
 ];
 
 const isOpen = ({ status }: Adjustment) => ['pending_approval', 'approved'].includes(status);

@@ -1,7 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -9,7 +8,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
-import { PatientCell } from '#ui/people/PatientCell';
+import { moneyColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type ChargeAccount, chargesService } from '../services/chargesService';
@@ -22,24 +21,11 @@ import { BulkGenerateInvoicesModal } from './BulkGenerateInvoicesModal';
 import { PostChargeModal } from './PostChargeModal';
 
 const columns: Column<ChargeAccount>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName || row.encounterId.slice(0, 8),
-    cell: row => (
-      <PatientCell patient={{ ...row, patientName: row.patientName || row.encounterId.slice(0, 8) }} />
-    ),
-  },
+  patientColumn(row => ({ ...row, patientName: row.patientName || row.encounterId.slice(0, 8) })),
   { id: 'type', title: 'Encounter', value: row => CHARGE_ENCOUNTER_TYPES.label(row.encounterType) },
   { id: 'place', title: 'Ward and bed', value: row => row.place },
   { id: 'charges', title: 'Charges', value: row => row.chargeCount, align: 'right' },
-  {
-    id: 'total',
-    title: 'Running total',
-    value: row => row.runningTotal,
-    cell: row => formatMoney(row.runningTotal),
-    align: 'right',
-  },
+  moneyColumn('total', 'Running total', row => row.runningTotal),
   {
     id: 'status',
     title: 'Status',

@@ -5,7 +5,7 @@ import type { Page } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
-import { PatientCell } from '#ui/people/PatientCell';
+import { badgeColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -27,12 +27,7 @@ async function listNamedClaims(query: ReadQuery, signal?: AbortSignal): Promise<
 
 const columns: Column<ClaimWorklistRow>[] = [
   { id: 'invoice', title: 'Invoice', value: row => row.invoiceNumber || '—' },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName || row.patientId || '—',
-    cell: row => <PatientCell patient={{ patientName: row.patientName || row.patientId, mrn: row.mrn }} />,
-  },
+  patientColumn(row => ({ patientName: row.patientName || row.patientId, mrn: row.mrn })),
   {
     id: 'payer',
     title: 'Payer',
@@ -54,12 +49,7 @@ const columns: Column<ClaimWorklistRow>[] = [
       </>
     ),
   },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => PAYER_CLAIM_STATUSES.label(claimState(row)),
-    cell: row => <PAYER_CLAIM_STATUSES.Badge of={claimState(row)} />,
-  },
+  badgeColumn('status', 'Status', claimState, PAYER_CLAIM_STATUSES),
 ];
 
 /** The claims against all insurers, whichever invoice they are for. */

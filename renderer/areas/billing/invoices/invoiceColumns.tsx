@@ -2,7 +2,7 @@ import { formatMoney } from '#core/display/money';
 import { asText } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { isInactive, isInvoiceOverdue } from '../services/invoiceStates';
@@ -61,14 +61,7 @@ export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecor
       </span>
     ),
   },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: invoice => invoice.patientName || 'Unknown',
-    cell: ({ patient, patientName }) => (
-      <PatientCell patient={{ ...patient, patientName: patientName || 'Unknown' }} />
-    ),
-  },
+  patientColumn(({ patient, patientName }) => ({ ...patient, patientName: patientName || 'Unknown' })),
   {
     id: 'date',
     title: 'Date and department',

@@ -2,7 +2,6 @@ import { Button, Progress } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Oldness } from '#ui/data/Loaded';
@@ -14,6 +13,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
+import { badgeColumn, dayColumn, moneyColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
@@ -58,27 +58,10 @@ const columnsOf = (next: PlanInstallment | undefined): Column<PlanInstallment>[]
       </>
     ),
   },
-  {
-    id: 'amount',
-    title: 'Amount',
-    value: row => row.amount,
-    cell: row => formatMoney(row.amount),
-    align: 'right',
-  },
-  {
-    id: 'paid',
-    title: 'Paid',
-    value: row => row.paidAmount,
-    cell: row => formatMoney(row.paidAmount),
-    align: 'right',
-  },
-  { id: 'on', title: 'Paid on', value: row => (row.paidAt ? formatDay(row.paidAt) : '—') },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => INSTALLMENT_STATUSES.label(row.status),
-    cell: row => <INSTALLMENT_STATUSES.Badge of={row.status} />,
-  },
+  moneyColumn('amount', 'Amount', row => row.amount),
+  moneyColumn('paid', 'Paid', row => row.paidAmount),
+  dayColumn('on', 'Paid on', row => row.paidAt),
+  badgeColumn('status', 'Status', row => row.status, INSTALLMENT_STATUSES),
 ];
 
 /** One plan: what is paid, what comes next, and the payment of an instalment. */

@@ -6,7 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
-import { PatientCell } from '#ui/people/PatientCell';
+import { moneyColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -23,26 +23,9 @@ import { overdueInstallments } from './planRules';
 const columns: Column<PaymentPlan>[] = [
   { id: 'number', title: 'Plan #', value: row => row.planNumber || '—' },
   { id: 'invoice', title: 'Invoice', value: row => row.invoiceNumber || row.invoiceId.slice(0, 8) || '—' },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName || '—',
-    cell: row => <PatientCell patient={row.invoice?.patient ?? { patientName: row.patientName }} />,
-  },
-  {
-    id: 'total',
-    title: 'Total',
-    value: row => row.totalAmount,
-    cell: row => formatMoney(row.totalAmount),
-    align: 'right',
-  },
-  {
-    id: 'paid',
-    title: 'Paid',
-    value: row => row.paidAmount,
-    cell: row => formatMoney(row.paidAmount),
-    align: 'right',
-  },
+  patientColumn(row => row.invoice?.patient ?? { patientName: row.patientName }),
+  moneyColumn('total', 'Total', row => row.totalAmount),
+  moneyColumn('paid', 'Paid', row => row.paidAmount),
   { id: 'frequency', title: 'Frequency', value: row => PLAN_FREQUENCIES.label(row.frequency) || '—' },
   {
     id: 'status',

@@ -14,6 +14,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { moneyColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { packagesService, type ServicePackage } from '../services/packagesService';
@@ -41,13 +42,7 @@ const columns: Column<ServicePackage>[] = [
     ),
   },
   { id: 'category', title: 'Category', value: row => PACKAGE_CATEGORIES.label(row.category) },
-  {
-    id: 'price',
-    title: 'Price',
-    value: row => row.price,
-    cell: row => formatMoney(row.price),
-    align: 'right',
-  },
+  moneyColumn('price', 'Price', row => row.price),
   {
     id: 'status',
     title: 'Status',

@@ -17,4 +17,4 @@ export type AmountOwed = RecordBy<typeof owedOf>;
 
 /** Over the registers of hospital, pharmacy and laboratory, which know nothing of each other. */
 export const amountOwed = async (patientId: string, signal?: AbortSignal): Promise<AmountOwed> =>
-  owedOf.one(await readAsSent(billingAt('amountOwed', patientId), undefined, signal));
+  owedOf.one(await billing.read('amountOwed', [patientId], {}, signal));

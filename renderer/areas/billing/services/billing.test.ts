@@ -1,14 +1,11 @@
-import 'fake-indexeddb/auto';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { isChangedMeanwhile } from '#core/http/decisions';
-import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { minusMoney } from '#core/kit/cents';
 import { db } from '#core/offline/database';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { amountOwed } from './amountOwed';
 import { listBillingDoctors } from './billingDoctors';
 import { cashierShiftsService } from './cashierShiftsService';
@@ -23,15 +20,7 @@ import { paymentPlansService } from './paymentPlansService';
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('admin');
-  localStorage.setItem('velto_facility_id', facilityId);
-  setAuthToken(token);
+  ({ world } = await startWork('admin'));
 });
 
 const anInvoice = async (status: string) => {

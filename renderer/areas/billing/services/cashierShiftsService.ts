@@ -66,7 +66,7 @@ const SHIFTS = ['cashier-shifts'] as const;
 /** The drawers of the cashiers; the server adds up what each of them took. */
 export const cashierShiftsService = {
   async getCurrentCashierShift(signal?: AbortSignal): Promise<CashierShiftStatus | null> {
-    const answer = await readAsSent(billingAt('currentShift'), undefined, signal);
+    const answer = await billing.read('getCurrentCashierShift', [], {}, signal);
     const status = recordOrNone(answer);
     if (!isRecord(status?.shift)) return null;
     const byMethod = isRecord(status.byMethod) ? Object.entries(status.byMethod) : [];
@@ -77,9 +77,9 @@ export const cashierShiftsService = {
   },
   /** Everybody's shifts that are not closed yet. */
   listOpenShifts: async (signal?: AbortSignal): Promise<CashierShift[]> =>
-    expectList(await readAsSent(billingAt('shifts'), { status: 'open' }, signal), 'shifts').map(shiftOf),
+    expectList(await billing.read('listOpenShifts', [], { status: 'open' }, signal), 'shifts').map(shiftOf),
   openCashierShift: (openingFloat: number): Promise<unknown> =>
-    billingPost(billingAt('shifts'), { openingFloat }, SHIFTS),
+    billing.online('openCashierShift', [], { openingFloat }, SHIFTS),
   /** Answers what was found, where the server tells. */
   async closeCashierShift(
     id: string,
@@ -87,7 +87,7 @@ export const cashierShiftsService = {
     notes?: string,
   ): Promise<CashierShiftClosing | undefined> {
     const body = { countedCash, ...(notes && { notes }) };
-    const closing = writtenRecord(await billingPost(billingAt('closeShift', id), body, SHIFTS));
+    const closing = writtenRecord(await billing.online('closeCashierShift', [id], body, SHIFTS));
     if (!isRecord(closing.shift)) return undefined;
     return {
       ...sumsOf(closing),

@@ -169,12 +169,12 @@ export const chargesService = {
     includeVoided: boolean,
     signal?: AbortSignal,
   ): Promise<ChargeItem[]> => {
-    const address = billingAt('encounterCharges', encounterId);
+    const address = billing.addressOf('listEncounterCharges', [encounterId]);
     const charges = expectList(await readAsSent(address, { includeVoided }, signal), 'charges').map(chargeOf);
     return includeVoided ? charges : charges.filter(charge => charge.status !== 'voided');
   },
   async getEncounterChargeSummary(encounterId: string, signal?: AbortSignal): Promise<ChargeSummary> {
-    const address = billingAt('chargeSummary', encounterId);
+    const address = billing.addressOf('getEncounterChargeSummary', [encounterId]);
     const summary = expectRecord(await readAsSent(address, undefined, signal));
     return {
       totalAmount: asNumber(firstOf(summary.totalAmount, summary.total)) ?? 0,
@@ -189,7 +189,7 @@ export const chargesService = {
     patientId: string,
     signal?: AbortSignal,
   ): Promise<{ encounterId: string; encounterType?: ChargeEncounterType } | undefined> {
-    const address = billingAt('activeEncounter', patientId);
+    const address = billing.addressOf('getActiveEncounter', [patientId]);
     const visit = recordOrNone(await readAsSent(address, undefined, signal));
     const encounterId = asText(firstOf(visit?.encounterId, idOf(visit)));
     return encounterId
@@ -197,14 +197,14 @@ export const chargesService = {
       : undefined;
   },
 
-  postCharge: (charge: NewCharge): Promise<unknown> => billingPost(billingAt('charges'), charge, CHARGES),
+  postCharge: (charge: NewCharge): Promise<unknown> => billing.online('postCharge', [], charge, CHARGES),
   voidCharge: (id: string, reason: string): Promise<unknown> =>
-    billingPost(billingAt('voidCharge', id), { reason }, CHARGES),
+    billing.online('voidCharge', [id], { reason }, CHARGES),
   /** Answers how many nights were charged. */
   postBedDayCharges: async (encounterId: string): Promise<number> => {
-    const answer = await billingPost(billingAt('bedDayCharges', encounterId), {}, CHARGES);
+    const answer = await billing.online('postBedDayCharges', [encounterId], {}, CHARGES);
     return asNumber(expectRecord(answer).posted) ?? 0;
   },
   markReadyForInvoice: (encounterId: string): Promise<unknown> =>
-    billingPost(billingAt('readyForInvoice', encounterId), {}, CHARGES),
+    billing.online('markReadyForInvoice', [encounterId], {}, CHARGES),
 };

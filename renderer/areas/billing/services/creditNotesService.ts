@@ -32,5 +32,5 @@ export const creditNotesService = {
     'creditNotes',
   ),
   raiseCreditNote: (note: NewCreditNote): Promise<unknown> =>
-    billingPost(billingAt('creditNotes'), note, CREDIT_NOTES),
+    billing.online('raiseCreditNote', [], note, CREDIT_NOTES),
 };

@@ -43,7 +43,7 @@ export const leftOfDeposit = ({ amount, appliedAmount, refundedAmount }: Advance
   Math.max(0, minusMoney(amount, appliedAmount, refundedAmount));
 
 const decidedAt = ({ id, patientId, refundedAmount, appliedAmount }: AdvanceDeposit): DecidedOn => ({
-  read: `${billingAt('patientDeposits', patientId)}?limit=200`,
+  read: `${billing.addressOf('listPatientDeposits', [patientId])}?limit=200`,
   facts: {
     'given back': [refundedAmount, `${id}.refundedAmount`],
     'used for invoices': [appliedAmount, `${id}.appliedAmount`],
@@ -54,30 +54,30 @@ const DEPOSITS = ['advance-deposits'] as const;
 
 /** Money taken in advance: collected, used for an invoice, given back or voided. */
 export const depositsService = {
-  listDeposits: billingPage('deposits', depositOf, 'deposits'),
+  listDeposits: billingPage('listDeposits', depositOf, 'deposits'),
   listPatientDeposits: async (
     patientId: string,
     status: string,
     signal?: AbortSignal,
   ): Promise<AdvanceDeposit[]> =>
-    expectList(await readAsSent(billingAt('patientDeposits', patientId), { status }, signal), 'deposits').map(
+    expectList(await billing.read('listPatientDeposits', [patientId], { status }, signal), 'deposits').map(
       depositOf,
     ),
   collectDeposit: async (deposit: NewDeposit): Promise<AdvanceDeposit> =>
     depositOf({
       ...deposit,
-      ...writtenRecord(await billingPost(billingAt('deposits'), deposit, DEPOSITS), 'deposit'),
+      ...writtenRecord(await billing.online('collectDeposit', [], deposit, DEPOSITS), 'deposit'),
     }),
   voidDeposit: (id: string, reason: string): Promise<unknown> =>
-    billingPost(billingAt('voidDeposit', id), { reason }, DEPOSITS),
+    billing.online('voidDeposit', [id], { reason }, DEPOSITS),
   /** `known` is the deposit as the screen showed it: a colleague may have given back a part of it since. */
   refundDeposit: (
     id: string,
     refund: { amount: number; reason?: string },
     known?: AdvanceDeposit,
   ): Promise<unknown> =>
-    billingPost(
-      billingAt('refundDeposit', id),
+    billing.online(
+      'refundDeposit', [id],
       refund,
       DEPOSITS,
       known?.patientId ? decidedAt(known) : undefined,
@@ -86,7 +86,7 @@ export const depositsService = {
   applyDepositToInvoice: async (id: string, invoiceId: string): Promise<AdvanceDeposit> =>
     depositOf(
       writtenRecord(
-        await billingPost(billingAt('applyDeposit', id), { invoiceId }, ['advance-deposits', 'invoices']),
+        await billing.online('applyDepositToInvoice', [id], { invoiceId }, ['advance-deposits', 'invoices']),
         'deposit',
       ),
     ),

@@ -63,11 +63,11 @@ const ESTIMATES = ['estimates'] as const;
 export const estimatesService = {
   listEstimates: async (status?: string, signal?: AbortSignal): Promise<CostEstimate[]> =>
     expectList(
-      await readAsSent(billingAt('estimates'), status ? { status } : undefined, signal),
+      await billing.read('listEstimates', [], status ? { status } : undefined, signal),
       'estimates',
     ).map(estimateOf),
   async getEstimateSummary(signal?: AbortSignal): Promise<EstimateSummary> {
-    const summary = await billingRecord('estimateSummary', undefined, undefined, signal);
+    const summary = expectRecord(await billing.read('getEstimateSummary', [], {}, signal));
     const figure = (name: string) => asNumber(summary[name]) ?? 0;
     return {
       openAmount: figure('openAmount'),
@@ -79,12 +79,12 @@ export const estimatesService = {
     };
   },
   createEstimate: (estimate: NewEstimate): Promise<unknown> =>
-    billingPost(billingAt('estimates'), estimate, ESTIMATES),
+    billing.online('createEstimate', [], estimate, ESTIMATES),
   setEstimateStatus: (id: string, status: 'presented' | 'expired'): Promise<unknown> =>
-    billingPatch(billingAt('estimateStatus', id), { status }, id, ESTIMATES),
+    billing.online('setEstimateStatus', [id], { status }, id, ESTIMATES),
   /** Answers the number of the new invoice, where the server tells it. */
   async convertEstimateToInvoice(id: string): Promise<string> {
-    const answer = await billingPost(billingAt('convertEstimate', id), {}, ['estimates', 'invoices']);
+    const answer = await billing.online('convertEstimateToInvoice', [id], {}, ['estimates', 'invoices']);
     const { invoice } = writtenRecord(answer);
     return isRecord(invoice) ? asText(invoice.invoiceNumber) : '';
   },

@@ -45,14 +45,14 @@ const changed = ['fee-schedule'] as const;
 
 /** The facility's price list. */
 export const feeScheduleService = {
-  listFeeSchedule: billingPage('feeSchedule', feeOf, 'feeScheduleItems') as (
+  listFeeSchedule: billingPage('listFeeSchedule', feeOf, 'feeScheduleItems') as (
     query?: ReadQuery,
     signal?: AbortSignal,
   ) => Promise<{ rows: FeeScheduleItem[]; total?: number }>,
   getFeeScheduleItem: async (id: string): Promise<FeeScheduleItem> =>
     feeOf(await billingRecord('feeScheduleItem', id)),
   createFeeScheduleItem: (item: Fields): Promise<unknown> =>
-    billingPost(billingAt('feeSchedule'), item, changed),
+    billing.online('createFeeScheduleItem', [], item, changed),
   updateFeeScheduleItem: (id: string, item: Fields): Promise<unknown> =>
-    billingPatch(billingAt('feeScheduleItem', id), item, id, changed),
+    billing.online('updateFeeScheduleItem', [id], item, id, changed),
 };

@@ -78,12 +78,12 @@ interface Approval {
 /** Who else pays an invoice, and how the claims against them stand. */
 export const invoicePayersService = {
   listInvoicePayers: async (invoiceId: string, signal?: AbortSignal): Promise<InvoicePayer[]> =>
-    expectList(await readAsSent(billingAt('invoicePayers', invoiceId), undefined, signal), 'payers')
+    expectList(await billing.read('listInvoicePayers', [invoiceId], {}, signal), 'payers')
       .map(payerOf)
       .filter(payer => payer.id && payer.payerName && payer.payerType),
   addInvoicePayer: (invoiceId: string, payer: NewPayer): Promise<unknown> =>
-    billingPost(billingAt('invoicePayers', invoiceId), payer, PAYERS),
-  listClaims: billingPage('claims', claimOf, 'claims'),
+    billing.online('addInvoicePayer', [invoiceId], payer, PAYERS),
+  listClaims: billingPage('listClaims', claimOf, 'claims'),
 
   submitPayerClaim: step<{ claimId: string; expectedPaymentDate?: string }>('submitClaim'),
   approvePayerClaim: step<Approval>('approvePayerClaim'),

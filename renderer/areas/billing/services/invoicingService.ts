@@ -60,7 +60,7 @@ function pageTotal(answer: unknown): number | undefined {
 /** What stood on the invoice as money was taken or given back: a colleague may have done the same meanwhile. */
 const decidedAt = (id: string, invoice?: KnownInvoice, state?: string): DecidedOn | undefined =>
   invoice && {
-    read: billingAt('invoice', id),
+    read: billing.addressOf('invoice', [id]),
     facts: {
       'still owed': [invoice.balanceAmount, 'balanceAmount', 'balance'],
       paid: [invoice.paidAmount, 'paidAmount'],
@@ -79,7 +79,7 @@ export const invoicingService = {
   getFiltered: invoicesAt('filteredInvoices'),
   getInactive: invoicesAt('inactiveInvoices'),
   async getById(id: string, signal?: AbortSignal): Promise<InvoiceRecord> {
-    const answer = await apiClient.get(billingAt('invoice', id), undefined, { _noMerge: true, signal });
+    const answer = await apiClient.get(billing.addressOf('invoice', [id]), undefined, { _noMerge: true, signal });
     return invoiceOf(expectRecord(answer, 'invoice'));
   },
   /** An invoice of a list as it is now. */
@@ -88,7 +88,7 @@ export const invoicingService = {
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(
-      (page, limit) => readOfFacility(billingAt('invoices'), { page, limit }, { ...FROM_SERVER, signal }),
+      (page, limit) => readOfFacility(billing.addressOf('invoices'), { page, limit }, { ...FROM_SERVER, signal }),
       { keys: ['invoices'], limit: 1000, maxPages: 1000 },
     );
     if (!complete) throw new Error('The server did not send all invoices.');
@@ -98,22 +98,22 @@ export const invoicingService = {
   /** What the next invoice will probably be called: the server numbers it when it is saved. */
   async getNextNumber(query?: ReadQuery, signal?: AbortSignal): Promise<string> {
     const scope = { ...getFacilityScope(), ...query };
-    const answer = await apiClient.get(billingAt('nextNumber'), scope, { noOffline: true, signal });
+    const answer = await apiClient.get(billing.addressOf('getNextNumber'), scope, { noOffline: true, signal });
     const inner = isRecord(answer) ? (answer.data ?? answer) : answer;
     return isRecord(inner)
       ? asText(firstOf(inner.nextNumber, inner.invoiceNumber, inner.number))
       : asText(inner);
   },
   previewInvoice: async (body: InvoiceBody): Promise<Fields> =>
-    expectRecord(await apiClient.post(billingAt('previewInvoice'), body, { noOffline: true })),
+    expectRecord(await billing.online('previewInvoice', [], body, { noOffline: true })),
   create: async (body: InvoiceBody): Promise<InvoiceRecord> =>
-    invoiceIn(await billingPost(billingAt('invoices'), body, INVOICES)),
+    invoiceIn(await billing.online('createInvoice', [], body, INVOICES)),
   update: (id: string, body: InvoiceBody): Promise<unknown> =>
-    billingPatch(billingAt('invoice', id), body, id, INVOICES),
+    billing.online('updateInvoice', [id], body, id, INVOICES),
   /** Its charges go back to the accounts of the visits. */
   async delete(id: string): Promise<unknown> {
     try {
-      return await apiClient.delete(billingAt('invoice', id), {
+      return await apiClient.delete(billing.addressOf('invoice', [id]), {
         collection: 'invoices',
         itemId: id,
         noOffline: true,
@@ -125,43 +125,41 @@ export const invoicingService = {
 
   /** Bills all that was charged to a visit or stay. */
   consolidateEncounter: async (encounterId: string): Promise<InvoiceRecord> =>
-    invoiceIn(await billingPost(billingAt('consolidate', encounterId), {}, ['invoices', 'charge-items'])),
+    invoiceIn(await billing.online('consolidateEncounter', [encounterId], {}, ['invoices', 'charge-items'])),
   /** Answers the invoice as it is after the payment. */
   recordPayment: (id: string, payment: InvoicePayment, known?: KnownInvoice): Promise<unknown> =>
-    billingPost(billingAt('invoicePayments', id), payment, PAYMENTS, decidedAt(id, known)),
+    billing.online('recordPayment', [id], payment, PAYMENTS, decidedAt(id, known)),
   refund: (
     id: string,
     refund: { amount: number; reason: string },
     known?: KnownInvoice & { status: string },
   ): Promise<unknown> =>
-    billingPost(billingAt('refundInvoice', id), refund, PAYMENTS, decidedAt(id, known, known?.status)),
-  createPayment: (payment: Fields): Promise<unknown> => billingPost(billingAt('payments'), payment, PAYMENTS),
+    billing.online('refundInvoice', [id], refund, PAYMENTS, decidedAt(id, known, known?.status)),
+  createPayment: (payment: Fields): Promise<unknown> => billing.online('createPayment', [], payment, PAYMENTS),
 
   getDashboardStats: async (query?: ReadQuery, signal?: AbortSignal) =>
-    dashboardStatsOf(await readAsSent(billingAt('dashboardStats'), query, signal)),
+    dashboardStatsOf(await billing.read('getDashboardStats', [], query, signal)),
   getRevenueTrend: async (months = 6, signal?: AbortSignal) =>
-    revenueMonthsOf(await readAsSent(billingAt('revenueTrend'), { months }, signal)),
+    revenueMonthsOf(await billing.read('getRevenueTrend', [], { months }, signal)),
   /** Who paid what this month. */
   getPayerMix: async (signal?: AbortSignal) =>
-    payerMixOf(await readAsSent(billingAt('payerMix'), undefined, signal)),
+    payerMixOf(await billing.read('getPayerMix', [], {}, signal)),
   /** What is owed, by the time since it was due. */
   getArAging: async (
     { facilityId, asOf }: { facilityId?: string; asOf?: string } = {},
     signal?: AbortSignal,
   ) =>
     agingOf(
-      await readAsSent(
-        billingAt('arAging'),
-        { ...(facilityId && { facilityId }), ...(asOf && { asOf }) },
-        signal,
+      await billing.read(
+        'getArAging', [], { ...(facilityId && { facilityId }), ...(asOf && { asOf }) }, signal,
       ),
     ),
   getItems: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await readAsSent(billingAt('items'), query, signal)),
+    expectList(await billing.read('getItems', [], query, signal)),
 
   async getExternalInvoicePolicy(facilityId?: string, signal?: AbortSignal): Promise<ExternalInvoicePolicy> {
     const query = facilityId ? { facilityId } : undefined;
-    const { lab, pharmacy } = await billingRecord('externalPolicy', undefined, query, signal);
+    const { lab, pharmacy } = expectRecord(await billing.read('getExternalInvoicePolicy', [], query, signal));
     const side = (value: unknown) => ({
       enabled: isRecord(value) && value.enabled === true,
       mode: isRecord(value) ? asText(value.mode) : '',
@@ -169,12 +167,12 @@ export const invoicingService = {
     return { lab: side(lab), pharmacy: side(pharmacy) };
   },
   setExternalInvoicePolicy: (policy: ExternalInvoicePolicy): Promise<unknown> =>
-    apiClient.put(billingAt('externalPolicy'), policy, { noOffline: true }),
+    billing.online('setExternalInvoicePolicy', [], policy, { noOffline: true }),
 
   updateClaimStatus: (id: string, body: { status: string } & Fields): Promise<unknown> =>
-    billingPatch(billingAt('claimStatus', id), body, id, ['invoice-claims', 'invoices']),
+    billing.online('updateClaimStatus', [id], body, id, ['invoice-claims', 'invoices']),
   approveClaim: (id: string): Promise<unknown> =>
-    billingPost(billingAt('approveClaim', id), {}, ['invoice-claims', 'invoices']),
+    billing.online('approveClaim', [id], {}, ['invoice-claims', 'invoices']),
   rejectClaim: (id: string): Promise<unknown> =>
-    billingPost(billingAt('rejectClaim', id), {}, ['invoice-claims', 'invoices']),
+    billing.online('rejectClaim', [id], {}, ['invoice-claims', 'invoices']),
 };

@@ -49,9 +49,9 @@ const PACKAGES = ['service-packages'] as const;
 export const packagesService = {
   /** Active and inactive ones alike. */
   listPackages: async (signal?: AbortSignal): Promise<ServicePackage[]> =>
-    expectList(await readAsSent(billingAt('packages'), undefined, signal), 'packages').map(packageOf),
+    expectList(await billing.read('listPackages', [], {}, signal), 'packages').map(packageOf),
   async getPackageSummary(signal?: AbortSignal): Promise<PackageSummary> {
-    const summary = await billingRecord('packageSummary', undefined, undefined, signal);
+    const summary = expectRecord(await billing.read('getPackageSummary', [], {}, signal));
     const figure = (name: string) => asNumber(summary[name]) ?? 0;
     return {
       activeCount: figure('activeCount'),
@@ -62,9 +62,9 @@ export const packagesService = {
       avgPrice: figure('avgPrice'),
     };
   },
-  createPackage: (body: Fields): Promise<unknown> => billingPost(billingAt('packages'), body, PACKAGES),
+  createPackage: (body: Fields): Promise<unknown> => billing.online('createPackage', [], body, PACKAGES),
   updatePackage: (id: string, body: Fields): Promise<unknown> =>
-    billingPatch(billingAt('package', id), body, id, PACKAGES),
+    billing.online('updatePackage', [id], body, id, PACKAGES),
   deactivatePackage: (id: string): Promise<unknown> =>
-    billingPost(billingAt('deactivatePackage', id), {}, PACKAGES),
+    billing.online('deactivatePackage', [id], {}, PACKAGES),
 };

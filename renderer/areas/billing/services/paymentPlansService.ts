@@ -133,7 +133,7 @@ export const paymentPlansService = {
     signal?: AbortSignal,
     options?: GetOptions,
   ): Promise<Page<PaymentPlan>> {
-    const answer = await readOfFacility(billingAt('plans'), query, { _noMerge: true, signal, ...options });
+    const answer = await readOfFacility(billing.addressOf('listPaymentPlans'), query, { _noMerge: true, signal, ...options });
     const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
     if (isRecord(inner) && idOf(inner)) return { rows: [planOf(inner)], total: 1 };
     return { rows: expectList(answer, 'plans').map(planOf), total: totalOf(answer) };
@@ -141,7 +141,7 @@ export const paymentPlansService = {
   getPaymentPlan: async (id: string, signal?: AbortSignal): Promise<PaymentPlan> =>
     planOf(await billingRecord('plan', id, undefined, signal, 'plan')),
   async getPaymentPlanSummary(signal?: AbortSignal): Promise<PaymentPlanSummary> {
-    const summary = await billingRecord('planSummary', undefined, undefined, signal);
+    const summary = expectRecord(await billing.read('getPaymentPlanSummary', [], {}, signal));
     const states = isRecord(summary.byStatus) ? summary.byStatus : {};
     return {
       activeCount: isRecord(states.active) ? amount(states.active.count) : 0,
@@ -152,17 +152,17 @@ export const paymentPlansService = {
     };
   },
   listActivePlanInvoiceIds: async (signal?: AbortSignal): Promise<string[]> =>
-    expectList<unknown>(await readAsSent(billingAt('activePlanInvoices'), undefined, signal)).map(idOf),
+    expectList<unknown>(await billing.read('listActivePlanInvoiceIds', [], {}, signal)).map(idOf),
 
   /** What a plan would look like; nothing is stored. */
   previewPaymentPlan: async (terms: PlanTerms, signal?: AbortSignal): Promise<PlanPreview> => {
     const options = { collection: 'payment-plan-previews', operation: 'update', noOffline: true } as const;
-    const answer = await apiClient.post(billingAt('previewPlan'), terms, options);
+    const answer = await billing.online('previewPaymentPlan', [], terms, options);
     signal?.throwIfAborted();
     return previewOf(expectRecord(answer));
   },
   createPaymentPlan: (terms: PlanTerms & { notes?: string }): Promise<unknown> =>
-    billingPost(billingAt('plans'), terms, PLANS),
+    billing.online('createPaymentPlan', [], terms, PLANS),
   recordInstallmentPayment: async (
     planId: string,
     installmentId: string,
@@ -170,12 +170,12 @@ export const paymentPlansService = {
     /** The instalment as the screen showed it: a colleague may have taken the money for it since. */
     known?: PlanInstallment,
   ): Promise<unknown> =>
-    billingPost(
-      billingAt('payInstallment', planId, installmentId),
+    billing.online(
+      'recordInstallmentPayment', [planId, installmentId],
       payment,
       PLANS,
       known && {
-        read: billingAt('plan', planId),
+        read: billing.addressOf('getPaymentPlan', [planId]),
         facts: {
           [`paid on instalment ${known.installmentNumber}`]: [
             known.paidAmount,
@@ -184,15 +184,15 @@ export const paymentPlansService = {
         },
       },
     ),
-  cancelPaymentPlan: (id: string): Promise<unknown> => billingPost(billingAt('cancelPlan', id), {}, PLANS),
+  cancelPaymentPlan: (id: string): Promise<unknown> => billing.online('cancelPaymentPlan', [id], {}, PLANS),
 
   async getInterestPolicy(signal?: AbortSignal): Promise<InterestPolicy> {
-    const { enabled, rate } = await billingRecord('interestPolicy', undefined, undefined, signal);
+    const { enabled, rate } = expectRecord(await billing.read('getInterestPolicy', [], {}, signal));
     return { enabled: enabled === true, rate: asNumber(rate) };
   },
   saveInterestPolicy: (policy: InterestPolicy): Promise<unknown> =>
-    apiClient.put(
-      billingAt('interestPolicy'),
+    billing.online(
+      'saveInterestPolicy', [],
       { ...getFacilityScope(), enabled: policy.enabled, ...(policy.enabled && { rate: policy.rate }) },
       { noOffline: true },
     ),

@@ -25,5 +25,5 @@ export const writeOffsService = {
     'writeOffs',
   ),
   raiseWriteOff: (writeOff: NewWriteOff): Promise<unknown> =>
-    billingPost(billingAt('writeOffs'), writeOff, WRITE_OFFS),
+    billing.online('raiseWriteOff', [], writeOff, WRITE_OFFS),
 };
