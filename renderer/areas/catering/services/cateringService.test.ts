@@ -1,16 +1,11 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { facilityNow, weekStartIso } from '#core/display/facilityTime';
 import { apiClient } from '#core/http/apiClient';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { setAuthToken } from '#core/http/request';
 import { waitingWrites } from '#core/http/waitingWrites';
 import type { Fields } from '#core/kit/answers';
-import { db } from '#core/offline/database';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage, workAs } from '#ui/testing/startWork';
 import { countWardMeals, mealOfLine } from './bedMeal';
 import { cateringService, type DietBody } from './cateringService';
 import { fastForTheatre } from './fasting';
@@ -21,12 +16,7 @@ let wardId: string;
 const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  world = await startPage();
   // Lunch is closed and still to come, whatever the hour is.
   const [settings] = await world.records('ehr', 'catering-settings');
   const meals = ['breakfast', 'lunch', 'dinner'];
@@ -35,7 +25,6 @@ beforeEach(async () => {
   const wards = await world.records('ehr', 'wards');
   wardId = wards.find(({ name }) => name === 'Orthopaedic Ward')!._id;
 });
-afterEach(() => world.close());
 
 async function workAs(person: string) {
   const signedIn = await world.signIn(person);

@@ -11,7 +11,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { CateringRequest } from '../services/cateringRecords';
@@ -41,11 +41,9 @@ const COLUMNS: Column<CateringRequest>[] = [
     id: 'occasion',
     title: 'Occasion',
     value: row => row.occasion,
-    cell: row => (
-      <CellLines>
-        <b>{row.occasion}</b>
-        <small>{[row.number, row.department].filter(Boolean).join(', ')}</small>
-      </CellLines>
+    cell: twoLines(
+      row => <b>{row.occasion}</b>,
+      row => [row.number, row.department].filter(Boolean).join(', '),
     ),
   },
   {

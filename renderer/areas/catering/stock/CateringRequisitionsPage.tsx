@@ -16,6 +16,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type CateringRequisition, stockMovement } from '../services/cateringRecords';
@@ -43,12 +44,7 @@ const COLUMNS: Column<CateringRequisition>[] = [
   },
   { id: 'items', title: 'Items', value: row => row.items.length },
   { id: 'what', title: 'What', value: row => row.items.map(({ name }) => name).join(', ') },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => REQUISITION_STATUS_PILLS.label(row.status),
-    cell: row => <REQUISITION_STATUS_PILLS.Badge of={row.status} />,
-  },
+  badgeColumn('status', 'Status', row => row.status, REQUISITION_STATUS_PILLS),
 ];
 
 type Open = { kind: 'delivery' | 'print'; order: CateringRequisition };

@@ -17,7 +17,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { countWardMeals, onMilk } from '../services/bedMeal';
@@ -52,13 +52,9 @@ const columnsFor = (
     title: 'Patient',
     width: 190,
     value: line => line.patientName,
-    cell: line => (
-      <CellLines>
-        <b>{line.patientName}</b>
-        <small>
-          {[line.mrn, ageText(line.dateOfBirth) || 'Age not recorded'].filter(Boolean).join(' · ')}
-        </small>
-      </CellLines>
+    cell: twoLines(
+      line => <b>{line.patientName}</b>,
+      line => [line.mrn, ageText(line.dateOfBirth) || 'Age not recorded'].filter(Boolean).join(' · '),
     ),
   },
   {
