@@ -15,9 +15,7 @@ async function open(page: Page, department: string, screen: string | RegExp): Pr
   await button(page, screen).click();
 }
 
-test('somebody tests positive, starts treatment, names a partner and a child, and is counted in the month', {
-  timeout: 180_000,
-}, async () => {
+test('somebody tests positive, starts treatment, names a partner and a child, and is counted in the month', async () => {
   const { page, world, problems } = await begin({ page: 'doctor', as: 'doctor' });
   const main = page.getByRole('main');
   const records = (table: string) => world.records<Fields>('ehr', table);
@@ -149,16 +147,30 @@ test('somebody tests positive, starts treatment, names a partner and a child, an
   await button(main, 'ART clinic').first().click();
   await expect.poll(missing).toBe(before - 1);
 
+  // A visit that nobody signed last month is a gap in its return.
+  const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7);
+  const unsigned = (await records('hiv-visits')).find(
+    ({ enrolmentId, visitDate }) =>
+      String(visitDate).startsWith(lastMonth) &&
+      enrolments!.some(
+        each => each._id === enrolmentId && each.status === 'active' && each.enrolledAt! < visitDate!,
+      ),
+  )!;
+  await world.put('ehr', 'hiv-visits', [{ _id: unsigned._id, signedAt: null }]);
+
   const office = await begin({ page: 'department', as: 'department', world });
   const desk = office.page.getByRole('main');
   await open(office.page, 'ART Clinic', 'ART clinic');
   await desk.getByText('Monthly return', { exact: true }).first().click();
+  await desk.getByText('Visits that nobody has signed').waitFor();
   await desk.getByLabel('Submit with the gaps listed above').check();
   await button(desk, 'Submit').click();
-  await button(desk, 'Approve version 3…').click();
+  const submitted = await desk.getByText(/^Submitted as version/).innerText();
+  const version = `version ${/\d+/.exec(submitted)}`;
+  await button(desk, `Approve ${version}…`).click();
   const approval = office.page.getByRole('dialog');
   await approval.getByLabel('Your designation').fill('Officer in charge');
-  await button(approval, 'Approve version 3').click();
-  await desk.getByText('Approved version 3.', { exact: false }).waitFor();
+  await button(approval, `Approve ${version}`).click();
+  await desk.getByText(`Approved ${version}.`, { exact: false }).waitFor();
   expect([...problems, ...office.problems]).toEqual([]);
 });
