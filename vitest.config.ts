@@ -73,6 +73,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            // The first page waits until the packages are bundled.
+            connectTimeout: 400_000,
             provider: playwright({ launchOptions: { executablePath: findChromium(), args: chromiumArgs } }),
             instances: [{ browser: 'chromium', viewport: { width: 1440, height: 900 } }],
           },

@@ -8,6 +8,7 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['Amoxycillin', 'benzylpenicillin', 'stop'],
   ['Augmentin', 'flucloxacillin', 'stop'],
   ['Penicillin', 'Zuvamox 250', 'stop', { drugClass: 'penicillins' }],
+  ['Penicillin', 'Zuvamox 250', 'stop', { brand: 'Augmentin' }],
   ['Penicillins', 'ceftriaxone', 'ask'],
   ['Penicillins', 'ceftriaxone', 'none', { reaction: 'Rash' }],
   ['Penicillins', 'cefalexin', 'ask', { reaction: 'Rash' }],

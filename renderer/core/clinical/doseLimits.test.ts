@@ -34,6 +34,14 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     { ageDays: 1, weightKg: 3.2 },
     '10 mg per kg × 3.2 kg = 32 mg',
   ],
+  [
+    'a newborn whose limit is no whole number',
+    { drug: 'paracetamol', route: 'oral' },
+    40,
+    'mg',
+    { ageDays: 1, weightKg: 3.25 },
+    '10 mg per kg × 3.25 kg = 32.5 mg',
+  ],
   ['a tenth more than reckoned', { drug: 'paracetamol' }, 180, 'mg', { ageDays: 700, weightKg: 11 }, ''],
   ['a handful of tablets', { drug: 'colchicine (500 mcg)' }, 30, 'tablets', ADULT, 'at most at once'],
   [

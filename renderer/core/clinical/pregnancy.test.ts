@@ -5,6 +5,7 @@ test('weeks count from the last period, and are the same by the day that follows
   expect(termOf('2026-01-01')).toBe('2026-10-08');
   expect(gestationOn(termOf('2026-01-01'), '2026-01-01')).toEqual({ weeks: 0, days: 0 });
   expect(gestationOn('2026-10-08', '2026-08-28')).toEqual({ weeks: 34, days: 1 });
+  expect(gestationOn('2026-10-08', '2026-09-01')).toEqual({ weeks: 34, days: 5 });
   // A clock that changes makes no day longer or shorter.
   expect(pregnantDays('2026-04-20', '2026-03-20')).toBe(249);
 });

@@ -434,7 +434,16 @@ describe('several people on one device', () => {
     await page.apiClient.get(`/patients/${id}`);
     page.localCache.flushPendingWrites();
     await offline(() => page.apiClient.put(`/patients/${id}`, { ...form, phone: '2' }));
+    // Somebody else signs in while the record is looked at: what waits is not sent under their name.
+    const asked = async () => (await world.requests('ehr')).length;
+    const before = await asked();
+    await world.fail({ mode: 'slow', method: 'GET', path: id });
+    const pass = sync();
+    await vi.waitFor(async () => expect(await asked()).toBeGreaterThan(before));
     page.signIn(doctor);
+    await world.heal();
+    await pass;
+    expect(await patients()).toMatchObject([form]);
     await page.apiClient.put(`/patients/${id}`, { ...form, email: 'b@velto.example' });
     page.signIn(nurse);
     await sync();

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addDays, today } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 let world: TestWorld;
@@ -178,13 +179,21 @@ test('the appointments of a doctor who leaves go back to the desk, handovers to 
 });
 
 test('leave is decided once, and frees the shifts', async () => {
-  const pending = (await ask('headnurse', 'GET', '/staff/leave-requests?status=pending')).data;
-  expect(pending.length).toBeGreaterThan(0);
-  const review = () =>
-    ask('headnurse', 'PATCH', `/staff/leave-requests/${pending[0]._id}/review`, { decision: 'approved' });
-  expect((await ask('nurse', 'PATCH', `/staff/leave-requests/${pending[0]._id}/review`, {})).status).toBe(
-    403,
-  );
+  const away = (await world.records('ehr', 'leave-requests')).map(({ staffId }) => staffId);
+  const shift = (await world.records('ehr', 'roster-shifts')).find(
+    ({ assignedNurseId, shiftDate, status }) =>
+      assignedNurseId &&
+      !away.includes(assignedNurseId) &&
+      status === 'assigned' &&
+      String(shiftDate) > addDays(today(), 1),
+  )!;
+  const nurse = (await world.records('ehr', 'staff')).find(({ _id }) => _id === shift.assignedNurseId)!;
+  tokens.away = (await world.signIn(String(nurse.username))).token;
+  const day = { startDate: shift.shiftDate, endDate: shift.shiftDate, leaveType: 'annual' };
+  const { data: leave } = await ask('away', 'POST', '/staff/leave-requests', day);
+  const path = `/staff/leave-requests/${leave._id}/review`;
+  const review = () => ask('headnurse', 'PATCH', path, { decision: 'approved' });
+  expect((await ask('nurse', 'PATCH', path, {})).status).toBe(403);
   const { status, data } = await review();
   expect([status, data.status]).toEqual([200, 'approved']);
   expect(data.rosterResolution.slotsVacated).toBeGreaterThan(0);

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { FOOD_ALLERGENS } from '#core/clinical/foodAllergens';
+import { addDays, monthsBefore, today, toIsoDay } from '#core/kit/dates';
 import { compareWithMeal } from './allergyCheck';
 import { bedMeal, checkOf, childAge, countWardMeals, eatenAt, fastsAt, mealOfLine, onMilk } from './bedMeal';
 import { readWardMeals, type WardBedLine } from './cateringRecords';
 
+const daysAgo = (days: number) => addDays(today(), -days);
 const lineWith = (fields: object): WardBedLine =>
   readWardMeals({ lines: [{ patientId: 'p1', diet: 'normal', dietConfirmed: true, ...fields }] }).lines[0]!;
 
@@ -61,25 +63,25 @@ test.each([
 });
 
 test.each([
-  // Days since birth, what the ward has said, what comes.
-  [2, { diet: 'normal' }, 'milk', 'normal'],
-  [2, { diet: 'soft', dietConfirmed: false }, 'milk', 'normal'],
-  [2, { diet: 'normal', fasting: true }, 'none', 'normal'],
-  [2, { diet: 'normal', flag: 'clash', allergens: ['Milk'] }, 'milk', 'normal'],
-  [150, { diet: 'soft' }, 'tray', 'soft'],
-  [250, { diet: 'normal' }, 'tray', 'soft'],
-  [250, { diet: 'special', specialDiet: 'Renal' }, 'tray', 'special'],
-  [400, { diet: 'normal' }, 'tray', 'normal'],
+  // Birthday, what the ward has said, what comes.
+  [daysAgo(2), { diet: 'normal' }, 'milk', 'normal'],
+  [daysAgo(2), { diet: 'soft', dietConfirmed: false }, 'milk', 'normal'],
+  [daysAgo(2), { diet: 'normal', fasting: true }, 'none', 'normal'],
+  [daysAgo(2), { diet: 'normal', flag: 'clash', allergens: ['Milk'] }, 'milk', 'normal'],
+  [daysAgo(150), { diet: 'soft' }, 'tray', 'soft'],
+  [daysAgo(250), { diet: 'normal' }, 'tray', 'soft'],
+  [daysAgo(250), { diet: 'special', specialDiet: 'Renal' }, 'tray', 'special'],
+  // The first birthday itself.
+  [toIsoDay(monthsBefore(new Date(), 12)), { diet: 'normal' }, 'tray', 'normal'],
   // In the hospital the next day has begun.
-  [-0.9, { diet: 'normal' }, 'milk', 'normal'],
-  [undefined, { diet: 'normal' }, 'tray', 'normal'],
-])('%s days old, %o: %s, %s', (days, bed, serve, diet) => {
-  const born = days === undefined ? '' : new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
+  [daysAgo(-1), { diet: 'normal' }, 'milk', 'normal'],
+  ['', { diet: 'normal' }, 'tray', 'normal'],
+])('born "%s", %o: %s, %s', (born, bed, serve, diet) => {
   expect(bedMeal({ fasting: false, dateOfBirth: born, ...bed })).toMatchObject({ serve, diet });
 });
 
 test('babies on milk are no trays and do not fast', () => {
-  const dateOfBirth = new Date(Date.now() - 2 * 86_400_000).toISOString().slice(0, 10);
+  const dateOfBirth = daysAgo(2);
   const count = countWardMeals(
     [lineWith({ dateOfBirth }), lineWith({}), lineWith({ fasting: true })],
     'lunch',

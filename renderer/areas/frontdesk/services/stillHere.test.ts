@@ -4,6 +4,7 @@ import { isStillHere } from './stillHere';
 test.each([
   ['checked_in', '2026-12-31T13:50:00Z', true],
   ['in_progress', '2026-12-31T13:50:00Z', true],
+  ['checked_in', '2026-12-31T08:00:00Z', true],
   ['completed', '2026-12-31T13:50:00Z', false],
   ['scheduled', '2026-12-31T13:50:00Z', false],
   // Nobody signed them out.

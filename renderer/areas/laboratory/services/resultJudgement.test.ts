@@ -27,6 +27,9 @@ test.each<[unknown, string, string | undefined]>([
 
 test('critical limits count without a range, and one that is missing is no zero', () => {
   expect(judge('6.8', { criticalHigh: 6 })).toBe('CRITICAL HIGH');
+  // The limit itself is critical already.
+  const potassium = { criticalLow: 2.5, low: 3.5, high: 5.1, criticalHigh: 6 };
+  expect(['2.5', '6'].map(value => judge(value, potassium))).toEqual(['CRITICAL LOW', 'CRITICAL HIGH']);
   expect(judge('-1', { criticalLow: null, low: null })).toBeUndefined();
   expect(['low', 'high'].map(end => rangeText({ [end]: 2 }))).toEqual(['from 2', 'up to 2']);
 });

@@ -73,9 +73,10 @@ test('what was recalled, or handed out by a colleague, since it was shown is tol
   const offer = { ...(await onScreen()), typed: { 'dx-order': 20 } };
   expect((await lookAgain(offer, new Set())).changes).toEqual([]);
 
-  await world.put('ehr', 'stock-recalls', [
-    { _id: 'r', drugCode: 'DX1', batchNumbers: ['F1'], status: 'open', reason: 'x' },
-  ]);
+  const recall = { batchNumbers: ['F1'], status: 'open', reason: 'x' };
+  // More than one page of them.
+  const others = Array.from({ length: 100 }, (_, n) => ({ ...recall, _id: `r${n}`, drugCode: `OTHER${n}` }));
+  await world.put('ehr', 'stock-recalls', [...others, { ...recall, _id: 'r', drugCode: 'DX1' }]);
   await world.put('ehr', 'orders', [{ _id: 'dx-order', totalDispensed: 15, dispensedByName: 'Joseph Mek' }]);
   const { offer: now, changes } = await lookAgain(offer, new Set());
   expect(changes).toEqual([

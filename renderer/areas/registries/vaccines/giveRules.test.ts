@@ -136,7 +136,7 @@ test('what is due today does not bring the doses of next week along', () => {
 
 test('lots are asked for, and what a doctor has agreed to stands in the note', () => {
   const manual = { source: 'manual', lotNumber: ' ', expirationDate: '2026-03-09' };
-  const given = [{ dose: dose('1'), choice: manual, reaction: 'Seizure' }];
+  const given = [{ dose: dose('1'), choice: manual, reaction: 'Seizure', agreedBy: ' ' }];
   expect(problemsInWords(problemsOf(given, '2026-03-10T09:00'))).toEqual([
     'enter the lot for Pentavalent',
     'the lot for Pentavalent has expired',
