@@ -1,8 +1,7 @@
 import { asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { AT_ONCE, pharmacyPage, pharmacyRecord, pharmacyStep } from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
+import { pharmacy, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
 
 /** A prescriber's request to use a medicine that somebody has to agree to, and what became of it. */
 export interface AmsRequest {
@@ -69,14 +68,14 @@ export const antimicrobialCalls = {
     return { ...page, rows: page.rows.map(amsRequestOf) };
   },
   decideAntimicrobialRequest: (id: string, decision: AmsDecision) =>
-    pharmacyStep('decideAntimicrobial', id, decision, REQUESTS, AT_ONCE),
+    pharmacy.online('decideAntimicrobial', [id], decision, { collection: REQUESTS }),
   /** `known` is the course as the screen showed it: extended by two people, it would last twice as long. */
   reviewAntimicrobialCourse: (id: string, review: AmsReview, known?: AmsRequest) =>
-    pharmacyStep('reviewAntimicrobial', id, review, REQUESTS, {
-      ...AT_ONCE,
+    pharmacy.online('reviewAntimicrobial', [id], review, {
+      collection: REQUESTS,
       decidedOn: known && {
         read:
-          pharmacyAt('antimicrobialRequests') +
+          pharmacy.addressOf('antimicrobialRequests') +
           queryOf({ status: 'all', search: known.medicineName, limit: 500 }),
         facts: {
           'last day': [known.stopDate, `${id}.stopDate`],

@@ -2,8 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { AT_ONCE, movingStock, pharmacyPage, pharmacyStep } from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
+import { movingStock, pharmacy, pharmacyPage } from './pharmacyCalls';
 
 const LOGS = 'controlled-logs';
 
@@ -11,12 +10,12 @@ const LOGS = 'controlled-logs';
 export const controlledDrugCalls = {
   /** A second entry takes the place of the first one, which stays to be read. */
   correctRegisterEntry: (id: string, correction: Fields & { reason: string; witnessToken: string }) =>
-    movingStock(pharmacyStep('correctControlledLog', id, correction, LOGS, AT_ONCE)),
+    movingStock(pharmacy.online('correctControlledLog', [id], correction, { collection: LOGS })),
   /** The register between two days, as the server writes it. */
   exportControlledLogs: (startDate: string, endDate: string): Promise<Blob> =>
-    apiClient.getBlob(`${pharmacyAt('exportControlledLogs')}${queryOf({ startDate, endDate })}`),
+    apiClient.getBlob(`${pharmacy.addressOf('exportControlledLogs')}${queryOf({ startDate, endDate })}`),
   getInvestigations: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('investigations', query, signal, 'investigations'),
   closeInvestigation: (id: string, outcome: Fields) =>
-    movingStock(pharmacyStep('closeInvestigation', id, outcome, LOGS, AT_ONCE)),
+    movingStock(pharmacy.online('closeInvestigation', [id], outcome, { collection: LOGS })),
 };

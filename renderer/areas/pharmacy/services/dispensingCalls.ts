@@ -1,5 +1,4 @@
 import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
@@ -13,21 +12,14 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { filterByFacilityIds } from '#core/session/requestScope';
 import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
 import { handedOutOf } from './handedOut';
 import type { OrderStock } from './medicationOrdersService';
 import { owingRecordOf } from './owings';
-import {
-  AT_ONCE,
-  pharmacyAdd,
-  pharmacyList,
-  pharmacyPage,
-  pharmacyRecord,
-  pharmacyStep,
-} from './pharmacyCalls';
-import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
+import { pharmacy, pharmacyList, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
+import type { PharmacyRoute } from './pharmacyRoutes';
 import { type PharmacyPrescriptionRow, prescriptionRowOf } from './prescriptionRows';
 import { needUndecided, ofOrder } from './undecidedOrders';
 import { withWaitingCollections, withWaitingSteps } from './waitingSteps';
@@ -100,7 +92,7 @@ function dispensedOf(answer: unknown): Dispensed {
 /** Somebody else may have the same prescription open: the server refuses only what exceeds the whole. */
 const decidedAt = (orderId: string, dispensed: number): DecidedOn => ({
   // The pharmacy's own address: it may not read the orders of the hospitals that it serves.
-  read: pharmacyAt('order', orderId),
+  read: pharmacy.addressOf('order', [orderId]),
   facts: {
     'handed out': [
       dispensed,
@@ -126,7 +118,7 @@ const countsOf = (answer: unknown): PrescriptionPage['counts'] => {
 const prescriptionsAt =
   (route: PharmacyRoute) =>
   async (query?: ReadQuery, signal?: AbortSignal): Promise<PrescriptionPage> => {
-    const answer = await readAsSent(pharmacyAt(route), query, signal);
+    const answer = await pharmacy.read(route, [], query, signal);
     const orders = expectList(
       answer,
       'prescriptions',
@@ -164,7 +156,8 @@ const orderStep = (
   status: string,
   decidedOn?: DecidedOn,
 ): Promise<unknown> =>
-  pharmacyStep(route, orderId, body, ORDERS, {
+  pharmacy.write(route, [orderId], body, {
+    collection: ORDERS,
     localOnlyFields: { status },
     decidedOn: decidedOn && ofOrder(decidedOn, orderId),
   });
@@ -179,7 +172,7 @@ export const dispensingCalls = {
     orderStep('approvePrescription', orderId, {}, 'confirmed', decidedOn),
   /** An answer without a list means that all were approved. */
   batchApprovePrescriptions: async (orderIds: readonly string[]): Promise<ApprovalResult[]> => {
-    const answer = await pharmacyAdd('batchApprove', { orderIds }, ORDERS, AT_ONCE);
+    const answer = await pharmacy.online('batchApprove', [], { orderIds }, { collection: ORDERS });
     const results = new Map(listOf(answer).map(each => [asText(each.orderId), each]));
     return orderIds.map(orderId => {
       const result = results.get(orderId);
@@ -189,17 +182,17 @@ export const dispensingCalls = {
   returnPrescription: (orderId: string, { reason }: { reason: string }, decidedOn?: DecidedOn) =>
     orderStep('returnPrescription', orderId, { reason }, 'returned', decidedOn),
   updateOrderStatus: (orderId: string, change: { status: string; reason?: string }): Promise<unknown> =>
-    apiClient.patch(pharmacyAt('orderStatus', orderId), change, { collection: ORDERS, itemId: orderId }),
+    pharmacy.write('changeOrderStatus', [orderId], change, { collection: ORDERS }),
   holdOrder: (orderId: string) => orderStep('holdOrder', orderId, {}, 'on-hold'),
   cancelOrder: (orderId: string, patientId: string) =>
     orderStep('cancelOrder', orderId, { patientId }, 'cancelled'),
   recheckStock: async (orderId: string): Promise<StockCheck> => {
-    const answer = expectRecord(await pharmacyStep('recheckStock', orderId, {}, ORDERS, AT_ONCE));
+    const answer = expectRecord(await pharmacy.online('recheckStock', [orderId], {}, { collection: ORDERS }));
     const stock = isRecord(answer.stock) ? (answer.stock as StockCheck['stock']) : {};
     return { unlocked: answer.unlocked === true || stock.available === true, stock };
   },
   /** The same medicine once more, as an order of its own. */
-  refillPrescription: (orderId: string) => pharmacyStep('refill', orderId, {}, ORDERS, AT_ONCE),
+  refillPrescription: (orderId: string) => pharmacy.online('refill', [orderId], {}, { collection: ORDERS }),
 
   getPendingDispensing: prescriptionsAt('pendingDispensing'),
   /**
@@ -210,8 +203,8 @@ export const dispensingCalls = {
     record: DispenseRecord,
     { dispensed, ...options }: { idempotencyKey?: string; dispensed?: number } = {},
   ): Promise<Dispensed> => {
-    const answer = await pharmacyAdd('dispensing', record, DISPENSING, {
-      ...AT_ONCE,
+    const answer = await pharmacy.online('dispense', [], record, {
+      collection: DISPENSING,
       ...options,
       decidedOn: dispensed === undefined ? undefined : decidedAt(record.orderId, dispensed),
     });
@@ -220,7 +213,8 @@ export const dispensingCalls = {
   },
   collectMedication: async ({ dispensingId, collectedBy }: { dispensingId: string; collectedBy: string }) => {
     const body = { collectedBy, collectedAt: new Date().toISOString() };
-    const answer = await pharmacyStep('collect', dispensingId, body, DISPENSING, {
+    const answer = await pharmacy.write('collect', [dispensingId], body, {
+      collection: DISPENSING,
       localOnlyFields: { status: 'collected' },
     });
     emitDataChanged(AFTER_DISPENSING, 'update');
@@ -230,19 +224,20 @@ export const dispensingCalls = {
     const rows = (await pharmacyList('uncollected', undefined, signal)).map(handedOutOf);
     return (await withWaitingCollections(rows)).filter(row => !row.isCollected);
   },
-  notifyReady: (dispensingId: string) => pharmacyStep('notifyReady', dispensingId, {}, DISPENSING, AT_ONCE),
+  notifyReady: (dispensingId: string) =>
+    pharmacy.online('notifyReady', [dispensingId], {}, { collection: DISPENSING }),
   getAllDispensingHistory: async (query?: ReadQuery, signal?: AbortSignal) => {
     const page = await dispensingPage(query, signal);
     return { ...page, rows: await withWaitingCollections(page.rows) };
   },
   getOverrideHistory: async (orderId: string, signal?: AbortSignal) =>
-    expectList(await readAsSent(pharmacyAt('overrides', orderId), undefined, signal), 'history', 'overrides'),
+    expectList(await pharmacy.read('overrides', [orderId], undefined, signal), 'history', 'overrides'),
   acknowledgeOverride: (orderId: string, note?: string) =>
-    pharmacyStep('acknowledgeOverride', orderId, { ...(note && { note }) }, ORDERS, AT_ONCE),
+    pharmacy.online('acknowledgeOverride', [orderId], { ...(note && { note }) }, { collection: ORDERS }),
 
   getOwings: pageOf('owings', owingRecordOf, 'owings'),
   writeOffOwing: (owingId: string, reason: string) =>
-    pharmacyStep('writeOffOwing', owingId, { reason }, 'owings', AT_ONCE),
+    pharmacy.online('writeOffOwing', [owingId], { reason }, { collection: 'owings' }),
 
   getOrders: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyList('orders', query, signal, 'orders', 'patients'),

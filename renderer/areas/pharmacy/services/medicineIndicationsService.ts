@@ -1,6 +1,6 @@
-import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, expectRecord, type Fields, listOf } from '#core/kit/answers';
-import { pharmacyAt } from './pharmacyRoutes';
+import { routeCalls } from '#core/kit/routeCalls';
+import { PHARMACY_ROUTES } from './pharmacyRoutes';
 
 /** A medicine that treats a diagnosis, for whom, and how it is dosed. Numbers may come as texts. */
 export interface TreatmentGuidelineRow extends Fields {
@@ -33,23 +33,22 @@ export interface GuidelineImport {
 /** The most rows that one search brings. */
 export const MOST_GUIDELINES = 500;
 
-const collection = 'medicine-indications';
-// Doses are suggested from these rows at once, so nobody may believe a row saved that is not.
-const atOnce = { collection, noOffline: true };
+// Doses are suggested from these rows at once, so nobody may believe a row saved that is not: no write waits here.
+const { read, online } = routeCalls(PHARMACY_ROUTES, {
+  collection: 'medicine-indications',
+  changes: [],
+  ofRecord: true,
+});
 
 /** The facility's treatment guidelines; the server suggests medicines for a diagnosis out of them. */
 export const medicineIndicationsService = {
   getMedicineIndications: async (search: string, signal?: AbortSignal): Promise<TreatmentGuidelineRow[]> =>
     expectList<TreatmentGuidelineRow>(
-      await apiClient.get(
-        pharmacyAt('indications'),
-        { search, limit: MOST_GUIDELINES },
-        { _noMerge: true, signal },
-      ),
+      await read('indications', [], { search, limit: MOST_GUIDELINES }, signal),
       'indications',
     ),
   importMedicineIndications: async (rows: readonly Fields[]): Promise<GuidelineImport> => {
-    const answer = expectRecord(await apiClient.post(pharmacyAt('indicationsImport'), { rows }, atOnce));
+    const answer = expectRecord(await online('importIndications', [], { rows }));
     return {
       created: Number(answer.created) || 0,
       updated: Number(answer.updated) || 0,
@@ -59,10 +58,8 @@ export const medicineIndicationsService = {
       })),
     };
   },
-  createMedicineIndication: (row: Fields): Promise<unknown> =>
-    apiClient.post(pharmacyAt('indications'), row, atOnce),
+  createMedicineIndication: (row: Fields): Promise<unknown> => online('addIndication', [], row),
   updateMedicineIndication: (id: string, row: Fields): Promise<unknown> =>
-    apiClient.patch(pharmacyAt('indication', id), row, { ...atOnce, itemId: id }),
-  deleteMedicineIndication: (id: string): Promise<unknown> =>
-    apiClient.delete(pharmacyAt('indication', id), { ...atOnce, itemId: id }),
+    online('changeIndication', [id], row),
+  deleteMedicineIndication: (id: string): Promise<unknown> => online('removeIndication', [id]),
 };

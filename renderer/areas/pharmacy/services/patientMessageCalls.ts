@@ -1,7 +1,5 @@
-import { apiClient } from '#core/http/apiClient';
 import { asNumber, asText, expectList, expectRecord, type Fields } from '#core/kit/answers';
-import { readAsSent } from '#core/session/facilityReads';
-import { pharmacyAt } from './pharmacyRoutes';
+import { pharmacy } from './pharmacyCalls';
 
 /** How a patient wants to hear from the pharmacy. */
 export interface PatientNotificationPreferences {
@@ -52,16 +50,13 @@ const COLLECTION = 'notification-preferences';
 
 export const patientMessageCalls = {
   getNotificationPreferences: async (patientId: string, signal?: AbortSignal) => {
-    const answer = await readAsSent(pharmacyAt('notificationPreferences', patientId), undefined, signal);
+    const answer = await pharmacy.read('notificationPreferences', [patientId], undefined, signal);
     return preferencesOf(expectRecord(answer, 'preferences'));
   },
   saveNotificationPreferences: (patientId: string, preferences: PatientNotificationPreferences) =>
-    apiClient.put(pharmacyAt('notificationPreferences', patientId), preferences, {
-      collection: COLLECTION,
-      itemId: patientId,
-    }),
+    pharmacy.write('saveNotificationPreferences', [patientId], preferences, { collection: COLLECTION }),
   getPatientMessages: async (patientId: string, signal?: AbortSignal): Promise<PatientMessage[]> => {
-    const answer = await readAsSent(pharmacyAt('patientMessages', patientId), undefined, signal);
+    const answer = await pharmacy.read('patientMessages', [patientId], undefined, signal);
     return expectList(answer, 'messages').map(({ _id, text, channel, status, createdAt }) => ({
       id: asText(_id),
       text: asText(text),

@@ -1,18 +1,8 @@
 import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
-import {
-  AT_ONCE,
-  movingStock,
-  pharmacyAdd,
-  pharmacyChange,
-  pharmacyList,
-  pharmacyPage,
-  pharmacyRecord,
-  pharmacyStep,
-} from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { movingStock, pharmacy, pharmacyList, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
 
 export interface Cart {
   items?: Fields[];
@@ -38,46 +28,51 @@ const REMITTANCES = 'remittances';
 /** The pharmacy's own sales, payers and claims. All that concerns money needs the server's word at once. */
 export const pharmacyMoneyCalls = {
   addToCart: (medicineId: string, quantity: number, patientId: string) =>
-    pharmacyAdd('cart', { medicineId, quantity, patientId }, CART, AT_ONCE),
+    pharmacy.online('addToCart', [], { medicineId, quantity, patientId }, { collection: CART }),
   /** Zero takes the line out. */
   changeCartItem: (id: string, patientId: string, quantity: number) =>
-    pharmacyChange('cartItem', id, { patientId, quantity }, CART, AT_ONCE),
+    pharmacy.online('changeCartItem', [id], { patientId, quantity }, { collection: CART }),
   getCart: async (patientId: string, signal?: AbortSignal): Promise<Cart> =>
-    expectRecord<Cart>(await apiClient.get(pharmacyAt('cart'), { patientId }, { ...AT_ONCE, signal })),
+    expectRecord<Cart>(
+      await apiClient.get(pharmacy.addressOf('cart'), { patientId }, { noOffline: true, signal }),
+    ),
   billingCheckout: async (
     checkout: Checkout,
     options: { idempotencyKey?: string } = {},
   ): Promise<Fields & { invoiceGenerated?: boolean }> =>
-    expectRecord(await movingStock(pharmacyAdd('checkout', checkout, INVOICES, { ...AT_ONCE, ...options }))),
+    expectRecord(
+      await movingStock(pharmacy.online('checkout', [], checkout, { collection: INVOICES, ...options })),
+    ),
   getBillingList: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('billing', query, signal, 'orders', 'billing', 'invoices'),
   getInvoice: (id: string, signal?: AbortSignal) =>
     pharmacyRecord('invoice', id, undefined, signal, 'invoice'),
   getInvoicePayers: async (id: string, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await readAsSent(pharmacyAt('invoicePayers', id), undefined, signal), 'payers'),
-  updateInvoice: (id: string, changes: Fields) => pharmacyChange('invoice', id, changes, INVOICES, AT_ONCE),
-  finalizeInvoice: (id: string) => pharmacyStep('finalizeInvoice', id, {}, INVOICES, AT_ONCE),
+    expectList(await pharmacy.read('invoicePayers', [id], undefined, signal), 'payers'),
+  updateInvoice: (id: string, changes: Fields) =>
+    pharmacy.online('changeInvoice', [id], changes, { collection: INVOICES }),
+  finalizeInvoice: (id: string) => pharmacy.online('finalizeInvoice', [id], {}, { collection: INVOICES }),
   payInvoice: (id: string, payment: { paymentMethod: string; notes?: string; amount?: number }) =>
-    pharmacyStep('payInvoice', id, payment, INVOICES, AT_ONCE),
+    pharmacy.online('payInvoice', [id], payment, { collection: INVOICES }),
   refundInvoice: (id: string, reason?: string) =>
-    pharmacyStep('refundInvoice', id, { ...(reason && { reason }) }, INVOICES, AT_ONCE),
+    pharmacy.online('refundInvoice', [id], { ...(reason && { reason }) }, { collection: INVOICES }),
   deleteInvoice: (id: string, reason: string): Promise<unknown> =>
     movingStock(
-      apiClient.delete(`${pharmacyAt('invoice', id)}${queryOf({ reason })}`, {
+      apiClient.delete(`${pharmacy.addressOf('deleteInvoice', [id])}${queryOf({ reason })}`, {
         collection: INVOICES,
         itemId: id,
-        ...AT_ONCE,
+        noOffline: true,
       }),
     ),
 
   getPayerSchemes: (signal?: AbortSignal) => pharmacyList('schemes', { limit: 100 }, signal, 'schemes'),
   createPayerScheme: (scheme: { name: string; code: string; defaultCoveragePercentage?: number }) =>
-    pharmacyAdd('schemes', scheme, 'payer-schemes', AT_ONCE),
+    pharmacy.online('addScheme', [], scheme, { collection: 'payer-schemes' }),
   getCoverageQuote: async (quote: {
     patientId: string;
     schemeIds: string[];
     items: { medicineId: string; quantity: number; unitPrice: number }[];
-  }): Promise<Fields> => expectRecord(await apiClient.post(pharmacyAt('coverageQuote'), quote, AT_ONCE)),
+  }): Promise<Fields> => expectRecord(await pharmacy.online('quoteCoverage', [], quote)),
   getEligibility: (patientId: string, schemeId: string, signal?: AbortSignal) =>
     pharmacyRecord('eligibility', schemeId, { patientId }, signal),
 
@@ -88,19 +83,22 @@ export const pharmacyMoneyCalls = {
   createClaimBatch: (
     batch: { schemeId: string; notes?: string },
     options: { idempotencyKey?: string } = {},
-  ) => pharmacyAdd('claimBatches', batch, CLAIMS, { ...AT_ONCE, ...options }),
+  ) => pharmacy.online('addClaimBatch', [], batch, { collection: CLAIMS, ...options }),
   getClaimBatch: (id: string, signal?: AbortSignal) =>
     pharmacyRecord('claimBatch', id, undefined, signal, 'batch'),
   submitClaimBatch: async (id: string): Promise<Fields> =>
-    expectRecord(await pharmacyStep('submitClaimBatch', id, {}, CLAIMS, AT_ONCE), 'batch'),
+    expectRecord(await pharmacy.online('submitClaimBatch', [id], {}, { collection: CLAIMS }), 'batch'),
   acknowledgeClaimBatch: async (id: string): Promise<Fields> =>
-    expectRecord(await pharmacyStep('acknowledgeClaimBatch', id, {}, CLAIMS, AT_ONCE), 'batch'),
+    expectRecord(await pharmacy.online('acknowledgeClaimBatch', [id], {}, { collection: CLAIMS }), 'batch'),
   createRemittance: (
     remittance: { claimBatchId: string; referenceNumber?: string; amount?: number; notes?: string },
     options: { idempotencyKey?: string } = {},
-  ) => pharmacyAdd('remittances', remittance, REMITTANCES, { ...AT_ONCE, ...options }),
+  ) => pharmacy.online('addRemittance', [], remittance, { collection: REMITTANCES, ...options }),
   getRemittance: (id: string, signal?: AbortSignal) =>
     pharmacyRecord('remittance', id, undefined, signal, 'remittance'),
   postRemittance: async (id: string): Promise<Fields> =>
-    expectRecord(await pharmacyStep('postRemittance', id, {}, REMITTANCES, AT_ONCE), 'remittance'),
+    expectRecord(
+      await pharmacy.online('postRemittance', [id], {}, { collection: REMITTANCES }),
+      'remittance',
+    ),
 };

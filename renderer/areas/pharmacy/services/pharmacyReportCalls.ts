@@ -1,6 +1,6 @@
 import type { Fields } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { AT_ONCE, pharmacyAdd, pharmacyList, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
+import { pharmacy, pharmacyList, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
 import type { PharmacyRoute } from './pharmacyRoutes';
 
 /** The parts of the pharmacy's report; the server leaves "financial" out for whom it does not concern. */
@@ -38,5 +38,5 @@ export const pharmacyReportCalls = {
   getReportSchedules: (signal?: AbortSignal) =>
     pharmacyList('reportSchedules', undefined, signal, 'schedules'),
   createReportSchedule: (schedule: Fields) =>
-    pharmacyAdd('reportSchedules', schedule, 'report-schedules', AT_ONCE),
+    pharmacy.online('addReportSchedule', [], schedule, { collection: 'report-schedules' }),
 };

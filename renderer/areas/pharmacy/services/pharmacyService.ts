@@ -1,4 +1,3 @@
-import { apiClient } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
@@ -8,16 +7,15 @@ import {
   firstOf,
   isRecord,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { antimicrobialCalls } from './antimicrobialCalls';
 import { controlledDrugCalls } from './controlledDrugCalls';
 import { dispensingCalls } from './dispensingCalls';
 import { patientMessageCalls } from './patientMessageCalls';
-import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyRecord } from './pharmacyCalls';
+import { pharmacy, pharmacyRecord } from './pharmacyCalls';
 import { pharmacyMoneyCalls } from './pharmacyMoneyCalls';
 import { searchPharmacyPatients } from './pharmacyPatients';
 import { pharmacyReportCalls } from './pharmacyReportCalls';
-import { PHARMACY_ROUTES, pharmacyAt } from './pharmacyRoutes';
 import { referralCalls } from './referralCalls';
 import { stockCalls } from './stockCalls';
 import { wardSupplyCalls } from './wardSupplyCalls';
@@ -114,7 +112,7 @@ export const pharmacyService = {
   searchPatients: searchPharmacyPatients,
 
   getFacilityDrugs: async (query: ReadQuery, signal?: AbortSignal): Promise<FacilityDrugPage> => {
-    const answer = await readAsSent(PHARMACY_ROUTES.facilityDrugs, query, signal);
+    const answer = await pharmacy.read('facilityDrugs', [], query, signal);
     const { totalPages, pharmacyLinked, pharmacyName } = metaOf(answer);
     return {
       rows: expectList<FacilityDrug>(answer, 'drugs'),
@@ -124,31 +122,34 @@ export const pharmacyService = {
     };
   },
   searchGlobalMedicines: async (query: ReadQuery, signal?: AbortSignal): Promise<PricedMedicine[]> =>
-    expectList<PricedMedicine>(await readAsSent(PHARMACY_ROUTES.globalMedicines, query, signal), 'medicines'),
+    expectList<PricedMedicine>(await pharmacy.read('globalMedicines', [], query, signal), 'medicines'),
   /** Asks for a medicine that may not simply be given. It needs an answer, so it never waits in the queue. */
   requestFormularyApproval: (request: FormularyApprovalRequest): Promise<unknown> =>
-    apiClient.post(PHARMACY_ROUTES.formularyApprovals, request, {
-      collection: 'formulary-approvals',
-      noOffline: true,
-    }),
-  createFacilityDrug: (drug: Fields) => pharmacyAdd('facilityDrugs', drug, DRUGS, AT_ONCE),
+    pharmacy.online('askFormularyApproval', [], request, { collection: 'formulary-approvals' }),
+  createFacilityDrug: (drug: Fields) => pharmacy.online('addFacilityDrug', [], drug, { collection: DRUGS }),
   updateFacilityDrug: (id: string, changes: Fields) =>
-    pharmacyChange('facilityDrug', id, changes, DRUGS, AT_ONCE),
+    pharmacy.online('changeFacilityDrug', [id], changes, { collection: DRUGS }),
   deleteFacilityDrug: (id: string): Promise<unknown> =>
-    apiClient.delete(pharmacyAt('facilityDrug', id), { collection: DRUGS, itemId: id, ...AT_ONCE }),
+    pharmacy.online('removeFacilityDrug', [id], undefined, { collection: DRUGS }),
   bulkUpdateFacilityDrugs: async (ids: readonly string[], changes: Fields): Promise<{ updated?: number }> =>
-    expectRecord(await pharmacyAdd('facilityDrugsBulk', { ids, ...changes }, DRUGS, AT_ONCE)),
+    expectRecord(
+      await pharmacy.online('changeFacilityDrugs', [], { ids, ...changes }, { collection: DRUGS }),
+    ),
   bulkDeleteFacilityDrugs: async (ids: readonly string[]): Promise<{ deleted?: number }> =>
-    expectRecord(await pharmacyAdd('facilityDrugsBulkDelete', { ids }, DRUGS, AT_ONCE)),
+    expectRecord(await pharmacy.online('removeFacilityDrugs', [], { ids }, { collection: DRUGS })),
   /** With `checkOnly` the server says what it would do, and does nothing. */
   importFacilityDrugsCsv: async (rows: readonly Fields[], checkOnly: boolean): Promise<DrugImport> =>
-    expectRecord<DrugImport>(await pharmacyAdd('facilityDrugsImport', { rows, checkOnly }, DRUGS, AT_ONCE)),
+    expectRecord<DrugImport>(
+      await pharmacy.online('importFacilityDrugs', [], { rows, checkOnly }, { collection: DRUGS }),
+    ),
   getDrugCatalogueGroups: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyRecord('catalogueGroups', undefined, query, signal),
   addFacilityDrugsFromCatalogue: async (choice: Fields): Promise<AddedDrugs> =>
-    expectRecord<AddedDrugs>(await pharmacyAdd('facilityDrugsFromCatalogue', choice, DRUGS, AT_ONCE)),
+    expectRecord<AddedDrugs>(await pharmacy.online('takeFromCatalogue', [], choice, { collection: DRUGS })),
   addFacilityDrugsFromPharmacy: async (medicineIds: readonly string[]): Promise<AddedDrugs> =>
-    expectRecord<AddedDrugs>(await pharmacyAdd('facilityDrugsFromPharmacy', { medicineIds }, DRUGS, AT_ONCE)),
+    expectRecord<AddedDrugs>(
+      await pharmacy.online('takeFromPharmacy', [], { medicineIds }, { collection: DRUGS }),
+    ),
   getFacilityDrugPharmacyCandidates: (signal?: AbortSignal) =>
     pharmacyRecord('pharmacyCandidates', undefined, undefined, signal),
   getFacilityDrugStock: (signal?: AbortSignal) =>

@@ -1,11 +1,9 @@
 import { apiClient } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
 import { isTaken, waitingWrites } from '#core/http/waitingWrites';
-import { asNumber, expectList, type Fields, firstOf, isRecord, type Page } from '#core/kit/answers';
-import { readAsSent } from '#core/session/facilityReads';
+import { asNumber, expectList, type Fields, firstOf, inside, isRecord, type Page } from '#core/kit/answers';
 import type { OrderStock } from './medicationOrdersService';
-import { AT_ONCE, pharmacyList, pharmacyRecord, pharmacyStep } from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
+import { pharmacy, pharmacyList, pharmacyRecord } from './pharmacyCalls';
 import { ofOrder } from './undecidedOrders';
 
 /** A prescription sent on to another pharmacy. */
@@ -52,7 +50,7 @@ export const referralCalls = {
     signal?: AbortSignal,
   ): Promise<ReferredOrders> => {
     const query = { page, limit, ...(status && { status }), ...(direction && { direction }) };
-    const answer = await readAsSent(pharmacyAt('referredOrders'), query, signal);
+    const answer = await pharmacy.read('referredOrders', [], query, signal);
     const body = isRecord(answer) && isRecord(answer.data) ? answer.data : {};
     const metas = [isRecord(answer) ? answer.meta : undefined, body.meta].filter(isRecord);
     const meta = metas[0] ?? {};
@@ -75,12 +73,15 @@ export const referralCalls = {
     pharmacyRecord('referralSummary', undefined, undefined, signal),
   /** Stops the clock of the sending pharmacy; the decision follows. */
   acknowledgeReferral: (orderId: string) =>
-    pharmacyStep('acknowledgeReferral', orderId, {}, REFERRED, AT_ONCE),
-  acceptReferral: (orderId: string) => pharmacyStep('acceptReferral', orderId, {}, REFERRED, AT_ONCE),
+    pharmacy.online('acknowledgeReferral', [orderId], {}, { collection: REFERRED }),
+  acceptReferral: (orderId: string) =>
+    pharmacy.online('acceptReferral', [orderId], {}, { collection: REFERRED }),
   rejectReferral: (orderId: string, reason: string) =>
-    pharmacyStep('rejectReferral', orderId, { reason }, REFERRED, AT_ONCE),
-  resendReferral: (orderId: string) => pharmacyStep('resendReferral', orderId, {}, REFERRED, AT_ONCE),
-  recallReferral: (orderId: string) => pharmacyStep('recallReferral', orderId, {}, REFERRED, AT_ONCE),
+    pharmacy.online('rejectReferral', [orderId], { reason }, { collection: REFERRED }),
+  resendReferral: (orderId: string) =>
+    pharmacy.online('resendReferral', [orderId], {}, { collection: REFERRED }),
+  recallReferral: (orderId: string) =>
+    pharmacy.online('recallReferral', [orderId], {}, { collection: REFERRED }),
 
   referOutOrder: async (
     orderId: string,
@@ -90,16 +91,17 @@ export const referralCalls = {
     shown: Fields = {},
     decidedOn?: DecidedOn,
   ): Promise<ReferredOrder> => {
-    const answer = await apiClient.post<Fields>(
-      pharmacyAt('referOut', orderId),
-      { targetPharmacyId, ...details },
-      {
-        collection: 'medications',
-        itemId: orderId,
-        operation: 'update',
-        localOnlyFields: { status: 'referred_out', ...shown },
-        decidedOn: decidedOn && ofOrder(decidedOn, orderId),
-      },
+    const answer = inside(
+      await pharmacy.write(
+        'referOut',
+        [orderId],
+        { targetPharmacyId, ...details },
+        {
+          collection: 'medications',
+          localOnlyFields: { status: 'referred_out', ...shown },
+          decidedOn: decidedOn && ofOrder(decidedOn, orderId),
+        },
+      ),
     );
     const data = isRecord(answer.data) ? answer.data : answer;
     return { ...data, ...(answer._isLocal === true && { _isLocal: true as const }) };

@@ -1,20 +1,15 @@
-import { apiClient } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
 import { asNumber, asText, expectRecord, type Fields, firstOf } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import {
-  AT_ONCE,
   movingStock,
-  pharmacyAdd,
-  pharmacyChange,
+  pharmacy,
   pharmacyList,
   pharmacyPage,
   pharmacyPageWithWaiting,
   pharmacyRecord,
-  pharmacyStep,
 } from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
 
 /** One batch of a medicine on the shelf. No field is certain. */
 export interface StockItem extends Fields {
@@ -62,7 +57,7 @@ export interface CountedStock {
 
 const namesOf = (id: string) => [`${id}.quantity`, `${id}.quantityOnHand`];
 const seenAt = (id: string, { quantity, search }: CountedStock): DecidedOn => ({
-  read: pharmacyAt('stock') + queryOf({ search, limit: 100 }),
+  read: pharmacy.addressOf('stock') + queryOf({ search, limit: 100 }),
   facts: { 'in stock': [quantity, ...namesOf(id)] },
 });
 const countedAt = (id: string, next: unknown, counted: CountedStock): DecidedOn => ({
@@ -84,20 +79,21 @@ export const stockCalls = {
     pharmacyPage<StockItem>('inactiveStock', query, signal, 'stockInventory'),
   getAllStock: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage<StockItem>('allStock', query, signal, ...stockNames),
-  addStock: (item: StockItem) => pharmacyAdd('stock', item, STOCK),
+  addStock: (item: StockItem) => pharmacy.write('addStock', [], item, { collection: STOCK }),
   /**
    * A quantity that waited would undo what was handed out meanwhile, and so does one that was counted before: `counted`
    * is how many there were then.
    */
   updateStock: (id: string, changes: Fields, counted?: CountedStock) =>
-    pharmacyChange('stockItem', id, changes, STOCK, {
-      ...('quantity' in changes && AT_ONCE),
+    pharmacy.write('changeStock', [id], changes, {
+      collection: STOCK,
+      noOffline: 'quantity' in changes,
       ...(counted && { decidedOn: countedAt(id, changes.quantity, counted) }),
     }),
   deleteStockInventory: (id: string): Promise<unknown> =>
-    apiClient.delete(pharmacyAt('stockItem', id), { collection: STOCK, itemId: id }),
+    pharmacy.write('removeStock', [id], undefined, { collection: STOCK }),
   updateMedicineUom: (medicineId: string, units: Fields) =>
-    pharmacyChange('medicineUnits', medicineId, units, 'medicines'),
+    pharmacy.write('changeMedicineUnits', [medicineId], units, { collection: 'medicines' }),
   getMovements: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('movements', query, signal, 'movements'),
   getExpiryAlerts: (days: number, signal?: AbortSignal) =>
@@ -119,21 +115,22 @@ export const stockCalls = {
             ),
       )
       .filter(Boolean),
-  createCategory: (name: string) => pharmacyAdd('categories', { name }, 'medicine-categories'),
+  createCategory: (name: string) =>
+    pharmacy.write('addCategory', [], { name }, { collection: 'medicine-categories' }),
   getMedicines: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyList('medicines', query, signal, 'medicines'),
   getDrugCatalogue: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('catalogue', query, signal),
   /** `batch` is what it was decided on: a colleague may have written off the same tablets meanwhile. */
   createWriteOff: (writeOff: WriteOff, batch?: CountedStock & { id: string }) =>
-    pharmacyAdd('writeOffs', writeOff, STOCK, {
-      ...AT_ONCE,
+    pharmacy.online('writeOff', [], writeOff, {
+      collection: STOCK,
       ...(batch && { decidedOn: seenAt(batch.id, batch) }),
     }),
   getWriteOffs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('writeOffs', query, signal, 'writeOffs'),
   /** The password goes to the server and nowhere else; the token serves one write. */
   witnessVerify: async (email: string, password: string): Promise<Witness> => {
-    const answer = await apiClient.post(pharmacyAt('witness'), { email, password }, AT_ONCE);
+    const answer = await pharmacy.online('witness', [], { email, password });
     const { witnessToken, token, accessToken, witnessUserId, witnessName } = expectRecord(answer);
     return {
       witnessToken: asText(firstOf(witnessToken, token, accessToken)),
@@ -144,54 +141,74 @@ export const stockCalls = {
   getColdChainLogs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPageWithWaiting('coldChain', 'cold-chain-logs', query, signal, 'logs', 'readings'),
   createColdChainLog: (log: Fields) =>
-    pharmacyAdd('coldChain', { ...log, recordedAt: new Date().toISOString() }, 'cold-chain-logs'),
+    pharmacy.write(
+      'addColdChainLog',
+      [],
+      { ...log, recordedAt: new Date().toISOString() },
+      { collection: 'cold-chain-logs' },
+    ),
 
   getControlledLogs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('controlledLogs', query, signal, 'logs', 'records'),
   getControlledLogsDashboard: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyRecord('controlledDashboard', undefined, query, signal),
   createControlledLog: (entry: Fields) => {
-    const writing = pharmacyAdd('controlledLogs', entry, 'controlled-logs', AT_ONCE);
+    const writing = pharmacy.online('addControlledLog', [], entry, { collection: 'controlled-logs' });
     // What is handed out for an order leaves the shelf with its dispensing.
     return entry.orderId ? writing : movingStock(writing);
   },
   updateControlledLog: (id: string, changes: Fields) =>
-    pharmacyChange('controlledLog', id, changes, 'controlled-logs', AT_ONCE),
+    pharmacy.online('changeControlledLog', [id], changes, { collection: 'controlled-logs' }),
   createControlledCount: async (count: Fields): Promise<Fields> =>
-    expectRecord(await pharmacyAdd('controlledCounts', count, 'controlled-logs', AT_ONCE)),
+    expectRecord(await pharmacy.online('countControlled', [], count, { collection: 'controlled-logs' })),
   getCdDestructions: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('destructions', query, signal, 'destructions'),
   createCdDestruction: (destruction: Fields & { witnessToken: string }) =>
-    movingStock(pharmacyAdd('destructions', destruction, 'controlled-logs', AT_ONCE)),
+    movingStock(pharmacy.online('addDestruction', [], destruction, { collection: 'controlled-logs' })),
   generateRegulatoryReturn: (periodStart: string, periodEnd: string) =>
-    pharmacyAdd('returns', { periodStart, periodEnd }, 'regulatory-returns', AT_ONCE),
+    pharmacy.online('makeReturn', [], { periodStart, periodEnd }, { collection: 'regulatory-returns' }),
   getRegulatoryReturns: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('returns', query, signal, 'returns'),
   getRegulatoryReturn: (id: string, signal?: AbortSignal) =>
     pharmacyRecord('return', id, undefined, signal, 'return'),
 
   getCompoundingFormulas: (signal?: AbortSignal) => pharmacyList('formulas', undefined, signal, 'formulas'),
-  createCompoundingFormula: (formula: Fields) => pharmacyAdd('formulas', formula, 'compounding-formulas'),
+  createCompoundingFormula: (formula: Fields) =>
+    pharmacy.write('addFormula', [], formula, { collection: 'compounding-formulas' }),
   updateCompoundingFormula: (id: string, changes: Fields) =>
-    pharmacyChange('formula', id, changes, 'compounding-formulas'),
+    pharmacy.write('changeFormula', [id], changes, { collection: 'compounding-formulas' }),
   getCompoundingBatches: (status?: string, signal?: AbortSignal) =>
     pharmacyList('batches', { status }, signal, 'batches'),
   createCompoundingBatch: (batch: Fields) =>
-    movingStock(pharmacyAdd('batches', batch, 'compounding-batches', AT_ONCE)),
+    movingStock(pharmacy.online('addBatch', [], batch, { collection: 'compounding-batches' })),
   checkCompoundingBatch: (id: string, decision: string, notes: string) =>
-    pharmacyStep('checkBatch', id, { decision, notes }, 'compounding-batches', AT_ONCE),
+    pharmacy.online('checkBatch', [id], { decision, notes }, { collection: 'compounding-batches' }),
 
   getMedicationIssues: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('issues', query, signal, 'issues', 'medicationIssues'),
-  createMedicationIssue: (issue: Fields) => pharmacyAdd('issues', issue, 'medication-issues'),
+  createMedicationIssue: (issue: Fields) =>
+    pharmacy.write('addIssue', [], issue, { collection: 'medication-issues' }),
   updateMedicationIssue: (id: string, status: string, resolutionNotes?: string) =>
-    pharmacyChange('issue', id, { status, ...(resolutionNotes && { resolutionNotes }) }, 'medication-issues'),
+    pharmacy.write(
+      'changeIssue',
+      [id],
+      { status, ...(resolutionNotes && { resolutionNotes }) },
+      { collection: 'medication-issues' },
+    ),
   getTasks: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('tasks', query, signal, 'tasks'),
-  createTask: (task: Fields) => pharmacyAdd('tasks', task, 'pharmacy-tasks'),
+  createTask: (task: Fields) => pharmacy.write('addTask', [], task, { collection: 'pharmacy-tasks' }),
   completeTask: (id: string, notes?: string) =>
-    pharmacyStep('completeTask', id, { ...(notes && { notes }) }, 'pharmacy-tasks', {
-      localOnlyFields: { status: 'completed' },
-    }),
+    pharmacy.write(
+      'completeTask',
+      [id],
+      { ...(notes && { notes }) },
+      { collection: 'pharmacy-tasks', localOnlyFields: { status: 'completed' } },
+    ),
   skipTask: (id: string, reason: string) =>
-    pharmacyStep('skipTask', id, { reason }, 'pharmacy-tasks', { localOnlyFields: { status: 'skipped' } }),
+    pharmacy.write(
+      'skipTask',
+      [id],
+      { reason },
+      { collection: 'pharmacy-tasks', localOnlyFields: { status: 'skipped' } },
+    ),
 };

@@ -10,18 +10,14 @@ import {
   isRecord,
   type Page,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import type { ReadQuery } from '#core/session/facilityReads';
 import {
-  AT_ONCE,
-  pharmacyAdd,
-  pharmacyChange,
+  pharmacy,
   pharmacyList,
   pharmacyPage,
   pharmacyPageWithWaiting,
   pharmacyRecord,
-  pharmacyStep,
 } from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
 
 /** Somebody the pharmacy orders from. */
 export interface Supplier extends Fields {
@@ -116,7 +112,7 @@ export interface ReceivedLine {
 }
 
 const orderedAt = (id: string, lines: readonly PurchaseOrderLine[]): DecidedOn => ({
-  read: pharmacyAt('purchaseOrder', id),
+  read: pharmacy.addressOf('purchaseOrder', [id]),
   facts: {
     lines: [lines.length, 'lines.length'],
     ...Object.fromEntries(
@@ -130,7 +126,7 @@ const orderedAt = (id: string, lines: readonly PurchaseOrderLine[]): DecidedOn =
 });
 
 const receivedAt = (poId: string, lines: readonly ReceivedLine[]): DecidedOn => ({
-  read: pharmacyAt('purchaseOrder', poId),
+  read: pharmacy.addressOf('purchaseOrder', [poId]),
   facts: Object.fromEntries(
     lines.map(({ poLineId, medicineName, received }) => [
       `${medicineName} received before`,
@@ -148,14 +144,17 @@ export const stockProcurementApi = {
     const read = (page: number, limit: number) => stockProcurementApi.listSuppliers({ page, limit }, signal);
     return (await readAllPages<Supplier>(read)).rows;
   },
-  createSupplier: (supplier: Fields) => pharmacyAdd('suppliers', supplier, SUPPLIERS),
-  updateSupplier: (id: string, changes: Fields) => pharmacyChange('supplier', id, changes, SUPPLIERS),
-  deactivateSupplier: (id: string) => pharmacyStep('deactivateSupplier', id, {}, SUPPLIERS),
+  createSupplier: (supplier: Fields) =>
+    pharmacy.write('addSupplier', [], supplier, { collection: SUPPLIERS }),
+  updateSupplier: (id: string, changes: Fields) =>
+    pharmacy.write('changeSupplier', [id], changes, { collection: SUPPLIERS }),
+  deactivateSupplier: (id: string) =>
+    pharmacy.write('deactivateSupplier', [id], {}, { collection: SUPPLIERS }),
   getSupplierPerformance: (id: string, signal?: AbortSignal) =>
     pharmacyRecord<SupplierPerformance>('supplierPerformance', id, undefined, signal),
 
   getReorderSuggestions: async (safetyStockDays: number, signal?: AbortSignal) => {
-    const answer = await readAsSent(pharmacyAt('reorderSuggestions'), { safetyStockDays }, signal);
+    const answer = await pharmacy.read('reorderSuggestions', [], { safetyStockDays }, signal);
     const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
     return {
       rows: expectList<ReorderSuggestion>(answer, 'suggestions'),
@@ -163,7 +162,9 @@ export const stockProcurementApi = {
     };
   },
   recalculateAbcClassification: async (days = 90) => {
-    const answer = expectRecord(await pharmacyAdd('classification', { days }, 'stock-inventory', AT_ONCE));
+    const answer = expectRecord(
+      await pharmacy.online('classify', [], { days }, { collection: 'stock-inventory' }),
+    );
     const classes = isRecord(answer.classes) ? answer.classes : {};
     return { updated: asNumber(answer.updated) ?? 0, classes: classes as Record<string, number> };
   },
@@ -172,28 +173,36 @@ export const stockProcurementApi = {
     pharmacyPage<PurchaseOrder>('purchaseOrders', query, signal, 'purchaseOrders', 'orders'),
   getPurchaseOrder: (id: string, signal?: AbortSignal) =>
     pharmacyRecord<PurchaseOrder>('purchaseOrder', id, undefined, signal, 'purchaseOrder'),
-  createPurchaseOrder: (order: Fields) => pharmacyAdd('purchaseOrders', order, PURCHASES, AT_ONCE),
+  createPurchaseOrder: (order: Fields) =>
+    pharmacy.online('addPurchaseOrder', [], order, { collection: PURCHASES }),
   updatePurchaseOrder: (id: string, order: Fields) =>
-    pharmacyChange('purchaseOrder', id, order, PURCHASES, AT_ONCE),
+    pharmacy.online('changePurchaseOrder', [id], order, { collection: PURCHASES }),
   /** `known` is the order as the screen showed it: nobody agrees to more than they have read. */
   approvePurchaseOrder: (id: string, known?: PurchaseOrder) =>
-    pharmacyStep('approvePurchaseOrder', id, {}, PURCHASES, {
-      ...AT_ONCE,
-      decidedOn: known?.lines && orderedAt(id, known.lines),
-    }),
+    pharmacy.online(
+      'approvePurchaseOrder',
+      [id],
+      {},
+      { collection: PURCHASES, decidedOn: known?.lines && orderedAt(id, known.lines) },
+    ),
   cancelPurchaseOrder: (id: string, reason: string) =>
-    pharmacyStep('cancelPurchaseOrder', id, { reason }, PURCHASES, AT_ONCE),
+    pharmacy.online('cancelPurchaseOrder', [id], { reason }, { collection: PURCHASES }),
   rejectPurchaseOrder: (id: string, reason: string) =>
-    pharmacyStep('rejectPurchaseOrder', id, { reason }, PURCHASES, AT_ONCE),
+    pharmacy.online('rejectPurchaseOrder', [id], { reason }, { collection: PURCHASES }),
   resubmitPurchaseOrder: async (id: string, note?: string): Promise<PurchaseOrder> =>
     expectRecord(
-      await pharmacyStep('resubmitPurchaseOrder', id, { ...(note && { note }) }, PURCHASES, AT_ONCE),
+      await pharmacy.online(
+        'resubmitPurchaseOrder',
+        [id],
+        { ...(note && { note }) },
+        { collection: PURCHASES },
+      ),
     ),
   /** `before` is how much had come of the order as somebody entered what came now. */
   receiveGoods: async (receipt: Fields, before: readonly ReceivedLine[] = []): Promise<unknown> => {
     const poId = asText(receipt.poId);
-    const answer = await pharmacyAdd('goodsReceipts', receipt, 'stock-inventory', {
-      ...AT_ONCE,
+    const answer = await pharmacy.online('receiveGoods', [], receipt, {
+      collection: 'stock-inventory',
       ...(poId && before.length > 0 && { decidedOn: receivedAt(poId, before) }),
     });
     emitDataChanged(['stock', 'prescriptions', PURCHASES], 'update');
@@ -202,9 +211,10 @@ export const stockProcurementApi = {
 
   listRecalls: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyList<StockRecall>('recalls', query, signal, 'recalls'),
-  raiseRecall: (recall: Fields) => pharmacyAdd('recalls', recall, 'stock-inventory', AT_ONCE),
+  raiseRecall: (recall: Fields) =>
+    pharmacy.online('raiseRecall', [], recall, { collection: 'stock-inventory' }),
   getRecallExposure: async (id: string, signal?: AbortSignal) => {
-    const answer = await readAsSent(pharmacyAt('recallExposure', id), undefined, signal);
+    const answer = await pharmacy.read('recallExposure', [id], undefined, signal);
     return { exposedPatients: expectList<ExposedPatient>(answer, 'exposedPatients') };
   },
 };

@@ -1,7 +1,7 @@
 import { needUnchanged } from '#core/http/decidedTogether';
 import type { DecidedOn, Fact } from '#core/http/decisions';
 import { getSessionOwner } from '#core/session/sessionUser';
-import { pharmacyAt } from './pharmacyRoutes';
+import { pharmacy } from './pharmacyCalls';
 import type { PharmacyPrescriptionRow, PrescriptionLine } from './prescriptionRows';
 
 /** What a step leaves in its order, so that the next one of the same decision tells it from a colleague's. */
@@ -28,7 +28,7 @@ export function needUndecided(
       known.map((line, at) => [isTwice(line.name) ? `${at + 1}. ${line.name}` : line.name, factOf(line)]),
     );
   return needUnchanged({
-    read: known.map(({ orderId }) => pharmacyAt('order', orderId)),
+    read: known.map(({ orderId }) => pharmacy.addressOf('order', [orderId])),
     facts: ofEach(({ orderId, status: own }): Fact => [own || status, `${orderId}.status`]),
     own: ofEach(({ orderId }) =>
       Object.entries(leaves).map(([field, value]): Fact => [value, ...inOrder(orderId, field)]),

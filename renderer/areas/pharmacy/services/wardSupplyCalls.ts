@@ -9,16 +9,9 @@ import {
   isRecord,
   type Page,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
-import {
-  AT_ONCE,
-  pharmacyAdd,
-  pharmacyChange,
-  pharmacyList,
-  pharmacyPageWithWaiting,
-  pharmacyStep,
-} from './pharmacyCalls';
-import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { pharmacy, pharmacyList, pharmacyPageWithWaiting } from './pharmacyCalls';
+import type { PharmacyRoute } from './pharmacyRoutes';
 import type { StockItem } from './stockCalls';
 
 export interface SuppliedWard {
@@ -138,34 +131,43 @@ export const wardSupplyCalls = {
       name: asText(ward.name),
     })),
   getWardStock: async (wardId: string, search = '', signal?: AbortSignal): Promise<StockItem[]> =>
-    expectList<StockItem>(await readAsSent(pharmacyAt('wardStock', wardId), { search }, signal), 'stock'),
+    expectList<StockItem>(await pharmacy.read('wardStock', [wardId], { search }, signal), 'stock'),
 
   getWardRequisitions: recordsAt('requisitions', REQUISITIONS, 'requisitions'),
   createWardRequisition: ({ wardName, ...requisition }: NamedWrite) =>
-    pharmacyAdd('requisitions', requisition, REQUISITIONS, made({ status: 'submitted', wardName })),
+    pharmacy.write('addRequisition', [], requisition, {
+      collection: REQUISITIONS,
+      ...made({ status: 'submitted', wardName }),
+    }),
   /** The ward sees the reason. */
   cancelWardRequisition: (id: string, reason: string) =>
-    pharmacyStep('cancelRequisition', id, { reason }, REQUISITIONS, AT_ONCE),
+    pharmacy.online('cancelRequisition', [id], { reason }, { collection: REQUISITIONS }),
 
   getWardIssues: recordsAt('wardIssues', ISSUES, 'issues'),
   /** The server takes it off the shelf, once, and may refuse. */
   issueWardStock: async (issue: WardWrite) => {
-    const answer = await pharmacyAdd('wardIssues', issue, ISSUES, AT_ONCE);
+    const answer = await pharmacy.online('issueToWard', [], issue, { collection: ISSUES });
     emitDataChanged([REQUISITIONS, 'stock-inventory'], 'update');
     return answer;
   },
 
   getWardReturns: recordsAt('wardReturns', RETURNS, 'returns'),
   createWardReturn: async ({ wardName, ...back }: NamedWrite) => {
-    const answer = await pharmacyAdd('wardReturns', back, RETURNS, made({ wardName }));
+    const answer = await pharmacy.write('addWardReturn', [], back, {
+      collection: RETURNS,
+      ...made({ wardName }),
+    });
     emitDataChanged('stock-inventory', 'update');
     return answer;
   },
 
   getWardStockLists: recordsAt('wardLists', LISTS, 'lists', 'stockLists'),
-  createWardStockList: (list: WardWrite) => pharmacyAdd('wardLists', list, LISTS, made()),
-  updateWardStockList: (id: string, list: Fields) => pharmacyChange('wardList', id, list, LISTS),
+  createWardStockList: (list: WardWrite) =>
+    pharmacy.write('addWardList', [], list, { collection: LISTS, ...made() }),
+  updateWardStockList: (id: string, list: Fields) =>
+    pharmacy.write('changeWardList', [id], list, { collection: LISTS }),
 
   getWardStockCounts: recordsAt('wardCounts', COUNTS, 'counts'),
-  createWardStockCount: (count: WardWrite) => pharmacyAdd('wardCounts', count, COUNTS, made()),
+  createWardStockCount: (count: WardWrite) =>
+    pharmacy.write('addWardCount', [], count, { collection: COUNTS, ...made() }),
 };

@@ -1,9 +1,8 @@
 import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient } from '#core/http/apiClient';
 import { asNumber, asText, type Fields, firstOf, idOf, type Page } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyPage, pharmacyStep } from './pharmacyCalls';
-import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
+import { pharmacy, pharmacyPage } from './pharmacyCalls';
+import type { PharmacyRoute } from './pharmacyRoutes';
 import { urgentFirst } from './urgentRequests';
 
 /** One batch of a medicine in the store. */
@@ -95,7 +94,7 @@ const recordsAt =
 const stepAt =
   (route: PharmacyRoute, collection: string, ...alsoChanged: string[]) =>
   async (id: string): Promise<unknown> => {
-    const answer = await pharmacyStep(route, id, {}, collection, AT_ONCE);
+    const answer = await pharmacy.online(route, [id], {}, { collection });
     if (alsoChanged.length > 0) emitDataChanged(alsoChanged, 'update');
     return answer;
   };
@@ -108,31 +107,33 @@ export const warehouseService = {
     const { rows, total } = await pharmacyPage('warehouseStock', query, signal, 'stock');
     return { rows: rows.map(warehouseItemOf), total };
   },
-  addWarehouseStock: (item: Fields) => pharmacyAdd('warehouseStock', item, STOCK, AT_ONCE),
+  addWarehouseStock: (item: Fields) => pharmacy.online('addWarehouseStock', [], item, { collection: STOCK }),
   updateWarehouseStock: (id: string, changes: Fields) =>
-    pharmacyChange('warehouseItem', id, changes, STOCK, AT_ONCE),
+    pharmacy.online('changeWarehouseStock', [id], changes, { collection: STOCK }),
   deleteWarehouseStock: (id: string): Promise<unknown> =>
-    apiClient.delete(pharmacyAt('warehouseItem', id), { collection: STOCK, itemId: id, ...AT_ONCE }),
+    pharmacy.online('removeWarehouseStock', [id], undefined, { collection: STOCK }),
 
   getWarehouseRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<WarehouseRecord>> => {
     const page = await requests(query, signal);
     return { ...page, rows: urgentFirst(page.rows) };
   },
-  createWarehouseRequest: (request: Fields) => pharmacyAdd('warehouseRequests', request, REQUESTS, AT_ONCE),
+  createWarehouseRequest: (request: Fields) =>
+    pharmacy.online('addWarehouseRequest', [], request, { collection: REQUESTS }),
   approveWarehouseRequest: stepAt('approveWarehouseRequest', REQUESTS, TRANSFERS),
   rejectWarehouseRequest: stepAt('rejectWarehouseRequest', REQUESTS),
   cancelWarehouseRequest: stepAt('cancelWarehouseRequest', REQUESTS),
 
   getWarehouseTransfers: recordsAt('warehouseTransfers', 'transfers'),
   createWarehouseTransfer: (transfer: Fields) =>
-    pharmacyAdd('warehouseTransfers', transfer, TRANSFERS, AT_ONCE),
+    pharmacy.online('addWarehouseTransfer', [], transfer, { collection: TRANSFERS }),
   approveWarehouseTransfer: stepAt('approveWarehouseTransfer', TRANSFERS),
   rejectWarehouseTransfer: stepAt('rejectWarehouseTransfer', TRANSFERS),
   receiveWarehouseTransfer: stepAt('receiveWarehouseTransfer', TRANSFERS, ...SHELVES),
   cancelWarehouseTransfer: stepAt('cancelWarehouseTransfer', TRANSFERS),
 
   getWarehouseReturns: recordsAt('warehouseReturns', 'returns'),
-  createWarehouseReturn: (back: Fields) => pharmacyAdd('warehouseReturns', back, RETURNS, AT_ONCE),
+  createWarehouseReturn: (back: Fields) =>
+    pharmacy.online('addWarehouseReturn', [], back, { collection: RETURNS }),
   approveWarehouseReturn: stepAt('approveWarehouseReturn', RETURNS, ...SHELVES),
   rejectWarehouseReturn: stepAt('rejectWarehouseReturn', RETURNS),
 
