@@ -10,9 +10,10 @@ import {
   listOf,
   type Page,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
-import { billingPage, billingPost, type Changed } from './billingCalls';
-import { type BillingRoute, billingAt } from './billingRoutes';
+import type { WriteRules } from '#core/kit/routeCalls';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { billing, billingPage } from './billingCalls';
+import type { BillingRoute } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
 
 /** Counts and sums of credit notes or write-offs by their state. */
@@ -97,12 +98,12 @@ interface AdjustmentRoutes {
 /** Credit notes and write-offs go the same way, each at addresses of its own. */
 export const adjustmentsAt = (
   routes: AdjustmentRoutes,
-  changed: Changed,
+  changed: WriteRules,
   name: string,
 ): AdjustmentsService => ({
   list: billingPage(routes.list, adjustmentOf, name),
-  summary: async signal => summaryOf(await readAsSent(billingAt(routes.summary), undefined, signal)),
-  approve: (id, notes) => billingPost(billingAt(routes.approve, id), { notes }, changed),
-  reject: (id, notes) => billingPost(billingAt(routes.reject, id), { notes }, changed),
-  apply: id => billingPost(billingAt(routes.apply, id), {}, changed),
+  summary: async signal => summaryOf(await billing.read(routes.summary, [], {}, signal)),
+  approve: (id, notes) => billing.online(routes.approve, [id], { notes }, changed),
+  reject: (id, notes) => billing.online(routes.reject, [id], { notes }, changed),
+  apply: id => billing.online(routes.apply, [id], {}, changed),
 });

@@ -1,6 +1,5 @@
 import { number, type RecordBy, recordReader } from '#core/kit/records';
-import { readAsSent } from '#core/session/facilityReads';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 
 /** What a patient owes, by the place that asks for it; a sum that the server did not tell is missing. */
 const owedOf = recordReader('owed', {

@@ -8,9 +8,7 @@ import {
   recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
-import { readAsSent } from '#core/session/facilityReads';
-import { billingPost } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 
 export interface CashierShift {
   id: string;
@@ -61,7 +59,7 @@ const sumsOf = (record: Fields) => ({
   totalCollected: amount(record.totalCollected),
 });
 
-const SHIFTS = ['cashier-shifts'] as const;
+const SHIFTS = { collection: 'cashier-shifts' };
 
 /** The drawers of the cashiers; the server adds up what each of them took. */
 export const cashierShiftsService = {

@@ -11,9 +11,7 @@ import {
 } from '#core/kit/answers';
 import { sumMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
-import { readAsSent, readOfFacility } from '#core/session/facilityReads';
-import { billingPost } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 import {
   type BillingPatient,
   type ChargeEncounterType,
@@ -149,12 +147,12 @@ export const namedAccounts = (
     };
   });
 
-const CHARGES = ['charge-items'] as const;
+const CHARGES = { collection: 'charge-items' };
 
 const accountsAt =
-  (route: 'chargeAccounts' | 'readyAccounts') =>
+  (route: 'listChargeAccounts' | 'listReadyForInvoiceAccounts') =>
   async (signal?: AbortSignal, options?: GetOptions): Promise<ChargeAccount[]> => {
-    const answer = await readOfFacility(billingAt(route), undefined, { _noMerge: true, signal, ...options });
+    const answer = await billing.read(route, [], {}, signal, options);
     const accounts = oneAccountEach(expectList(answer, 'accounts').map(accountOf));
     if (accounts.every(({ patientName }) => patientName)) return accounts;
     return namedAccounts(accounts, await patientsByEncounter(signal).catch(() => new Map()));
@@ -162,20 +160,20 @@ const accountsAt =
 
 /** What is charged to visits and stays until there is an invoice. */
 export const chargesService = {
-  listChargeAccounts: accountsAt('chargeAccounts'),
-  listReadyForInvoiceAccounts: accountsAt('readyAccounts'),
+  listChargeAccounts: accountsAt('listChargeAccounts'),
+  listReadyForInvoiceAccounts: accountsAt('listReadyForInvoiceAccounts'),
   listEncounterCharges: async (
     encounterId: string,
     includeVoided: boolean,
     signal?: AbortSignal,
   ): Promise<ChargeItem[]> => {
-    const address = billing.addressOf('listEncounterCharges', [encounterId]);
-    const charges = expectList(await readAsSent(address, { includeVoided }, signal), 'charges').map(chargeOf);
+    const answer = await billing.read('listEncounterCharges', [encounterId], { includeVoided }, signal);
+    const charges = expectList(answer, 'charges').map(chargeOf);
     return includeVoided ? charges : charges.filter(charge => charge.status !== 'voided');
   },
   async getEncounterChargeSummary(encounterId: string, signal?: AbortSignal): Promise<ChargeSummary> {
-    const address = billing.addressOf('getEncounterChargeSummary', [encounterId]);
-    const summary = expectRecord(await readAsSent(address, undefined, signal));
+    const answer = await billing.read('getEncounterChargeSummary', [encounterId], {}, signal);
+    const summary = expectRecord(answer);
     return {
       totalAmount: asNumber(firstOf(summary.totalAmount, summary.total)) ?? 0,
       chargesCount: asNumber(firstOf(summary.chargesCount, summary.chargeCount)) ?? 0,
@@ -189,8 +187,7 @@ export const chargesService = {
     patientId: string,
     signal?: AbortSignal,
   ): Promise<{ encounterId: string; encounterType?: ChargeEncounterType } | undefined> {
-    const address = billing.addressOf('getActiveEncounter', [patientId]);
-    const visit = recordOrNone(await readAsSent(address, undefined, signal));
+    const visit = recordOrNone(await billing.read('getActiveEncounter', [patientId], {}, signal));
     const encounterId = asText(firstOf(visit?.encounterId, idOf(visit)));
     return encounterId
       ? { encounterId, encounterType: chargeEncounterType(visit?.encounterType) }

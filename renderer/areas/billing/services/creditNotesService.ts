@@ -1,6 +1,5 @@
 import { adjustmentsAt } from './adjustments';
-import { billingPost } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 
 /** What is taken back of one line; without an identifier it is of none of them. */
 export interface CreditNoteLine {
@@ -16,7 +15,7 @@ export interface NewCreditNote {
   lineItems: CreditNoteLine[];
 }
 
-const CREDIT_NOTES = ['credit-notes', 'invoices'] as const;
+const CREDIT_NOTES = { collection: 'credit-notes', changes: ['invoices'] };
 
 /** Taking back what an invoice charged. Applied, it makes the server write a corrected invoice. */
 export const creditNotesService = {

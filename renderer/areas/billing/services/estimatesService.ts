@@ -1,8 +1,15 @@
-import { asNumber, asText, expectList, type Fields, idOf, isRecord, writtenRecord } from '#core/kit/answers';
-import { readAsSent } from '#core/session/facilityReads';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  idOf,
+  isRecord,
+  writtenRecord,
+} from '#core/kit/answers';
 import { type BilledPatient, billedPatientOf } from './billedPatient';
-import { billingPatch, billingPost, billingRecord } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 
 /** What a treatment will probably cost. It is no bill. */
 export interface CostEstimate {
@@ -58,14 +65,11 @@ const estimateOf = (record: Fields): CostEstimate => {
   };
 };
 
-const ESTIMATES = ['estimates'] as const;
+const ESTIMATES = { collection: 'estimates' };
 
 export const estimatesService = {
   listEstimates: async (status?: string, signal?: AbortSignal): Promise<CostEstimate[]> =>
-    expectList(
-      await billing.read('listEstimates', [], status ? { status } : undefined, signal),
-      'estimates',
-    ).map(estimateOf),
+    expectList(await billing.read('listEstimates', [], { status }, signal), 'estimates').map(estimateOf),
   async getEstimateSummary(signal?: AbortSignal): Promise<EstimateSummary> {
     const summary = expectRecord(await billing.read('getEstimateSummary', [], {}, signal));
     const figure = (name: string) => asNumber(summary[name]) ?? 0;
@@ -81,10 +85,15 @@ export const estimatesService = {
   createEstimate: (estimate: NewEstimate): Promise<unknown> =>
     billing.online('createEstimate', [], estimate, ESTIMATES),
   setEstimateStatus: (id: string, status: 'presented' | 'expired'): Promise<unknown> =>
-    billing.online('setEstimateStatus', [id], { status }, id, ESTIMATES),
+    billing.online('setEstimateStatus', [id], { status }, { ...ESTIMATES, itemId: id }),
   /** Answers the number of the new invoice, where the server tells it. */
   async convertEstimateToInvoice(id: string): Promise<string> {
-    const answer = await billing.online('convertEstimateToInvoice', [id], {}, ['estimates', 'invoices']);
+    const answer = await billing.online(
+      'convertEstimateToInvoice',
+      [id],
+      {},
+      { ...ESTIMATES, changes: ['invoices'] },
+    );
     const { invoice } = writtenRecord(answer);
     return isRecord(invoice) ? asText(invoice.invoiceNumber) : '';
   },

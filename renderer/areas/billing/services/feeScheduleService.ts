@@ -1,8 +1,7 @@
-import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
+import { asNumber, asText, expectRecord, type Fields, idOf } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { billingPage, billingPatch, billingPost, billingRecord } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing, billingPage } from './billingCalls';
 
 /** A service with its price. */
 export interface FeeScheduleItem {
@@ -41,7 +40,7 @@ export function otherTime(
   return effectiveFrom > on ? `Only from ${formatDay(effectiveFrom)}` : '';
 }
 
-const changed = ['fee-schedule'] as const;
+const FEES = { collection: 'fee-schedule' };
 
 /** The facility's price list. */
 export const feeScheduleService = {
@@ -50,9 +49,9 @@ export const feeScheduleService = {
     signal?: AbortSignal,
   ) => Promise<{ rows: FeeScheduleItem[]; total?: number }>,
   getFeeScheduleItem: async (id: string): Promise<FeeScheduleItem> =>
-    feeOf(await billingRecord('feeScheduleItem', id)),
+    feeOf(expectRecord(await billing.read('getFeeScheduleItem', [id]))),
   createFeeScheduleItem: (item: Fields): Promise<unknown> =>
-    billing.online('createFeeScheduleItem', [], item, changed),
+    billing.online('createFeeScheduleItem', [], item, FEES),
   updateFeeScheduleItem: (id: string, item: Fields): Promise<unknown> =>
-    billing.online('updateFeeScheduleItem', [id], item, id, changed),
+    billing.online('updateFeeScheduleItem', [id], item, { ...FEES, itemId: id }),
 };

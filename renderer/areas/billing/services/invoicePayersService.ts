@@ -1,7 +1,6 @@
 import { asNumber, asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { readAsSent } from '#core/session/facilityReads';
-import { billingPage, billingPost } from './billingCalls';
-import { type BillingRoute, billingAt } from './billingRoutes';
+import { billing, billingPage } from './billingCalls';
+import type { BillingRoute } from './billingRoutes';
 
 /** Somebody who pays a part of an invoice, with the claim against them. */
 export interface InvoicePayer {
@@ -64,11 +63,11 @@ const claimOf = (record: Fields): ClaimWorklistRow => ({
   mrn: asText(record.mrn),
 });
 
-const PAYERS = ['invoice-payers', 'invoices'] as const;
+const PAYERS = { collection: 'invoice-payers', changes: ['invoices'] };
 const step =
   <Body extends object>(route: BillingRoute) =>
   (id: string, body: Body): Promise<unknown> =>
-    billingPost(billingAt(route, id), body, PAYERS);
+    billing.online(route, [id], body, PAYERS);
 
 interface Approval {
   approvedAmount: number;
@@ -85,11 +84,11 @@ export const invoicePayersService = {
     billing.online('addInvoicePayer', [invoiceId], payer, PAYERS),
   listClaims: billingPage('listClaims', claimOf, 'claims'),
 
-  submitPayerClaim: step<{ claimId: string; expectedPaymentDate?: string }>('submitClaim'),
+  submitPayerClaim: step<{ claimId: string; expectedPaymentDate?: string }>('submitPayerClaim'),
   approvePayerClaim: step<Approval>('approvePayerClaim'),
-  partiallyApprovePayerClaim: step<Approval>('partiallyApproveClaim'),
-  denyPayerClaim: step<{ denialReason: string; denialReasonCode?: string }>('denyClaim'),
-  appealPayerClaim: step<{ appealNotes: string }>('appealClaim'),
-  resolvePayerAppeal: step<{ outcome: string }>('resolveAppeal'),
-  markPayerClaimDelayed: step<Record<never, never>>('claimDelayed'),
+  partiallyApprovePayerClaim: step<Approval>('partiallyApprovePayerClaim'),
+  denyPayerClaim: step<{ denialReason: string; denialReasonCode?: string }>('denyPayerClaim'),
+  appealPayerClaim: step<{ appealNotes: string }>('appealPayerClaim'),
+  resolvePayerAppeal: step<{ outcome: string }>('resolvePayerAppeal'),
+  markPayerClaimDelayed: step<Record<never, never>>('markPayerClaimDelayed'),
 };

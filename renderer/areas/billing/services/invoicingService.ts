@@ -1,5 +1,3 @@
-import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
 import { readAllPages } from '#core/kit/allPages';
 import {
@@ -12,11 +10,11 @@ import {
   type Page,
   writtenRecord,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
-import { filterByFacility, getFacilityScope } from '#core/session/requestScope';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { billingPatch, billingPost, billingRecord, FROM_SERVER } from './billingCalls';
-import { type BillingRoute, billingAt } from './billingRoutes';
+import { billing, FROM_SERVER } from './billingCalls';
+import type { BillingRoute } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf, laidOver } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
 import { agingOf, dashboardStatsOf, payerMixOf, revenueMonthsOf } from './revenueAnswers';
@@ -42,7 +40,7 @@ const invoiceIn = (answer: unknown): InvoiceRecord => invoiceOf(writtenRecord(an
 const invoicesAt =
   (route: BillingRoute) =>
   async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<InvoiceRecord>> => {
-    const answer = await readAsSent(billingAt(route), query, signal);
+    const answer = await billing.read(route, [], query, signal);
     const here = filterByFacility<Fields>(expectList(answer, 'invoices'), getFacilityId());
     return { rows: here.map(invoiceOf), total: pageTotal(answer) };
   };
@@ -68,9 +66,10 @@ const decidedAt = (id: string, invoice?: KnownInvoice, state?: string): DecidedO
     },
   };
 
-const INVOICES = ['invoices'] as const;
+const INVOICES = { collection: 'invoices' };
 /** A payment is no invoice: it is filed under its own name, and the lists of invoices look again. */
-const PAYMENTS = ['payments', 'invoices'] as const;
+const PAYMENTS = { collection: 'payments', changes: ['invoices'] };
+const CLAIMS = { collection: 'invoice-claims', changes: ['invoices'] };
 
 /** The invoices of the facility. The server numbers them, reckons their sums and decides every state. */
 export const invoicingService = {
@@ -79,7 +78,7 @@ export const invoicingService = {
   getFiltered: invoicesAt('filteredInvoices'),
   getInactive: invoicesAt('inactiveInvoices'),
   async getById(id: string, signal?: AbortSignal): Promise<InvoiceRecord> {
-    const answer = await apiClient.get(billing.addressOf('invoice', [id]), undefined, { _noMerge: true, signal });
+    const answer = await billing.read('invoice', [id], { facilityId: undefined }, signal);
     return invoiceOf(expectRecord(answer, 'invoice'));
   },
   /** An invoice of a list as it is now. */
@@ -88,7 +87,7 @@ export const invoicingService = {
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(
-      (page, limit) => readOfFacility(billing.addressOf('invoices'), { page, limit }, { ...FROM_SERVER, signal }),
+      (page, limit) => billing.read('invoices', [], { page, limit }, signal, FROM_SERVER),
       { keys: ['invoices'], limit: 1000, maxPages: 1000 },
     );
     if (!complete) throw new Error('The server did not send all invoices.');
@@ -97,53 +96,53 @@ export const invoicingService = {
 
   /** What the next invoice will probably be called: the server numbers it when it is saved. */
   async getNextNumber(query?: ReadQuery, signal?: AbortSignal): Promise<string> {
-    const scope = { ...getFacilityScope(), ...query };
-    const answer = await apiClient.get(billing.addressOf('getNextNumber'), scope, { noOffline: true, signal });
+    const answer = await billing.read('getNextNumber', [], query, signal, FROM_SERVER);
     const inner = isRecord(answer) ? (answer.data ?? answer) : answer;
     return isRecord(inner)
       ? asText(firstOf(inner.nextNumber, inner.invoiceNumber, inner.number))
       : asText(inner);
   },
   previewInvoice: async (body: InvoiceBody): Promise<Fields> =>
-    expectRecord(await billing.online('previewInvoice', [], body, { noOffline: true })),
+    expectRecord(await billing.online('previewInvoice', [], body)),
   create: async (body: InvoiceBody): Promise<InvoiceRecord> =>
     invoiceIn(await billing.online('createInvoice', [], body, INVOICES)),
   update: (id: string, body: InvoiceBody): Promise<unknown> =>
-    billing.online('updateInvoice', [id], body, id, INVOICES),
+    billing.online('updateInvoice', [id], body, { ...INVOICES, itemId: id }),
   /** Its charges go back to the accounts of the visits. */
-  async delete(id: string): Promise<unknown> {
-    try {
-      return await apiClient.delete(billing.addressOf('invoice', [id]), {
-        collection: 'invoices',
-        itemId: id,
-        noOffline: true,
-      });
-    } finally {
-      emitDataChanged(['charge-items'], 'update');
-    }
-  },
+  delete: (id: string): Promise<unknown> =>
+    billing.online('deleteInvoice', [id], undefined, { ...INVOICES, itemId: id, changes: ['charge-items'] }),
 
   /** Bills all that was charged to a visit or stay. */
   consolidateEncounter: async (encounterId: string): Promise<InvoiceRecord> =>
-    invoiceIn(await billing.online('consolidateEncounter', [encounterId], {}, ['invoices', 'charge-items'])),
+    invoiceIn(
+      await billing.online(
+        'consolidateEncounter',
+        [encounterId],
+        {},
+        { ...INVOICES, changes: ['charge-items'] },
+      ),
+    ),
   /** Answers the invoice as it is after the payment. */
   recordPayment: (id: string, payment: InvoicePayment, known?: KnownInvoice): Promise<unknown> =>
-    billing.online('recordPayment', [id], payment, PAYMENTS, decidedAt(id, known)),
+    billing.online('recordPayment', [id], payment, { ...PAYMENTS, decidedOn: decidedAt(id, known) }),
   refund: (
     id: string,
     refund: { amount: number; reason: string },
     known?: KnownInvoice & { status: string },
   ): Promise<unknown> =>
-    billing.online('refundInvoice', [id], refund, PAYMENTS, decidedAt(id, known, known?.status)),
-  createPayment: (payment: Fields): Promise<unknown> => billing.online('createPayment', [], payment, PAYMENTS),
+    billing.online('refundInvoice', [id], refund, {
+      ...PAYMENTS,
+      decidedOn: decidedAt(id, known, known?.status),
+    }),
+  createPayment: (payment: Fields): Promise<unknown> =>
+    billing.online('createPayment', [], payment, PAYMENTS),
 
   getDashboardStats: async (query?: ReadQuery, signal?: AbortSignal) =>
     dashboardStatsOf(await billing.read('getDashboardStats', [], query, signal)),
   getRevenueTrend: async (months = 6, signal?: AbortSignal) =>
     revenueMonthsOf(await billing.read('getRevenueTrend', [], { months }, signal)),
   /** Who paid what this month. */
-  getPayerMix: async (signal?: AbortSignal) =>
-    payerMixOf(await billing.read('getPayerMix', [], {}, signal)),
+  getPayerMix: async (signal?: AbortSignal) => payerMixOf(await billing.read('getPayerMix', [], {}, signal)),
   /** What is owed, by the time since it was due. */
   getArAging: async (
     { facilityId, asOf }: { facilityId?: string; asOf?: string } = {},
@@ -151,7 +150,10 @@ export const invoicingService = {
   ) =>
     agingOf(
       await billing.read(
-        'getArAging', [], { ...(facilityId && { facilityId }), ...(asOf && { asOf }) }, signal,
+        'getArAging',
+        [],
+        { ...(facilityId && { facilityId }), ...(asOf && { asOf }) },
+        signal,
       ),
     ),
   getItems: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
@@ -167,12 +169,10 @@ export const invoicingService = {
     return { lab: side(lab), pharmacy: side(pharmacy) };
   },
   setExternalInvoicePolicy: (policy: ExternalInvoicePolicy): Promise<unknown> =>
-    billing.online('setExternalInvoicePolicy', [], policy, { noOffline: true }),
+    billing.online('setExternalInvoicePolicy', [], policy),
 
   updateClaimStatus: (id: string, body: { status: string } & Fields): Promise<unknown> =>
-    billing.online('updateClaimStatus', [id], body, id, ['invoice-claims', 'invoices']),
-  approveClaim: (id: string): Promise<unknown> =>
-    billing.online('approveClaim', [id], {}, ['invoice-claims', 'invoices']),
-  rejectClaim: (id: string): Promise<unknown> =>
-    billing.online('rejectClaim', [id], {}, ['invoice-claims', 'invoices']),
+    billing.online('updateClaimStatus', [id], body, { ...CLAIMS, itemId: id }),
+  approveClaim: (id: string): Promise<unknown> => billing.online('approveClaim', [id], {}, CLAIMS),
+  rejectClaim: (id: string): Promise<unknown> => billing.online('rejectClaim', [id], {}, CLAIMS),
 };

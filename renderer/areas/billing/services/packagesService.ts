@@ -1,7 +1,5 @@
-import { asNumber, asText, expectList, type Fields, idOf, isRecord } from '#core/kit/answers';
-import { readAsSent } from '#core/session/facilityReads';
-import { billingPatch, billingPost, billingRecord } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { asNumber, asText, expectList, expectRecord, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { billing } from './billingCalls';
 
 export interface PackageComponent {
   description: string;
@@ -44,7 +42,7 @@ const packageOf = (record: Fields): ServicePackage => ({
   isActive: record.isActive !== false,
 });
 
-const PACKAGES = ['service-packages'] as const;
+const PACKAGES = { collection: 'service-packages' };
 
 export const packagesService = {
   /** Active and inactive ones alike. */
@@ -64,7 +62,7 @@ export const packagesService = {
   },
   createPackage: (body: Fields): Promise<unknown> => billing.online('createPackage', [], body, PACKAGES),
   updatePackage: (id: string, body: Fields): Promise<unknown> =>
-    billing.online('updatePackage', [id], body, id, PACKAGES),
+    billing.online('updatePackage', [id], body, { ...PACKAGES, itemId: id }),
   deactivatePackage: (id: string): Promise<unknown> =>
     billing.online('deactivatePackage', [id], {}, PACKAGES),
 };

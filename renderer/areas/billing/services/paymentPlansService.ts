@@ -1,4 +1,4 @@
-import { apiClient, type GetOptions } from '#core/http/apiClient';
+import type { GetOptions } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
@@ -11,10 +11,9 @@ import {
   type Page,
   totalOf,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
-import { billingPost, billingRecord } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
 
 export interface PlanInstallment {
@@ -123,7 +122,7 @@ function previewOf(record: Fields): PlanPreview {
   };
 }
 
-const PLANS = ['payment-plans', 'invoices'] as const;
+const PLANS = { collection: 'payment-plans', changes: ['invoices'] };
 
 /** Settling an invoice in instalments. Interest, amounts and due days are the server's. */
 export const paymentPlansService = {
@@ -133,13 +132,13 @@ export const paymentPlansService = {
     signal?: AbortSignal,
     options?: GetOptions,
   ): Promise<Page<PaymentPlan>> {
-    const answer = await readOfFacility(billing.addressOf('listPaymentPlans'), query, { _noMerge: true, signal, ...options });
+    const answer = await billing.read('listPaymentPlans', [], query, signal, options);
     const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
     if (isRecord(inner) && idOf(inner)) return { rows: [planOf(inner)], total: 1 };
     return { rows: expectList(answer, 'plans').map(planOf), total: totalOf(answer) };
   },
   getPaymentPlan: async (id: string, signal?: AbortSignal): Promise<PaymentPlan> =>
-    planOf(await billingRecord('plan', id, undefined, signal, 'plan')),
+    planOf(expectRecord(await billing.read('getPaymentPlan', [id], {}, signal), 'plan')),
   async getPaymentPlanSummary(signal?: AbortSignal): Promise<PaymentPlanSummary> {
     const summary = expectRecord(await billing.read('getPaymentPlanSummary', [], {}, signal));
     const states = isRecord(summary.byStatus) ? summary.byStatus : {};
@@ -156,8 +155,10 @@ export const paymentPlansService = {
 
   /** What a plan would look like; nothing is stored. */
   previewPaymentPlan: async (terms: PlanTerms, signal?: AbortSignal): Promise<PlanPreview> => {
-    const options = { collection: 'payment-plan-previews', operation: 'update', noOffline: true } as const;
-    const answer = await billing.online('previewPaymentPlan', [], terms, options);
+    const answer = await billing.online('previewPaymentPlan', [], terms, {
+      collection: 'payment-plan-previews',
+      operation: 'update',
+    });
     signal?.throwIfAborted();
     return previewOf(expectRecord(answer));
   },
@@ -170,11 +171,9 @@ export const paymentPlansService = {
     /** The instalment as the screen showed it: a colleague may have taken the money for it since. */
     known?: PlanInstallment,
   ): Promise<unknown> =>
-    billing.online(
-      'recordInstallmentPayment', [planId, installmentId],
-      payment,
-      PLANS,
-      known && {
+    billing.online('recordInstallmentPayment', [planId, installmentId], payment, {
+      ...PLANS,
+      decidedOn: known && {
         read: billing.addressOf('getPaymentPlan', [planId]),
         facts: {
           [`paid on instalment ${known.installmentNumber}`]: [
@@ -183,7 +182,7 @@ export const paymentPlansService = {
           ],
         },
       },
-    ),
+    }),
   cancelPaymentPlan: (id: string): Promise<unknown> => billing.online('cancelPaymentPlan', [id], {}, PLANS),
 
   async getInterestPolicy(signal?: AbortSignal): Promise<InterestPolicy> {
@@ -191,9 +190,9 @@ export const paymentPlansService = {
     return { enabled: enabled === true, rate: asNumber(rate) };
   },
   saveInterestPolicy: (policy: InterestPolicy): Promise<unknown> =>
-    billing.online(
-      'saveInterestPolicy', [],
-      { ...getFacilityScope(), enabled: policy.enabled, ...(policy.enabled && { rate: policy.rate }) },
-      { noOffline: true },
-    ),
+    billing.online('saveInterestPolicy', [], {
+      ...getFacilityScope(),
+      enabled: policy.enabled,
+      ...(policy.enabled && { rate: policy.rate }),
+    }),
 };

@@ -1,6 +1,5 @@
 import { adjustmentsAt } from './adjustments';
-import { billingPost } from './billingCalls';
-import { billingAt } from './billingRoutes';
+import { billing } from './billingCalls';
 
 export interface NewWriteOff {
   invoiceId: string;
@@ -9,7 +8,7 @@ export interface NewWriteOff {
   amount: number;
 }
 
-const WRITE_OFFS = ['write-offs', 'invoices'] as const;
+const WRITE_OFFS = { collection: 'write-offs', changes: ['invoices'] };
 
 /** Giving up to collect what is owed. */
 export const writeOffsService = {
