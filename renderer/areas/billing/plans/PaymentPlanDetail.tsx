@@ -2,6 +2,7 @@ import { Button, Progress } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { dateOnly, parseDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Oldness } from '#ui/data/Loaded';
@@ -51,7 +52,7 @@ const columnsOf = (next: PlanInstallment | undefined): Column<PlanInstallment>[]
   {
     id: 'due',
     title: 'Due date',
-    value: row => planDay(row.dueDate),
+    value: row => parseDay(dateOnly(row.dueDate)),
     cell: row => (
       <>
         {planDay(row.dueDate)} {row.id === next?.id && <Tag color="blue">Next</Tag>}
