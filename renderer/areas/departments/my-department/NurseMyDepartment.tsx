@@ -9,10 +9,10 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
@@ -51,12 +51,7 @@ export function NurseMyDepartment({ user, onNavigate }: ScreenProps) {
 }
 
 const columns: Column<Enrolment>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: patientName,
-    cell: row => <PatientCell patient={{ ...row }} />,
-  },
+  patientColumn(row => row),
   { id: 'deptRegNo', title: 'Dept. no.', value: row => row.deptRegNo },
   {
     id: 'bed',
@@ -85,19 +80,8 @@ const columns: Column<Enrolment>[] = [
       </CellLines>
     ),
   },
-  {
-    id: 'riskLevel',
-    title: 'Risk',
-    value: row => row.riskLevel,
-    cell: row => (row.riskLevel ? <RISK_LEVELS.Badge of={row.riskLevel} /> : '—'),
-  },
-  {
-    id: 'status',
-    title: 'Status',
-    sortable: false,
-    value: row => row.status,
-    cell: row => <ENROLMENT_STATUSES.Badge of={row.status} />,
-  },
+  badgeColumn('riskLevel', 'Risk', row => row.riskLevel, RISK_LEVELS),
+  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, { sortable: false }),
 ];
 
 interface NursePatientsProps {

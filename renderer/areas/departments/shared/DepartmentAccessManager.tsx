@@ -11,7 +11,7 @@ import { staffDisplayName } from '#ui/inputs/staffDirectory';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
-import { PersonCell } from '#ui/people/PersonCell';
+import { personColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
@@ -242,24 +242,17 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
         done: `${staffDisplayName(person)}${done}`,
       });
     return [
-      {
-        id: 'name',
-        title: 'Member',
-        width: 190,
-        value: staffDisplayName,
-        cell: person => (
-          <PersonCell
-            name={staffDisplayName(person)}
-            detail={[
-              person.status === 'suspended' && 'Suspended',
-              person.roles,
-              person.expiresAt && `until ${formatDay(person.expiresAt)}`,
-            ]
-              .filter(Boolean)
-              .join(' · ')}
-          />
-        ),
-      },
+      personColumn(
+        'name',
+        'Member',
+        person => [
+          staffDisplayName(person),
+          person.status === 'suspended' && 'Suspended',
+          person.roles,
+          person.expiresAt && `until ${formatDay(person.expiresAt)}`,
+        ],
+        { width: 190 },
+      ),
       {
         id: 'preset',
         title: 'Preset',

@@ -5,9 +5,8 @@ import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { SearchBox } from '#ui/page/Toolbar';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientAge, patientName } from '#ui/people/patientFacts';
-import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn, dayColumn, patientColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { ShortPager } from '#ui/table/ShortPager';
 import type { Column } from '#ui/table/tableRules';
@@ -31,40 +30,18 @@ const isCritical = ({ riskLevel, status }: Enrolment) => status === 'active' && 
 
 const columns: Column<Enrolment>[] = [
   { id: 'deptRegNo', title: 'Dept. no.', value: row => row.deptRegNo },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: patientName,
-    cell: row => <PatientCell patient={{ ...row }} />,
-  },
-  { id: 'enrolledAt', title: 'Enrolled', value: row => row.enrolledAt && new Date(row.enrolledAt) },
+  patientColumn(row => row),
+  dayColumn('enrolledAt', 'Enrolled', row => row.enrolledAt),
   { id: 'source', title: 'Source', value: enrolmentSourceLabel, sortable: false },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => ENROLMENT_STATUSES.label(row.status),
-    cell: row => <ENROLMENT_STATUSES.Badge of={row.status} />,
-    sortable: false,
-  },
-  {
-    id: 'riskLevel',
-    title: 'Risk',
-    value: row => RISK_LEVELS.label(row.riskLevel),
-    cell: row => (row.riskLevel ? <RISK_LEVELS.Badge of={row.riskLevel} /> : '—'),
-  },
+  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, { sortable: false }),
+  badgeColumn('riskLevel', 'Risk', row => row.riskLevel, RISK_LEVELS),
   {
     id: 'nextDueAt',
     title: 'Next follow-up',
     value: row => row.nextDueAt && new Date(row.nextDueAt),
-    cell: row => (
-      <CellLines>
-        {row.nextDueAt ? formatDay(row.nextDueAt) : 'None'}
-        {daysLate(row.nextDueAt) > 0 && (
-          <small>
-            <LateText dueAt={row.nextDueAt} />
-          </small>
-        )}
-      </CellLines>
+    cell: twoLines(
+      row => (row.nextDueAt ? formatDay(row.nextDueAt) : 'None'),
+      row => daysLate(row.nextDueAt) > 0 && <LateText dueAt={row.nextDueAt} />,
     ),
   },
 ];

@@ -10,8 +10,8 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { Toolbar } from '#ui/page/Toolbar';
-import { PersonCell } from '#ui/people/PersonCell';
 import { CellLines } from '#ui/table/CellLines';
+import { personColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
@@ -125,12 +125,7 @@ function OpenState({ isOpenDay, isOpenNow, isToday }: OpenStateProps) {
 
 const columns: Column<QueueEntry>[] = [
   { id: 'time', title: 'Time', value: row => row.time, width: 70 },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => <PersonCell name={row.patientName || '—'} detail={row.mrn || row.appointmentNumber} />,
-  },
+  personColumn('patient', 'Patient', row => [row.patientName || '—', row.mrn || row.appointmentNumber]),
   {
     id: 'stage',
     title: 'Stage',

@@ -14,7 +14,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type ConsultationTab, canAnswer, sortRequests, specialtyOf } from './consultationRules';
@@ -56,11 +56,9 @@ const columns: Column<ConsultationRequest>[] = [
     id: 'requested',
     title: 'Requested',
     value: row => new Date(row.createdAt ?? ''),
-    cell: row => (
-      <CellLines>
-        {requestAge(row.createdAt)}
-        <small>{row.requestingDoctorName || 'Doctor'}</small>
-      </CellLines>
+    cell: twoLines(
+      row => requestAge(row.createdAt),
+      row => row.requestingDoctorName || 'Doctor',
     ),
   },
   {

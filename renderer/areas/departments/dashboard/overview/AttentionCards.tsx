@@ -8,9 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
-import { PatientCell } from '#ui/people/PatientCell';
-import { patientName } from '#ui/people/patientFacts';
-import { CellLines } from '#ui/table/CellLines';
+import { patientColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
@@ -18,7 +16,7 @@ import type { Enrolment } from '../../services/enrolment';
 import type { DepartmentActivityItem } from '../../services/workspace/access';
 
 const columns: Column<Enrolment>[] = [
-  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
+  patientColumn(row => row),
   {
     id: 'condition',
     title: 'Condition',
@@ -29,11 +27,9 @@ const columns: Column<Enrolment>[] = [
     id: 'place',
     title: 'Where',
     value: row => row.ward,
-    cell: row => (
-      <CellLines>
-        {row.ward || '—'}
-        <small>{row.encounterType || '—'}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.ward || '—',
+      row => row.encounterType || '—',
     ),
   },
 ];

@@ -4,9 +4,8 @@ import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { PatientCell } from '#ui/people/PatientCell';
-import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
+import { patientColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { CONTACT_OUTCOMES } from '../../record/recordWords';
@@ -16,7 +15,7 @@ import { formatPhoneForDisplay } from '../../shared/phoneDisplay';
 import { daysLate } from '../../shared/workspaceRules';
 
 const columns: Column<Defaulter>[] = [
-  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
+  patientColumn(row => row),
   {
     id: 'since',
     title: 'Missed',
@@ -35,15 +34,14 @@ const columns: Column<Defaulter>[] = [
     id: 'contact',
     title: 'Last contact',
     value: row => row.lastContactAt,
-    cell: row => (
-      <CellLines>
-        {row.lastContactAt
+    cell: twoLines(
+      row =>
+        row.lastContactAt
           ? [formatDay(row.lastContactAt), CONTACT_OUTCOMES.label(row.lastContactOutcome).toLowerCase()]
               .filter(Boolean)
               .join(', ')
-          : 'Never'}
-        <small>{formatPhoneForDisplay(row.phone) || 'No phone recorded'}</small>
-      </CellLines>
+          : 'Never',
+      row => formatPhoneForDisplay(row.phone) || 'No phone recorded',
     ),
   },
 ];

@@ -4,9 +4,9 @@ import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, patientColumn, twoLines } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { Enrolment } from '../../services/enrolment';
 import { daysLate } from '../../shared/workspaceRules';
@@ -32,17 +32,15 @@ const titled = (code: string) =>
 
 /** `assign` is offered in sight to those whom nobody looks after. */
 export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<Enrolment>[] => [
-  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
+  patientColumn(row => row),
   {
     id: 'type',
     title: 'Type',
     value: row => row.encounterType,
     sortable: false,
-    cell: row => (
-      <CellLines>
-        <span>{row.encounterType ? <ENCOUNTER_TYPES.Badge of={row.encounterType} /> : '--'}</span>
-        <small>{row.ward || '--'}</small>
-      </CellLines>
+    cell: twoLines(
+      row => (row.encounterType ? <ENCOUNTER_TYPES.Badge of={row.encounterType} /> : '--'),
+      row => row.ward || '--',
     ),
   },
   {
@@ -79,12 +77,7 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
         </CellLines>
       ),
   },
-  {
-    id: 'lastVisitAt',
-    title: 'Last visit',
-    value: row => row.lastVisitAt,
-    cell: row => (row.lastVisitAt ? formatDay(row.lastVisitAt) : '--'),
-  },
+  dayColumn('lastVisitAt', 'Last visit', row => row.lastVisitAt, { missing: '--' }),
   {
     id: 'nextDueAt',
     title: 'Next follow-up',

@@ -33,8 +33,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
-import { CellLines } from '#ui/table/CellLines';
+import { patientColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
@@ -51,24 +50,15 @@ const columnsOn = (date: string): Column<Appointment>[] => [
     id: 'time',
     title: 'Time',
     value: row => row.scheduledDate,
-    cell: row => (
-      <CellLines>
-        {hourText(row)}
-        {dayOf(row) < date && <small>yesterday</small>}
-      </CellLines>
-    ),
+    cell: twoLines(hourText, row => dayOf(row) < date && 'yesterday'),
     width: 90,
   },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => (
-      <PatientCell
-        patient={{ ...row.patient, name: row.patientName, mrn: row.mrn, dateOfBirth: row.dateOfBirth }}
-      />
-    ),
-  },
+  patientColumn(row => ({
+    ...row.patient,
+    name: row.patientName,
+    mrn: row.mrn,
+    dateOfBirth: row.dateOfBirth,
+  })),
   { id: 'clinician', title: 'Clinician', value: row => row.doctorName || 'Unassigned' },
   {
     id: 'type',

@@ -16,7 +16,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonCell } from '#ui/people/PersonCell';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
 import { searchRows } from '#ui/table/registerRules';
@@ -46,11 +46,9 @@ const columns: Column<Colleague>[] = [
     id: 'now',
     title: 'Today',
     value: row => (row.isNowKnown ? (row.now?.status ?? 'off_shift') : ''),
-    cell: row => (
-      <CellLines>
-        <span>{row.isNowKnown ? <PresenceTag status={row.now ? row.now.status : 'off_shift'} /> : '—'}</span>
-        <small>{row.isNowKnown && shiftText(row)}</small>
-      </CellLines>
+    cell: twoLines(
+      row => (row.isNowKnown ? <PresenceTag status={row.now ? row.now.status : 'off_shift'} /> : '—'),
+      row => row.isNowKnown && shiftText(row),
     ),
   },
   {
