@@ -8,6 +8,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
+import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { DoctorPatient } from '../services/worklistRow';
 import { conditionClass, pendingText, statusText } from './homeRules';
@@ -102,7 +103,7 @@ export const worklistColumns: Column<DoctorPatient>[] = [
         </Tag>
       ),
   },
-  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  badgeColumn('type', 'Type', row => row.type, encounterType),
   { id: 'ward', title: 'Ward', value: placeOf, cell: row => <Place of={row} /> },
   { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
   { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },

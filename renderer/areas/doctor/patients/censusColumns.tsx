@@ -1,10 +1,10 @@
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
-import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import { dayColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType, placeOf } from '../home/worklistColumns';
 import type { DoctorPatient } from '../services/worklistRow';
@@ -53,7 +53,7 @@ const columns: Column<DoctorPatient>[] = [
       </>
     ),
   },
-  { id: 'since', title: 'Visit began', value: row => (row.startedAt ? formatDay(row.startedAt) : '') },
+  dayColumn('since', 'Visit began', row => row.startedAt),
   {
     id: 'condition',
     title: 'Condition',
