@@ -15,10 +15,10 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { criticalFindings } from '../services/criticalFindings';
@@ -42,12 +42,7 @@ const Waiting = ({ since }: { since: string }) => (
 );
 
 const columns: Column<EmergencyVisit>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: visit => patientName(personOf(visit)),
-    cell: visit => <PatientCell patient={personOf(visit)} />,
-  },
+  patientColumn(personOf),
   {
     id: 'level',
     title: 'Triage',
