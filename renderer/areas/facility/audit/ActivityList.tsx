@@ -1,7 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { useState } from 'react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime, parseMoment } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
@@ -10,6 +10,7 @@ import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { PersonCell } from '#ui/people/PersonCell';
 import { StoredPersonCell } from '#ui/people/StoredPersonCell';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -41,12 +42,10 @@ const columns: Column<AuditEvent>[] = [
   {
     id: 'createdAt',
     title: 'When',
-    value: event => formatDateTime(timeOf(event)),
-    cell: event => (
-      <CellLines>
-        {formatTime(timeOf(event))}
-        <small>{formatDay(timeOf(event))}</small>
-      </CellLines>
+    value: event => parseMoment(timeOf(event)),
+    cell: twoLines(
+      event => formatTime(timeOf(event)),
+      event => formatDay(timeOf(event)),
     ),
     width: 92,
   },
@@ -54,12 +53,7 @@ const columns: Column<AuditEvent>[] = [
     id: 'who',
     title: 'Who',
     value: auditActorName,
-    cell: event => (
-      <CellLines>
-        {auditActorName(event)}
-        <small>{roleOf(event)}</small>
-      </CellLines>
-    ),
+    cell: twoLines(auditActorName, roleOf),
   },
   {
     id: 'action',

@@ -17,6 +17,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { SearchBox } from '#ui/page/Toolbar';
 import { Section } from '#ui/shell/sections';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
@@ -136,12 +137,7 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
       overrides.find(({ templateCode }) => templateCode === code);
     return [
       nameColumn,
-      {
-        id: 'allows',
-        title: 'Level allows',
-        value: row => row.availability,
-        cell: row => <DEPARTMENT_CATALOGUE_AVAILABILITY.Badge of={row.availability} />,
-      },
+      badgeColumn('allows', 'Level allows', row => row.availability, DEPARTMENT_CATALOGUE_AVAILABILITY),
       stateColumn,
       {
         id: 'override',

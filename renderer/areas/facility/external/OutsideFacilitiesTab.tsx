@@ -11,6 +11,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -31,11 +32,9 @@ const columnsWith = (countries: ConsoleViewProps['countries']): Column<OutsideFa
     id: 'name',
     title: 'Facility',
     value: row => row.name,
-    cell: ({ name, specialties }) => (
-      <CellLines>
-        <b>{name}</b>
-        <small>{specialties.join(', ')}</small>
-      </CellLines>
+    cell: twoLines(
+      ({ name }) => <b>{name}</b>,
+      ({ specialties }) => specialties.join(', '),
     ),
   },
   {

@@ -12,13 +12,14 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
-import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { useWritten } from '../shared/useWritten';
 import { FacilityLevelPanel } from './FacilityLevelPanel';
 import {
   CHOSEN_STATES,
   type ChosenState,
+  type FacilityFeatureRequest,
   type FacilityFeatureRow,
   type FacilityLevelSummary,
   FEATURE_AVAILABILITY_LABELS,
@@ -289,15 +290,16 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
                     id: 'module',
                     title: 'Module',
                     value: row => row.featureKey,
-                    cell: row => (
-                      <CellLines>
-                        {details.features.find(each => each.featureKey === row.featureKey)?.label ??
-                          row.featureKey}
-                        <small>{row.justification}</small>
-                      </CellLines>
+                    cell: twoLines(
+                      row =>
+                        details.features.find(each => each.featureKey === row.featureKey)?.label ??
+                        row.featureKey,
+                      row => row.justification,
                     ),
                   },
-                  { id: 'at', title: 'Requested', value: row => formatDay(row.createdAt), width: 130 },
+                  dayColumn('at', 'Requested', (row: FacilityFeatureRequest) => row.createdAt, {
+                    width: 130,
+                  }),
                   {
                     id: 'status',
                     title: 'Status',

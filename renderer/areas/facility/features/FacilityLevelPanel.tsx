@@ -9,6 +9,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { LevelChangeDiff } from '../shared/LevelChangeDiff';
 import {
@@ -204,7 +205,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
                 </CellLines>
               ),
             },
-            { id: 'at', title: 'Requested', value: row => formatDay(row.createdAt), width: 120 },
+            dayColumn('at', 'Requested', (row: FacilityLevelRequest) => row.createdAt, { width: 120 }),
             {
               id: 'status',
               title: 'Status',

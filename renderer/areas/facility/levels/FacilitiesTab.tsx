@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -20,15 +21,12 @@ const columnsWith = (countries: ConsoleViewProps['countries']): Column<LevelledF
     id: 'name',
     title: 'Facility',
     value: row => row.name,
-    cell: ({ name, organizationType, countryCode }) => (
-      <CellLines>
-        <b>{name}</b>
-        <small>
-          {[FACILITY_TYPES.label(organizationType), countryLabel(countries, countryCode) || 'No country']
-            .filter(Boolean)
-            .join(' · ')}
-        </small>
-      </CellLines>
+    cell: twoLines(
+      ({ name }) => <b>{name}</b>,
+      ({ organizationType, countryCode }) =>
+        [FACILITY_TYPES.label(organizationType), countryLabel(countries, countryCode) || 'No country']
+          .filter(Boolean)
+          .join(' · '),
     ),
   },
   {

@@ -7,7 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
-import { CellLines } from '#ui/table/CellLines';
+import { momentColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import {
@@ -30,11 +30,9 @@ const invitationColumns: Column<PlatformAdminInvitation>[] = [
     id: 'invitee',
     title: 'Invitee',
     value: fullName,
-    cell: row => (
-      <CellLines>
-        <b>{fullName(row)}</b>
-        <small>{row.email}</small>
-      </CellLines>
+    cell: twoLines(
+      row => <b>{fullName(row)}</b>,
+      row => row.email,
     ),
   },
   { id: 'governs', title: 'Governs', value: row => describeAdminScope(row.scope) },
@@ -42,11 +40,9 @@ const invitationColumns: Column<PlatformAdminInvitation>[] = [
     id: 'invited',
     title: 'Invited',
     value: row => row.createdAt,
-    cell: ({ createdAt, invitedBy }) => (
-      <CellLines>
-        {formatDay(createdAt)}
-        {!invitedBy && <small>by ops CLI</small>}
-      </CellLines>
+    cell: twoLines(
+      ({ createdAt }) => formatDay(createdAt),
+      ({ invitedBy }) => !invitedBy && 'by ops CLI',
     ),
   },
   {
@@ -63,14 +59,14 @@ const adminColumns = (ownId: string | undefined): Column<PlatformAdminRecord>[] 
     id: 'name',
     title: 'Name',
     value: row => fullName(row) || row.email,
-    cell: row => (
-      <CellLines>
+    cell: twoLines(
+      row => (
         <b>
           {fullName(row) || row.email}
           {row._id === ownId && ' (you)'}
         </b>
-        <small>{row.email}</small>
-      </CellLines>
+      ),
+      row => row.email,
     ),
   },
   { id: 'governs', title: 'Governs', value: row => describeAdminScope(row.scope) },
@@ -80,12 +76,7 @@ const adminColumns = (ownId: string | undefined): Column<PlatformAdminRecord>[] 
     value: row => row.isActive,
     cell: row => (row.isActive ? <Tag color="good">active</Tag> : <Tag color="neutral">inactive</Tag>),
   },
-  {
-    id: 'lastLogin',
-    title: 'Last sign-in',
-    value: row => row.lastLoginAt,
-    cell: row => (row.lastLoginAt ? formatDateTime(row.lastLoginAt) : 'never'),
-  },
+  momentColumn('lastLogin', 'Last sign-in', row => row.lastLoginAt, { missing: 'never' }),
 ];
 
 /** Who governs facilities, and in which countries. */

@@ -9,6 +9,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { LEVEL_CHANGE_SOURCES, SCHEDULED_CHANGE_STATUSES } from '../vocabulary';
@@ -27,11 +28,9 @@ const columns: Column<ScheduledLevelChange>[] = [
     id: 'effectiveFrom',
     title: 'Takes effect',
     value: row => row.effectiveFrom,
-    cell: ({ effectiveFrom }) => (
-      <CellLines>
-        <b>{formatDay(effectiveFrom)}</b>
-        <small>{formatTime(effectiveFrom)}</small>
-      </CellLines>
+    cell: twoLines(
+      ({ effectiveFrom }) => <b>{formatDay(effectiveFrom)}</b>,
+      ({ effectiveFrom }) => formatTime(effectiveFrom),
     ),
   },
   { id: 'facility', title: 'Facility', value: row => row.facilityName },

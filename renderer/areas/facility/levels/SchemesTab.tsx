@@ -7,7 +7,7 @@ import { useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
@@ -22,11 +22,9 @@ const columnsFor = (countries: ConsoleViewProps['countries']): Column<LevelSchem
     id: 'name',
     title: 'Scheme',
     value: row => row.name,
-    cell: ({ name, schemeCode }) => (
-      <CellLines>
-        <b>{name}</b>
-        <small>{schemeCode}</small>
-      </CellLines>
+    cell: twoLines(
+      ({ name }) => <b>{name}</b>,
+      ({ schemeCode }) => schemeCode,
     ),
   },
   {

@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { type ComponentType, useMemo, useState } from 'react';
 import type { Banners } from '#ui/data/banners';
 import { mayLeave } from '#ui/dialogs/unsaved';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { type Asked, RequestList, type RequestsProps, requestColumns } from './RequestList';
 
@@ -40,11 +40,9 @@ export function DecisionList<Row extends AskedAboveLevel>(props: DecisionListPro
         id: 'facility',
         title: 'Facility',
         value: row => row.facilityName,
-        cell: ({ facilityName, levelScheme, serviceLevel }) => (
-          <CellLines>
-            <b>{facilityName}</b>
-            <small>{levelScheme ? `${levelScheme} ${serviceLevel}` : 'no level'}</small>
-          </CellLines>
+        cell: twoLines(
+          ({ facilityName }) => <b>{facilityName}</b>,
+          ({ levelScheme, serviceLevel }) => (levelScheme ? `${levelScheme} ${serviceLevel}` : 'no level'),
         ),
       },
       wish,
