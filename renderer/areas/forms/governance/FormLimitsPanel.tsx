@@ -9,6 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { InlineForm } from '#ui/record/InlineForm';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { customFormsErrorText, customFormsService } from '../services/customFormsService';
@@ -43,11 +44,9 @@ const columns: Column<FormLimitsRow>[] = [
     id: 'facility',
     title: 'Facility',
     value: row => row.name,
-    cell: ({ name, type, country }) => (
-      <CellLines>
-        <b>{name}</b>
-        <small>{[inWords(type), country].filter(Boolean).join(' · ')}</small>
-      </CellLines>
+    cell: twoLines(
+      ({ name }) => <b>{name}</b>,
+      ({ type, country }) => [inWords(type), country].filter(Boolean).join(' · '),
     ),
   },
   {

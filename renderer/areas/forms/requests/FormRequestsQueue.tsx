@@ -13,6 +13,7 @@ import { SidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import {
@@ -63,20 +64,12 @@ const columnsOf = (platform: boolean): Column<FormRequest>[] => [
     id: 'asked',
     title: 'Asked',
     value: ({ requestedAt }) => requestedAt,
-    cell: ({ requestedByName, requestedAt }) => (
-      <CellLines>
-        {requestedByName}
-        <small>{formatRequestTime(requestedAt)}</small>
-      </CellLines>
+    cell: twoLines(
+      ({ requestedByName }) => requestedByName,
+      ({ requestedAt }) => formatRequestTime(requestedAt),
     ),
   },
-  {
-    id: 'status',
-    title: 'Status',
-    value: ({ status }) => FORM_REQUEST_STATUSES.label(status),
-    cell: ({ status }) => <FORM_REQUEST_STATUSES.Badge of={status} />,
-    width: 120,
-  },
+  badgeColumn('status', 'Status', ({ status }) => status, FORM_REQUEST_STATUSES, { width: 120 }),
 ];
 
 interface FormRequestsQueueProps {

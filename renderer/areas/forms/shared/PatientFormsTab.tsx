@@ -3,13 +3,13 @@ import { IconLock } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
+import { momentColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type CustomFormPatientEntry, customFormsService } from '../services/customFormsService';
@@ -38,13 +38,7 @@ function placeOf({ restricted, restrictedDepartment, touchpoint, encounterType }
 }
 
 const columns: readonly Column<Entry>[] = [
-  {
-    id: 'when',
-    title: 'When',
-    width: 160,
-    value: entry => entry.submittedAt,
-    cell: entry => formatDateTime(entry.submittedAt, 'short'),
-  },
+  momentColumn('when', 'When', entry => entry.submittedAt, { width: 160 }),
   {
     id: 'form',
     title: 'Form',

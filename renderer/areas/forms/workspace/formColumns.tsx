@@ -1,5 +1,6 @@
 import { formatDay } from '#core/kit/dates';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { type CustomFormSummary, type FormBuilderMeta, pointLabel } from '../services/formBuilding';
 import { FORM_STATUS_LABELS, workspaceTabSuffix } from '../vocabulary';
@@ -43,13 +44,9 @@ export const FormNameCell = ({ form }: { form: CustomFormSummary }) => {
   );
 };
 
-const changed: Column<CustomFormSummary> = {
-  id: 'changed',
-  title: 'Changed',
-  value: ({ updatedAt }) => updatedAt,
-  cell: ({ updatedAt }) => formatDay(updatedAt, 'short'),
+const changed: Column<CustomFormSummary> = dayColumn('changed', 'Changed', ({ updatedAt }) => updatedAt, {
   width: 110,
-};
+});
 const status: Column<CustomFormSummary> = {
   id: 'status',
   title: 'Status',
