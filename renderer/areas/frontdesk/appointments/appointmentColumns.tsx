@@ -1,7 +1,7 @@
 import { formatDay, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { Appointment } from '../services/appointment';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
@@ -54,17 +54,10 @@ const when: Column<Appointment> = {
   },
 };
 
-const patient: Column<Appointment> = {
-  id: 'patient',
-  title: 'Patient',
-  value: resolvePatientName,
-  cell: row => (
-    <PatientCell
-      patient={{ veltoId: row.veltoId, ...row.patient, name: resolvePatientName(row) }}
-      mark={mark(row)}
-    />
-  ),
-};
+const patient: Column<Appointment> = patientColumn(
+  row => ({ veltoId: row.veltoId, ...row.patient, name: resolvePatientName(row) }),
+  { mark },
+);
 
 const others: Column<Appointment>[] = [
   {

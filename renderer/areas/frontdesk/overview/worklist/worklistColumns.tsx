@@ -4,8 +4,7 @@ import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
-import { PatientCell } from '#ui/people/PatientCell';
-import { patientName } from '#ui/people/patientFacts';
+import { badgeColumn, patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType } from './activePatients';
 
@@ -52,8 +51,8 @@ function Status({ of: row }: { of: ActivePatient }) {
 }
 
 const columns: Column<ActivePatient>[] = [
-  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={row} /> },
-  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  patientColumn(row => row),
+  badgeColumn('type', 'Type', row => row.type, encounterType),
   { id: 'place', title: 'Ward', value: row => placeOf(row).join(' '), cell: row => <Place of={row} /> },
   { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
   {
