@@ -13,10 +13,10 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { ChosenBar } from '#ui/table/ChosenBar';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
@@ -50,12 +50,7 @@ const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; m
 const Ago = ({ at }: { at: string }) => <b>{agoText(at, useMinute().getTime())}</b>;
 
 const columns: Column<IcuAdmission>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: stay => stay.patient.name,
-    cell: stay => <PatientCell patient={icuPerson(stay)} />,
-  },
+  patientColumn(icuPerson),
   {
     id: 'alert',
     title: 'Alert',

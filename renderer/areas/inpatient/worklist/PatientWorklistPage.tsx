@@ -11,10 +11,10 @@ import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -49,14 +49,9 @@ function AllergyTags({ flags }: { flags: unknown }) {
 }
 
 const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePatient>[] => [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: patientName,
-    cell: row => (
-      <PatientCell patient={row} mark={isInDanger(row) && <span title="Critical">{'\u26A0\uFE0F'}</span>} />
-    ),
-  },
+  patientColumn(row => row, {
+    mark: row => isInDanger(row) && <span title="Critical">{'\u26A0\uFE0F'}</span>,
+  }),
   { id: 'gender', title: 'Sex', value: row => genderText(row.gender) },
   {
     id: 'encounter',
