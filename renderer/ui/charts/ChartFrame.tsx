@@ -11,7 +11,7 @@ interface ChartFrameProps<Row> {
   detail?: ReactNode;
   /** The figures, drawn by the chart and listed by the table. */
   rows: readonly Row[];
-  columns: readonly Pick<Column<Row>, 'id' | 'title' | 'value'>[];
+  columns: readonly Pick<Column<Row>, 'id' | 'title' | 'value' | 'cell'>[];
   /** One sentence with what the chart shows: "Admissions rose from 12 to 31." */
   summary?: string;
   height?: number;
@@ -92,7 +92,9 @@ export function ChartFrame<Row>(props: ChartFrameProps<Row>) {
                 // biome-ignore lint/suspicious/noArrayIndexKey: figures have no identity but their place
                 <Table.Tr key={at}>
                   {columns.map(column => (
-                    <Table.Td key={column.id}>{shown(column.value?.(row))}</Table.Td>
+                    <Table.Td key={column.id}>
+                      {column.cell ? column.cell(row) : shown(column.value?.(row))}
+                    </Table.Td>
                   ))}
                 </Table.Tr>
               ))}

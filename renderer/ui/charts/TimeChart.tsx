@@ -1,6 +1,7 @@
 import { useElementSize } from '@mantine/hooks';
 import { type PointerEvent, type ReactNode, useMemo, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
+import { momentColumn } from '#ui/table/columns';
 import { ChartFrame } from './ChartFrame';
 import { seriesColor } from './chartColors';
 import {
@@ -99,7 +100,7 @@ export function TimeChart(props: TimeChartProps) {
         `${title}, ${count}. The last one: ${latest}, ${newest && formatDateTime(newest.time, 'short')}.`
       }
       columns={[
-        { id: 'time', title: 'Time', value: row => formatDateTime(row.time, 'short') },
+        momentColumn('time', 'Time', (row: (typeof rows)[number]) => row.time),
         ...series.map(({ key, label }) => ({
           id: key,
           title: `${label} (${unit})`,

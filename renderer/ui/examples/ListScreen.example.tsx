@@ -7,8 +7,8 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
+import { badgeColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type SamplePatient, samplePatients } from './samplePatients';
@@ -24,8 +24,8 @@ const condition = vocabulary({
 
 // Columns stand outside the component, in a file of their own once there are many.
 export const patientColumns: Column<SamplePatient>[] = [
-  { id: 'patient', title: 'Patient', value: patientName, cell: patient => <PatientCell patient={patient} /> },
-  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  patientColumn(patient => patient),
+  badgeColumn('type', 'Type', row => row.type, encounterType),
   { id: 'ward', title: 'Ward', value: row => row.ward },
   {
     id: 'vitals',

@@ -6,8 +6,8 @@ import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
+import { badgeColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -16,14 +16,9 @@ import { type SamplePatient, samplePatients } from './samplePatients';
 const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 const columns: Column<SamplePatient>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: patientName,
-    // What was entered without a connection says that it waits.
-    cell: patient => <PatientCell patient={patient} mark={<SyncPendingBadge item={patient} />} />,
-  },
-  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  // What was entered without a connection says that it waits.
+  patientColumn(patient => patient, { mark: patient => <SyncPendingBadge item={patient} /> }),
+  badgeColumn('type', 'Type', row => row.type, encounterType),
   { id: 'ward', title: 'Ward', value: row => row.ward },
   { id: 'note', title: 'Note', value: row => row.note },
 ];

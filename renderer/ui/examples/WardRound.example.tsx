@@ -7,6 +7,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 
@@ -20,12 +21,7 @@ const bedState = vocabulary({ F: ['Free'], O: ['Occupied', 'red'], C: ['Being cl
 
 const columns: Column<Bed>[] = [
   { id: 'name', title: 'Bed', value: bed => bed.name },
-  {
-    id: 'state',
-    title: 'State',
-    value: bed => bedState.label(bed.state),
-    cell: bed => <bedState.Badge of={bed.state} />,
-  },
+  badgeColumn('state', 'State', bed => bed.state, bedState),
 ];
 
 // In a screen these two are imported from the subsystem's `services` folder.

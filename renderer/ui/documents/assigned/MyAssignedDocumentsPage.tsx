@@ -2,12 +2,12 @@ import { Alert, Button, Text } from '@mantine/core';
 import { useWindowEvent } from '@mantine/hooks';
 import { IconRefresh } from '@tabler/icons-react';
 import { useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { badgeColumn, momentColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { documentStatus } from '../documentStatus';
@@ -17,20 +17,8 @@ import { getMyAssignments, getMyDocuments } from './assignedDocuments';
 
 const columns: Column<AssignedDocument>[] = [
   { id: 'file', title: 'File', value: fileNameOf },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => documentStatus.label(statusOf(row)),
-    cell: row => (statusOf(row) ? <documentStatus.Badge of={statusOf(row)} /> : '—'),
-    width: 160,
-  },
-  {
-    id: 'assigned',
-    title: 'Assigned',
-    value: row => row.assignedAt,
-    cell: row => formatDateTime(row.assignedAt),
-    width: 180,
-  },
+  badgeColumn('status', 'Status', statusOf, documentStatus, { width: 160 }),
+  momentColumn('assigned', 'Assigned', row => row.assignedAt, { width: 180 }),
 ];
 
 interface MyAssignedDocumentsPageProps {

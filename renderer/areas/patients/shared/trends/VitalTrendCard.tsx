@@ -9,6 +9,7 @@ import { asText } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ChartFrame } from '#ui/charts/ChartFrame';
+import { momentColumn } from '#ui/table/columns';
 import {
   buildVitalChart,
   CHART_HEIGHT,
@@ -93,7 +94,7 @@ export function VitalTrendCard(props: VitalTrendCardProps) {
       empty={day ? 'No vitals recorded on this date' : 'No vitals data for this period'}
       summary={`${card.label}, ${counted(points.length, 'reading')}, the last one ${shown} (${last?.status ?? 'N/A'}).`}
       columns={[
-        { id: 'time', title: 'Time', value: point => formatDateTime(new Date(point.time)) },
+        momentColumn('time', 'Time', (point: (typeof newestFirst)[number]) => point.time),
         { id: 'value', title: card.unit, value: point => pointText(card.id, point) },
         { id: 'note', title: 'Note', value: point => point.note },
         { id: 'by', title: 'Measured by', value: point => point.by },
