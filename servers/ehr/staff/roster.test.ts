@@ -1,8 +1,10 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { rosterRoutes as at } from '#areas/staff/services/rosterRoutes';
+import { ROSTER_ROUTES } from '#areas/staff/services/rosterRoutes';
 import { addDays, HOUR, localDay, momentsOf, mondayOf } from '#servers/shared/roster/times';
 import { type Held, openWorld, type TestWorld } from '../../kit/testWorld';
+
+const at = (route: keyof typeof ROSTER_ROUTES) => ROSTER_ROUTES[route][1];
 
 let world: TestWorld;
 const tokens: Record<string, string> = {};
@@ -31,24 +33,27 @@ describe('the way of a roster', () => {
   beforeAll(open);
   let period: string;
   let unit: Held;
-  const slots = (): Promise<Held[]> => get('headnurse', at.periodSlots, [period]);
+  const slots = (): Promise<Held[]> => get('headnurse', at('periodSlots'), [period]);
 
   test('its places come from the needs of the unit, and nobody sees them before it is published', async () => {
     unit = (await world.records('ehr', 'wards')).find(each => each.name === 'Intensive Care Unit')!;
     const startDate = addDays(mondayOf(localDay(Date.now())), 14);
     const dates = { unitId: unit._id, unitType: 'ward', startDate, endDate: addDays(startDate, 27) };
-    expect((await post('nurse', at.periods, [], dates)).status).toBe(403);
-    const made = await post('headnurse', at.periods, [], dates);
+    expect((await post('nurse', at('addPeriod'), [], dates)).status).toBe(403);
+    const made = await post('headnurse', at('addPeriod'), [], dates);
     period = made.data._id;
-    expect((await post('headnurse', at.periods, [], dates)).status).toBe(409);
-    const { data } = await post('headnurse', at.generate, [period]);
+    expect((await post('headnurse', at('addPeriod'), [], dates)).status).toBe(409);
+    const { data } = await post('headnurse', at('generate'), [period]);
     expect(data.slotsCreated).toBe(28 * 3);
-    expect((await post('headnurse', at.generate, [period])).data).toMatchObject({
+    expect((await post('headnurse', at('generate'), [period])).data).toMatchObject({
       slotsCreated: 0,
       slotsKept: 84,
     });
     const [place] = (await slots()).filter(each => each.assignedNurseId);
-    const seen = await get('headnurse', `${at.slots}?unitId=${unit._id}&from=${startDate}&to=${startDate}`);
+    const seen = await get(
+      'headnurse',
+      `${at('slots')}?unitId=${unit._id}&from=${startDate}&to=${startDate}`,
+    );
     expect(place).toBeDefined();
     expect(seen).toEqual([]);
   });
@@ -63,20 +68,20 @@ describe('the way of a roster', () => {
         each.assignedNurseId !== late.assignedNurseId,
     )!;
     const body = { nurseId: late.assignedNurseId };
-    const refused = await post('headnurse', at.assign, [next._id], body);
+    const refused = await post('headnurse', at('assign'), [next._id], body);
     expect(refused.body).toMatchObject({ code: 'ROSTER_RULE_VIOLATION' });
     const accepted = { ...body, override: true, reason: 'Nobody else can ventilate' };
-    expect((await post('headnurse', at.assign, [next._id], accepted)).status).toBe(200);
+    expect((await post('headnurse', at('assign'), [next._id], accepted)).status).toBe(200);
     const twin = all.find(
       each =>
         each.shiftStart === next.shiftStart &&
         each._id !== next._id &&
         each.shiftDefinitionId === next.shiftDefinitionId,
     )!;
-    expect((await post('headnurse', at.assign, [twin._id], accepted)).body).toMatchObject({
+    expect((await post('headnurse', at('assign'), [twin._id], accepted)).body).toMatchObject({
       code: 'NOT_POSSIBLE',
     });
-    const issues: Held[] = await get('headnurse', at.periodViolations, [period]);
+    const issues: Held[] = await get('headnurse', at('periodViolations'), [period]);
     expect(issues.find(each => each.slotId === next._id)).toMatchObject({
       wasOverridden: true,
       overrideReason: 'Nobody else can ventilate',
@@ -85,13 +90,13 @@ describe('the way of a roster', () => {
 
   test('only an administrator publishes, knowing the gaps; beds are covered in every ward shift of a long day', async () => {
     const [gap] = (await slots()).filter(each => each.assignedNurseId);
-    await post('headnurse', at.vacate, [gap!._id], { reason: 'Asked to swap' });
+    await post('headnurse', at('vacate'), [gap!._id], { reason: 'Asked to swap' });
     const gaps = (await slots()).filter(each => !each.assignedNurseId).length;
-    expect((await post('headnurse', at.publish, [period], { allowGaps: true })).status).toBe(403);
-    const refused = await post('admin', at.publish, [period], { allowGaps: false });
+    expect((await post('headnurse', at('publish'), [period], { allowGaps: true })).status).toBe(403);
+    const refused = await post('admin', at('publish'), [period], { allowGaps: false });
     expect(refused.body).toMatchObject({ gaps });
     expect(refused.body.shortfall.length).toBeGreaterThan(0);
-    const { data } = await post('admin', at.publish, [period], { allowGaps: true });
+    const { data } = await post('admin', at('publish'), [period], { allowGaps: true });
     expect(data).toMatchObject({ gaps, assignedSlots: 84 - gaps });
 
     const day = (await slots()).find(
@@ -121,10 +126,12 @@ describe('the way of a roster', () => {
       ['morning', [bed!._id]],
     ];
     expect(await cover()).toEqual(all);
-    expect((await post('headnurse', at.periodStatus, [period], { status: 'draft' })).status).toBe(400);
-    await post('headnurse', at.periodStatus, [period], { status: 'draft', reason: 'New needs' });
+    expect((await post('headnurse', at('changePeriodStatus'), [period], { status: 'draft' })).status).toBe(
+      400,
+    );
+    await post('headnurse', at('changePeriodStatus'), [period], { status: 'draft', reason: 'New needs' });
     expect(await cover()).toEqual([]);
-    await post('admin', at.publish, [period], { allowGaps: true });
+    await post('admin', at('publish'), [period], { allowGaps: true });
     expect(await cover()).toEqual([
       ['morning', [bed!._id]],
       ['afternoon', [bed!._id]],
@@ -179,22 +186,24 @@ describe('the day of a nurse', () => {
   test('she clocks in, and leaves only after a handover or with a reason', async () => {
     await alone('nurse@velto.example');
     const shift = await shiftOf('nurse@velto.example');
-    expect((await post('headnurse', at.clockIn, [shift._id])).status).toBe(409);
-    expect((await post('nurse', at.clockIn, [shift._id])).status).toBe(200);
-    expect((await post('nurse', at.clockOut, [shift._id])).body).toMatchObject({ code: 'HANDOVER_REQUIRED' });
+    expect((await post('headnurse', at('clockIn'), [shift._id])).status).toBe(409);
+    expect((await post('nurse', at('clockIn'), [shift._id])).status).toBe(200);
+    expect((await post('nurse', at('clockOut'), [shift._id])).body).toMatchObject({
+      code: 'HANDOVER_REQUIRED',
+    });
     const said = { override: true, reason: 'At the bedside' };
     const nurse = shift.assignedNurseId;
     const cover = { nurseId: nurse, wardId: shift.unitId, bedIds: ['b1'], ...getCurrentShift() };
     // Another half hour of the ward's shift needs nobody else.
     const isEnding = getCurrentShift(new Date(Date.now() + HOUR / 2)).shiftType !== cover.shiftType;
     await world.put('ehr', 'nurse-ward-assignments', [{ _id: 'cover', ...cover }]);
-    expect((await post('nurse', at.clockOut, [shift._id], said)).status).toBe(200);
+    expect((await post('nurse', at('clockOut'), [shift._id], said)).status).toBe(200);
     const [left] = (await world.records('ehr', 'nurse-ward-assignments')).filter(
       ({ _id }) => _id === 'cover',
     );
     expect(left!.endedAt !== undefined).toBe(!isEnding);
     const day = localDay(String(shift.shiftStart));
-    const rows: Held[] = await get('headnurse', `${at.attendance}?from=${day}&to=${day}`);
+    const rows: Held[] = await get('headnurse', `${at('attendance')}?from=${day}&to=${day}`);
     expect(rows.find(each => each.slotId === shift._id)).toMatchObject({
       state: 'left_early',
       handoverOverrideReason: 'At the bedside',
@@ -209,7 +218,7 @@ describe('the day of a nurse', () => {
       clocks.map(({ _id }) => ({ _id, clockInAt: null, outcome: null })),
     );
     const shift = await shiftOf('nurse@velto.example');
-    expect((await post('headnurse', at.noShowCheck)).data).toEqual({ flagged: 0 });
+    expect((await post('headnurse', at('noShowCheck'))).data).toEqual({ flagged: 0 });
     // One colleague had clocked in before the line broke.
     const clockInAt = new Date(Date.parse(String(shift.shiftStart)) - HOUR / 6).toISOString();
     const early = {
@@ -220,16 +229,16 @@ describe('the day of a nurse', () => {
       facilityId: shift.facilityId,
     };
     await world.put('ehr', 'roster-attendance', [early]);
-    await post('headnurse', at.noShowCheck);
-    expect((await get('headnurse', at.slot, [shift._id])).status).toBe('assigned');
+    await post('headnurse', at('noShowCheck'));
+    expect((await get('headnurse', at('slot'), [shift._id])).status).toBe('assigned');
     const other = await shiftOf('headnurse@velto.example');
-    await post('headnurse', at.clockIn, [other._id]);
-    expect((await post('headnurse', at.noShowCheck)).data.flagged).toBeGreaterThan(0);
-    expect((await get('headnurse', at.slot, [shift._id])).status).toBe('vacated');
+    await post('headnurse', at('clockIn'), [other._id]);
+    expect((await post('headnurse', at('noShowCheck'))).data.flagged).toBeGreaterThan(0);
+    expect((await get('headnurse', at('slot'), [shift._id])).status).toBe('vacated');
     // She was there all the time: her shift is hers again.
     const times = { reason: 'The line was down', clockInAt: shift.shiftStart };
-    expect((await post('headnurse', at.times, [shift._id], times)).data).toEqual({ restored: true });
-    expect((await get('headnurse', at.slot, [shift._id])).assignedStaffName).toBe('Anna Wari');
+    expect((await post('headnurse', at('recordTimes'), [shift._id], times)).data).toEqual({ restored: true });
+    expect((await get('headnurse', at('slot'), [shift._id])).assignedStaffName).toBe('Anna Wari');
   });
 
   test('whoever is at work keeps the shift when its roster is taken back, and a closed draft was never live', async () => {
@@ -238,11 +247,11 @@ describe('the day of a nurse', () => {
     const period = String(shift.rosterPeriodId);
     const day = String(shift.shiftDate);
     const mine = async () =>
-      (await get('nurse', `${at.mine}?from=${day}&to=${day}`)).map(({ _id }: Held) => _id);
-    await post('headnurse', at.periodStatus, [period], { status: 'draft', reason: 'New needs' });
+      (await get('nurse', `${at('mine')}?from=${day}&to=${day}`)).map(({ _id }: Held) => _id);
+    await post('headnurse', at('changePeriodStatus'), [period], { status: 'draft', reason: 'New needs' });
     expect(await mine()).toEqual([shift._id]);
     await world.put('ehr', 'roster-periods', [{ _id: period, status: 'draft', liveUntil: null }]);
-    await post('headnurse', at.periodStatus, [period], { status: 'closed' });
+    await post('headnurse', at('changePeriodStatus'), [period], { status: 'closed' });
     expect(await mine()).toEqual([]);
   });
 
@@ -254,8 +263,8 @@ describe('the day of a nurse', () => {
     const { _id: slotId, facilityId } = await shiftOf('nurse@velto.example', hours);
     const entry = { _id: 'entry', staffId: nurse!._id, onCallDate: localDay(Date.now()), tier: 1 };
     await world.put('ehr', 'roster-on-call', [{ ...entry, status: 'scheduled', facilityId }]);
-    expect((await post('headnurse', at.callout, ['entry'])).data.vacatedSlot).toBeTruthy();
-    const people: Held[] = await get('headnurse', at.candidates, [slotId]);
+    expect((await post('headnurse', at('callout'), ['entry'])).data.vacatedSlot).toBeTruthy();
+    const people: Held[] = await get('headnurse', at('candidates'), [slotId]);
     expect(people.find(each => each.nurseId === nurse!._id)).toMatchObject({
       eligible: false,
       violations: [{ code: 'MIN_REST' }],
@@ -269,14 +278,14 @@ describe('the day of a nurse', () => {
     await alone('nurse@velto.example', String(second!.email));
     const shift = await shiftOf('nurse@velto.example', hours);
     const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true };
-    const reported = await post('nurse', at.myAbsences, [], sick);
+    const reported = await post('nurse', at('reportAbsence'), [], sick);
     expect(reported.data.resolution).toEqual({ slotsVacated: 1 });
-    await post('headnurse', at.offer, [shift._id]);
-    const offers: Held[] = await get(String(second!.email), at.myOffers);
+    await post('headnurse', at('offer'), [shift._id]);
+    const offers: Held[] = await get(String(second!.email), at('myOffers'));
     const mine = offers.find(each => each.slotId === shift._id)!;
-    expect((await post(String(second!.email), at.acceptOffer, [mine._id])).status).toBe(200);
-    expect((await post(String(second!.email), at.acceptOffer, [mine._id])).status).toBe(409);
-    expect((await get('headnurse', at.slot, [shift._id])).assignedNurseId).toBe(second!._id);
+    expect((await post(String(second!.email), at('acceptOffer'), [mine._id])).status).toBe(200);
+    expect((await post(String(second!.email), at('acceptOffer'), [mine._id])).status).toBe(409);
+    expect((await get('headnurse', at('slot'), [shift._id])).assignedNurseId).toBe(second!._id);
   });
 
   test('the week of somebody has no shift of a draft', async () => {
@@ -306,7 +315,7 @@ describe('the day of a nurse', () => {
     const shift = await shiftOf('nurse@velto.example', hours);
     const later = addDays(tomorrow, 1);
     for (const onCallDate of [tomorrow, later])
-      await post('headnurse', at.onCall, [], { onCallDate, tier: 3, staffId: nurse!._id });
+      await post('headnurse', at('addOnCall'), [], { onCallDate, tier: 3, staffId: nurse!._id });
     const times = [tomorrow, later].map(day => new Date(`${day}T09:00:00`).toISOString());
     const { facilityId } = shift;
     const bookings = times.map((scheduledStart, _id) => ({ _id: `op ${_id}`, scheduledStart, facilityId }));
@@ -314,21 +323,22 @@ describe('the day of a nurse', () => {
     const team = bookings.map(({ _id }) => ({ bookingId: _id, staffId: nurse!._id, role: 'scrub' }));
     await world.put('ehr', 'theatre-case-staff', team);
     const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true };
-    await post('nurse', at.myAbsences, [], sick);
+    await post('nurse', at('reportAbsence'), [], sick);
     const teams = (await world.records('ehr', 'theatre-case-staff')).filter(
       each => each.staffId === nurse!._id && String(each.bookingId).startsWith('op '),
     );
     expect(teams.map(each => each.bookingId)).toEqual(['op 1']);
     const statusOn = async (day: string) =>
-      (await get('headnurse', `${at.onCall}?date=${day}`)).find((each: Held) => each.staffId === nurse!._id)
-        ?.status;
+      (await get('headnurse', `${at('onCall')}?date=${day}`)).find(
+        (each: Held) => each.staffId === nurse!._id,
+      )?.status;
     expect([await statusOn(tomorrow), await statusOn(later)]).toEqual(['stood_down', 'scheduled']);
 
-    await post('headnurse', at.offer, [shift._id]);
+    await post('headnurse', at('offer'), [shift._id]);
     const offer = (await world.records('ehr', 'roster-offers')).find(
       each => each.slotId === shift._id && each.status === 'open',
     )!;
-    expect((await post('frontdesk', at.acceptOffer, [offer._id])).body).toMatchObject({
+    expect((await post('frontdesk', at('acceptOffer'), [offer._id])).body).toMatchObject({
       code: 'ROLE_MISMATCH',
     });
   });
@@ -340,16 +350,16 @@ test('the sample hospital has something in each list', async () => {
   const week = `?from=${addDays(day, -28)}&to=${day}`;
   const lists = await Promise.all(
     [
-      `${at.uncovered}?withinDays=28`,
-      at.swapsToApprove,
-      at.exceptions,
-      `${at.onCall}?date=${day}`,
-      at.expiringCompetencies,
-      `${at.fairness}${week}`,
+      `${at('uncovered')}?withinDays=28`,
+      at('swapsToApprove'),
+      at('exceptions'),
+      `${at('onCall')}?date=${day}`,
+      at('expiringCompetencies'),
+      `${at('fairness')}${week}`,
     ].map(route => get('headnurse', route)),
   );
   expect(lists.map((list: Held[]) => list.length > 0)).toEqual(lists.map(() => true));
-  const rows: Held[] = await get('headnurse', `${at.attendance}${week}`);
+  const rows: Held[] = await get('headnurse', `${at('attendance')}${week}`);
   const states = new Set(rows.map(({ state }) => state));
   for (const state of [
     'completed',
@@ -362,7 +372,7 @@ test('the sample hospital has something in each list', async () => {
     'no_record',
   ])
     expect(states).toContain(state);
-  expect((await get('nurse', `${at.mine}${week}`)).length).toBeGreaterThan(5);
-  expect((await ask('nurse', 'GET', `${at.uncovered}?withinDays=28`)).status).toBe(200);
-  expect((await ask('nurse', 'GET', at.swapsToApprove)).status).toBe(403);
+  expect((await get('nurse', `${at('mine')}${week}`)).length).toBeGreaterThan(5);
+  expect((await ask('nurse', 'GET', `${at('uncovered')}?withinDays=28`)).status).toBe(200);
+  expect((await ask('nurse', 'GET', at('swapsToApprove'))).status).toBe(403);
 });

@@ -9,8 +9,7 @@ import {
   listOf,
   writtenRecord,
 } from '#core/kit/answers';
-import { fillPath } from '#core/kit/paths';
-import { act, ask, askNow, askOne, change, remove } from './rosterCalls';
+import { NOW, rosters } from './rosterCalls';
 import type { DayRange } from './rosterOwnShifts';
 import type { UnitType } from './rosterPlanning';
 import {
@@ -31,7 +30,6 @@ import {
   type WorkProfile,
   workProfileOf,
 } from './rosterRecords';
-import { rosterRoutes as at } from './rosterRoutes';
 
 /** Figures by their names; what was not sent is `undefined`, and never 0. */
 const figures = <Name extends string>(record: Fields, ...names: readonly Name[]) =>
@@ -41,7 +39,7 @@ const ofPerson = (row: Fields) => ({ staffId: asText(row.staffId), name: asText(
 
 type ShownTimes = Pick<AttendanceRow, 'clockInAt' | 'clockOutAt'>;
 const clockedAt = (slotId: string, { clockInAt, clockOutAt }: ShownTimes): DecidedOn => ({
-  read: fillPath(at.slotAttendance, slotId),
+  read: rosters.addressOf('slotAttendance', [slotId]),
   facts: { 'clocked in': [clockInAt, 'clockInAt'], 'clocked out': [clockOutAt, 'clockOutAt'] },
   by: ['correctedBy'],
 });
@@ -49,55 +47,56 @@ const clockedAt = (slotId: string, { clockInAt, clockOutAt }: ShownTimes): Decid
 /** What those do who answer for a shift: cover, attendance, decisions, people on call, and the figures of it all. */
 export const rosterOversight = {
   getUncovered: async (query: { withinDays: number }, signal?: AbortSignal) =>
-    uncoveredShiftOf.list(await ask(at.uncovered, [], query, signal)),
+    uncoveredShiftOf.list(await rosters.read('uncovered', [], query, signal)),
   /** Frees the shifts that nobody has clocked in for, and offers them to others. */
   detectNoShows: async () => ({
-    flagged: asNumber(writtenRecord<Fields>(await act(at.noShowCheck)).flagged) ?? 0,
+    flagged: asNumber(writtenRecord<Fields>(await rosters.online('noShowCheck')).flagged) ?? 0,
   }),
   getUpliftRequests: async (query: { status: string; unitId?: string }, signal?: AbortSignal) =>
-    upliftOf.list(await ask(at.uplifts, [], query, signal)),
+    upliftOf.list(await rosters.read('uplifts', [], query, signal)),
   requestUplift: (body: {
     unitId: string;
     shiftDate: string;
     shiftDefinitionId: string;
     extraCount: number;
     reason: string;
-  }) => act(at.uplifts, [], body),
-  decideUplift: (id: string, body: { approve: boolean; notes?: string }) => act(at.uplift, [id], body),
+  }) => rosters.online('askUplift', [], body),
+  decideUplift: (id: string, body: { approve: boolean; notes?: string }) =>
+    rosters.online('decideUplift', [id], body),
   getStaffingExceptions: async (query: { status: string }, signal?: AbortSignal) =>
-    staffingExceptionOf.list(await ask(at.exceptions, [], query, signal)),
+    staffingExceptionOf.list(await rosters.read('exceptions', [], query, signal)),
   resolveStaffingException: (id: string, body: { status: 'resolved' | 'ran_short'; note?: string }) =>
-    act(at.exception, [id], body),
+    rosters.online('resolveException', [id], body),
   /** Whether somebody may work a shift. */
   checkStaffAvailability: async (
     asked: { staffId: string; date: string; shiftType: string },
     signal?: AbortSignal,
   ) => {
-    const answer = expectRecord(await askNow(at.availabilityCheck, [], asked, signal));
+    const answer = expectRecord(await rosters.read('availabilityCheck', [], asked, signal, NOW));
     return expectList(answer.violations).map(rosterViolationOf);
   },
 
   getSwapsPendingApproval: async (signal?: AbortSignal) =>
-    shiftSwapOf.list(await ask(at.swapsToApprove, [], {}, signal)),
+    shiftSwapOf.list(await rosters.read('swapsToApprove', [], {}, signal)),
   /** Messages begin with "requester: " or "counterparty: ", whose roster they speak of. */
   validateSwap: async (swapId: string, signal?: AbortSignal) => {
-    const answer = expectRecord(await askNow(at.swapCheck, [swapId], {}, signal));
+    const answer = expectRecord(await rosters.read('swapCheck', [swapId], {}, signal, NOW));
     return { ok: answer.ok !== false, violations: listOf(answer.violations).map(rosterViolationOf) };
   },
   decideSwap: (swapId: string, body: { approve: boolean; notes?: string; override?: boolean }) =>
-    act(at.swapDecision, [swapId], body),
+    rosters.online('decideSwap', [swapId], body),
   previewLeaveImpact: async (
     query: { staffId: string; startDate: string; endDate: string },
     signal?: AbortSignal,
-  ) => leaveImpactOf(expectRecord(await askNow(at.leaveImpact, [], query, signal))),
+  ) => leaveImpactOf(expectRecord(await rosters.read('leaveImpact', [], query, signal, NOW))),
 
   getAttendance: async (query: DayRange & { unitId?: string }, signal?: AbortSignal) =>
-    attendanceRowOf.list(await ask(at.attendance, [], query, signal)),
+    attendanceRowOf.list(await rosters.read('attendance', [], query, signal)),
   getAttendanceHistory: async (slotId: string, signal?: AbortSignal) =>
-    attendanceEntryOf.list(await ask(at.attendanceHistory, [slotId], {}, signal)),
+    attendanceEntryOf.list(await rosters.read('attendanceHistory', [slotId], {}, signal)),
   /** `shown`: as it was on the screen, so that a colleague's entry is not replaced unseen. */
   excuseAttendance: (slotId: string, reason: string, shown?: ShownTimes) =>
-    act(at.excuse, [slotId], { reason }, { decidedOn: shown && clockedAt(slotId, shown) }),
+    rosters.online('excuse', [slotId], { reason }, { decidedOn: shown && clockedAt(slotId, shown) }),
   /** `restored`: a shift that was freed is theirs again. */
   recordAttendanceTimes: async (
     slotId: string,
@@ -105,12 +104,12 @@ export const rosterOversight = {
     shown?: ShownTimes,
   ) => {
     const decidedOn = shown && clockedAt(slotId, shown);
-    const answer = await act(at.times, [slotId], body, { decidedOn });
+    const answer = await rosters.online('recordTimes', [slotId], body, { decidedOn });
     return { restored: writtenRecord<Fields>(answer).restored === true };
   },
 
   getOnCallLadder: async (query: { date: string }, signal?: AbortSignal) =>
-    onCallEntryOf.list(await ask(at.onCall, [], query, signal)),
+    onCallEntryOf.list(await rosters.read('onCall', [], query, signal)),
   scheduleOnCall: (body: {
     onCallDate: string;
     tier: number;
@@ -118,9 +117,9 @@ export const rosterOversight = {
     unitId?: string;
     unitType?: UnitType;
     role?: string;
-  }) => act(at.onCall, [], body),
+  }) => rosters.online('addOnCall', [], body),
   recordCallout: async (entryId: string) => {
-    const { vacatedSlot, shortlisted } = writtenRecord<Fields>(await act(at.callout, [entryId]));
+    const { vacatedSlot, shortlisted } = writtenRecord<Fields>(await rosters.online('callout', [entryId]));
     const { shiftCode, shiftDate } = inside(vacatedSlot);
     return {
       /** Their next shift, freed so that they can rest. */
@@ -130,12 +129,12 @@ export const rosterOversight = {
       shortlisted: asNumber(shortlisted) ?? 0,
     };
   },
-  releaseFromCallout: (entryId: string) => act(at.release, [entryId]),
-  standDownOnCall: (entryId: string) => act(at.standDown, [entryId]),
-  removeOnCall: (entryId: string) => remove(at.onCallEntry, entryId),
+  releaseFromCallout: (entryId: string) => rosters.online('release', [entryId]),
+  standDownOnCall: (entryId: string) => rosters.online('standDown', [entryId]),
+  removeOnCall: (entryId: string) => rosters.online('removeOnCall', [entryId]),
 
   getCoverageSummary: async (range: DayRange, signal?: AbortSignal) => {
-    const answer = await askOne(at.coverage, [], range, signal);
+    const answer = expectRecord(await rosters.read('coverage', [], range, signal));
     return {
       ...figures(answer, 'shifts', 'filled', 'fillRate', 'shiftsShortOnSeniors', 'skillMixUnknown'),
       unfilledByReason: listOf(answer.unfilledByReason).map(row => ({
@@ -146,12 +145,12 @@ export const rosterOversight = {
   },
   getAttendanceVariance: async (range: DayRange, signal?: AbortSignal) =>
     figures(
-      await askOne(at.attendanceVariance, [], range, signal),
+      expectRecord(await rosters.read('attendanceVariance', [], range, signal)),
       ...(['shifts', 'noShows', 'lateArrivals', 'noRecord', 'attendanceRate', 'plannedHours'] as const),
       'workedHours',
     ),
   getCalloutHistory: async (range: DayRange, signal?: AbortSignal) => {
-    const answer = await askOne(at.callouts, [], range, signal);
+    const answer = expectRecord(await rosters.read('callouts', [], range, signal));
     return {
       ...figures(answer, 'totalCallouts', 'shiftsFreedByFatigueRule'),
       byStaff: listOf(answer.byStaff).map(row => ({
@@ -161,19 +160,19 @@ export const rosterOversight = {
     };
   },
   getFairnessLedger: async (range: DayRange, signal?: AbortSignal) =>
-    expectList(await ask(at.fairness, [], range, signal)).map(row => ({
+    expectList(await rosters.read('fairness', [], range, signal)).map(row => ({
       ...ofPerson(row),
       ...figures(row, 'shifts', 'nights', 'weekends', 'hours', 'requestsOverridden'),
     })),
   getRatioCompliance: async (range: DayRange, signal?: AbortSignal) =>
-    expectList(await ask(at.ratios, [], range, signal)).map(row => ({
+    expectList(await rosters.read('ratios', [], range, signal)).map(row => ({
       unitId: asText(row.unitId),
       measurable: row.measurable === true,
       compliant: row.compliant === true,
       ...figures(row, 'shortfall'),
     })),
   getHppd: async (query: DayRange & { unitId: string }, signal?: AbortSignal) => {
-    const answer = await askOne(at.hppd, [], query, signal);
+    const answer = expectRecord(await rosters.read('hppd', [], query, signal));
     return {
       measurable: answer.measurable === true,
       ...figures(answer, 'hppd', 'workedHours', 'patientDays', 'measuredDays', 'unmeasurableDays'),
@@ -181,20 +180,21 @@ export const rosterOversight = {
   },
 
   getCompetencies: async (signal?: AbortSignal) =>
-    competencyOf.list(await ask(at.competencies, [], {}, signal)),
+    competencyOf.list(await rosters.read('competencies', [], {}, signal)),
   getExpiringCompetencies: async (signal?: AbortSignal) =>
-    competencyOf.list(await ask(at.expiringCompetencies, [], {}, signal)),
+    competencyOf.list(await rosters.read('expiringCompetencies', [], {}, signal)),
   createCompetency: async (body: { code: string; label: string; requiresRenewal: boolean }) =>
-    competencyOf.written(await act(at.competencies, [], body)),
+    competencyOf.written(await rosters.online('addCompetency', [], body)),
   getStaffCompetencies: async (staffId: string, signal?: AbortSignal) =>
-    competencyOf.list(await ask(at.staffCompetencies, [staffId], {}, signal)),
+    competencyOf.list(await rosters.read('staffCompetencies', [staffId], {}, signal)),
   grantCompetency: (
     staffId: string,
     body: { competencyId: string; certifiedAt?: string; expiresAt?: string },
-  ) => act(at.staffCompetencies, [staffId], body, { operation: 'create' }),
+  ) => rosters.online('grantCompetency', [staffId], body, { operation: 'create' }),
   getWorkProfile: async (staffId: string, signal?: AbortSignal) =>
-    workProfileOf(await askOne(at.workProfile, [staffId], {}, signal)),
-  saveWorkProfile: (staffId: string, body: Partial<WorkProfile>) => change(at.workProfile, [staffId], body),
+    workProfileOf(expectRecord(await rosters.read('workProfile', [staffId], {}, signal))),
+  saveWorkProfile: (staffId: string, body: Partial<WorkProfile>) =>
+    rosters.online('changeWorkProfile', [staffId], body),
 };
 
 const CASE_STAFF = 'theatre-case-staff';
@@ -202,9 +202,9 @@ const CASE_STAFF = 'theatre-case-staff';
 /** Who is in the theatre with one patient. Refusals carry `reasons`. */
 export const caseTeams = {
   getCaseTeam: async (bookingId: string, signal?: AbortSignal) =>
-    caseMemberOf.list(await ask(at.caseTeam, [bookingId], {}, signal)),
+    caseMemberOf.list(await rosters.read('caseTeam', [bookingId], {}, signal)),
   getCaseRequirement: async (bookingId: string, signal?: AbortSignal) =>
-    caseRequirementOf(await askOne(at.caseRequirement, [bookingId], {}, signal)),
+    caseRequirementOf(expectRecord(await rosters.read('caseRequirement', [bookingId], {}, signal))),
   /** With `includeUnrostered` everybody who nurses, not only those on a theatre session that day. */
   getEligibleTheatreStaff: async (
     bookingId: string,
@@ -212,10 +212,13 @@ export const caseTeams = {
     { includeUnrostered = false }: { includeUnrostered?: boolean } = {},
     signal?: AbortSignal,
   ) =>
-    caseCandidateOf.list(await askNow(at.caseCandidates, [bookingId], { role, includeUnrostered }, signal)),
+    caseCandidateOf.list(
+      await rosters.read('caseCandidates', [bookingId], { role, includeUnrostered }, signal, NOW),
+    ),
   assignCaseStaff: (
     bookingId: string,
     body: { staffId: string; role: string; override?: boolean; reason?: string },
-  ) => act(at.caseTeam, [bookingId], body, { collection: CASE_STAFF, operation: 'create' }),
-  removeCaseStaff: (memberId: string) => remove(at.caseMember, memberId, CASE_STAFF),
+  ) => rosters.online('addCaseMember', [bookingId], body, { collection: CASE_STAFF, operation: 'create' }),
+  removeCaseStaff: (memberId: string) =>
+    rosters.online('removeCaseMember', [memberId], undefined, { collection: CASE_STAFF }),
 };

@@ -1,5 +1,4 @@
 import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient } from '#core/http/apiClient';
 import {
   asNumber,
   expectRecord,
@@ -9,7 +8,7 @@ import {
   recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
-import { act, ask, askNow, askOne, ROSTERS } from './rosterCalls';
+import { NOW, ROSTERS, rosters } from './rosterCalls';
 import {
   attendanceRowOf,
   leaveBalanceOf,
@@ -20,7 +19,6 @@ import {
   shiftSwapOf,
   slotAttendanceOf,
 } from './rosterRecords';
-import { rosterRoutes as at } from './rosterRoutes';
 
 export interface DayRange {
   /** "YYYY-MM-DD", both included. */
@@ -46,61 +44,62 @@ const share = (value: unknown) => {
 export const rosterOwnShifts = {
   /** The signed-in person's shifts from one day to another, both included. */
   getMyRoster: async ({ from, to }: DayRange, signal?: AbortSignal) =>
-    rosterShiftOf.list(await ask(at.mine, [], { from, to }, signal)),
+    rosterShiftOf.list(await rosters.read('mine', [], { from, to }, signal)),
   /** What became of them: the own history, newest first. */
   getMyAttendance: async ({ from, to }: DayRange, signal?: AbortSignal) =>
-    attendanceRowOf.list(await ask(at.myAttendance, [], { from, to }, signal)),
+    attendanceRowOf.list(await rosters.read('myAttendance', [], { from, to }, signal)),
   getAttendanceForSlot: async (slotId: string, signal?: AbortSignal) => {
-    const found = recordOrNone<Fields>(await ask(at.slotAttendance, [slotId], {}, signal));
+    const found = recordOrNone<Fields>(await rosters.read('slotAttendance', [slotId], {}, signal));
     return found && slotAttendanceOf(found);
   },
-  clockIn: (slotId: string) => act(at.clockIn, [slotId]),
+  clockIn: (slotId: string) => rosters.online('clockIn', [slotId]),
   /** Refused with HANDOVER_REQUIRED after a ward shift without a handover: then again with a reason. */
   clockOut: (slotId: string, body: { override?: boolean; reason?: string } = {}) =>
-    act(at.clockOut, [slotId], body),
+    rosters.online('clockOut', [slotId], body),
   getMyFairnessShare: async ({ from, to }: DayRange, signal?: AbortSignal) => {
-    const { mine, peers, average } = await askOne(at.myFairness, [], { from, to }, signal);
+    const { mine, peers, average } = expectRecord(await rosters.read('myFairness', [], { from, to }, signal));
     return { mine: share(mine), peers: asNumber(peers), average: share(average) };
   },
-  getMyOpenShifts: async (signal?: AbortSignal) => openShiftOf.list(await ask(at.myOffers, [], {}, signal)),
+  getMyOpenShifts: async (signal?: AbortSignal) =>
+    openShiftOf.list(await rosters.read('myOffers', [], {}, signal)),
   /** Refused with 409 when somebody else was first. */
-  acceptOpenShift: (offerId: string) => act(at.acceptOffer, [offerId]),
+  acceptOpenShift: (offerId: string) => rosters.online('acceptOffer', [offerId]),
 
-  getMySwaps: async (signal?: AbortSignal) => shiftSwapOf.list(await ask(at.mySwaps, [], {}, signal)),
+  getMySwaps: async (signal?: AbortSignal) => shiftSwapOf.list(await rosters.read('mySwaps', [], {}, signal)),
   proposeSwap: (body: {
     requesterSlotId: string;
     counterpartyId: string;
     counterpartySlotId?: string;
     reason?: string;
-  }) => act(at.swaps, [], body),
+  }) => rosters.online('proposeSwap', [], body),
   /** Of whoever was asked. After a yes a manager decides. */
   answerSwap: (swapId: string, body: { agree: boolean; reason?: string }) =>
-    act(at.swapAnswer, [swapId], body),
-  withdrawSwap: (swapId: string) => act(at.swapWithdrawal, [swapId]),
+    rosters.online('answerSwap', [swapId], body),
+  withdrawSwap: (swapId: string) => rosters.online('withdrawSwap', [swapId]),
 
   /**
    * Sick at night, with the line down: this is the only change of a roster that waits on the device. Who wants a day off
    * must know at once whether it is theirs. `slotsVacated` is missing until the server has answered.
    */
   reportOwnUnavailability: async (body: UnavailabilityReport): Promise<{ slotsVacated?: number }> => {
-    const answer = await apiClient.post(at.myAbsences, body, {
+    const answer = await rosters.write('reportAbsence', [], body, {
       collection: 'absences',
-      operation: 'create',
       noOffline: body.type !== 'sick',
     });
     emitDataChanged(ROSTERS, 'update');
     if (inside(answer)._isLocal === true) return {};
     return { slotsVacated: asNumber(inside(writtenRecord(answer).resolution).slotsVacated) ?? 0 };
   },
-  getLeaveTypes: async (signal?: AbortSignal) => leaveTypeOf.list(await ask(at.leaveTypes, [], {}, signal)),
+  getLeaveTypes: async (signal?: AbortSignal) =>
+    leaveTypeOf.list(await rosters.read('leaveTypes', [], {}, signal)),
   getMyLeaveBalances: async (signal?: AbortSignal) =>
-    leaveBalanceOf.list(await ask(at.myLeaveBalances, [], {}, signal)),
+    leaveBalanceOf.list(await rosters.read('myLeaveBalances', [], {}, signal)),
   checkLeave: async (asked: { code: string; startDate: string; endDate: string }, signal?: AbortSignal) =>
-    leaveCheckOf(expectRecord(await askNow(at.leaveCheck, [], asked, signal))),
+    leaveCheckOf(expectRecord(await rosters.read('leaveCheck', [], asked, signal, NOW))),
 
   /** The wards that the person is charge nurse of; none where `source` is "pick". */
   getMyLeadWards: async (signal?: AbortSignal) => {
-    const { source, wards } = await askOne(at.myWards, [], {}, signal);
+    const { source, wards } = expectRecord(await rosters.read('myWards', [], {}, signal));
     const named = source === 'pick' ? [] : listOf(wards);
     return {
       source: String(source ?? ''),
@@ -108,7 +107,7 @@ export const rosterOwnShifts = {
     };
   },
   getMyTheatreCases: async (query: { fromDate: string; toDate: string }, signal?: AbortSignal) =>
-    listOf(await ask(at.myTheatreCases, [], query, signal)).map(({ bookingId }) => ({
+    listOf(await rosters.read('myTheatreCases', [], query, signal)).map(({ bookingId }) => ({
       bookingId: String(bookingId ?? ''),
     })),
 };

@@ -1,6 +1,5 @@
-import { inside, recordOf, writtenRecord } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
-import { act, ask, askNow, askOne, change, remove } from './rosterCalls';
+import { expectRecord, inside, recordOf, writtenRecord } from '#core/kit/answers';
+import { NOW, rosters } from './rosterCalls';
 import {
   candidateOf,
   generateResultOf,
@@ -18,7 +17,6 @@ import {
   shiftDefinitionOf,
   slotViolationsOf,
 } from './rosterRecords';
-import { rosterRoutes as at } from './rosterRoutes';
 
 export type UnitType = 'ward' | 'theatre' | 'department';
 interface Unit {
@@ -51,21 +49,21 @@ const setting = (answer: object) => {
   };
 };
 
-/** What those who plan a roster do: needs, periods, places, lines and the weights of the automatic fill. */
-const slotPath = (slotId: string) => path`/rosters/slots/${slotId}`;
 type Shown = Pick<RosterShift, 'assignedStaffName'>;
 const holderOf = ({ assignedStaffName }: Shown) => ({
   'on this shift': [assignedStaffName, 'assignedStaffName'] as const,
 });
 
+/** What those who plan a roster do: needs, periods, places, lines and the weights of the automatic fill. */
 export const rosterPlanning = {
   getShiftDefinitions: async (signal?: AbortSignal) =>
-    shiftDefinitionOf.list(await ask(at.shiftDefinitions, [], {}, signal)),
-  createShiftDefinition: (body: DefinitionBody) => act(at.shiftDefinitions, [], body),
-  updateShiftDefinition: (id: string, body: DefinitionBody) => change(at.shiftDefinition, [id], body),
-  deleteShiftDefinition: (id: string) => remove(at.shiftDefinition, id),
+    shiftDefinitionOf.list(await rosters.read('shiftDefinitions', [], {}, signal)),
+  createShiftDefinition: (body: DefinitionBody) => rosters.online('addShiftDefinition', [], body),
+  updateShiftDefinition: (id: string, body: DefinitionBody) =>
+    rosters.online('changeShiftDefinition', [id], body),
+  deleteShiftDefinition: (id: string) => rosters.online('removeShiftDefinition', [id]),
   getRequirements: async ({ unitId }: { unitId: string }, signal?: AbortSignal) =>
-    requirementOf.list(await ask(at.requirements, [], { unitId }, signal)),
+    requirementOf.list(await rosters.read('requirements', [], { unitId }, signal)),
   createRequirement: (
     body: Unit & {
       shiftDefinitionId: string;
@@ -73,89 +71,92 @@ export const rosterPlanning = {
       requiredCount: number;
       dayType: string;
     },
-  ) => act(at.requirements, [], body),
-  updateRequirement: (id: string, body: { requiredCount: number }) => change(at.requirement, [id], body),
-  deleteRequirement: (id: string) => remove(at.requirement, id),
+  ) => rosters.online('addRequirement', [], body),
+  updateRequirement: (id: string, body: { requiredCount: number }) =>
+    rosters.online('changeRequirement', [id], body),
+  deleteRequirement: (id: string) => rosters.online('removeRequirement', [id]),
   getFacilityTimezone: async (query: { facilityId?: string } = {}, signal?: AbortSignal) =>
-    setting(await askOne(at.timezone, [], query, signal)),
+    setting(expectRecord(await rosters.read('timezone', [], query, signal))),
   setFacilityTimezone: (timezone: string, facilityId: string) =>
-    act(at.timezone, [], { timezone, facilityId }),
+    rosters.online('setTimezone', [], { timezone, facilityId }),
   getAutoAssign: async (query: { facilityId?: string } = {}, signal?: AbortSignal) =>
-    setting(await askOne(at.autoAssign, [], query, signal)),
-  setAutoAssign: (enabled: boolean, facilityId: string) => act(at.autoAssign, [], { enabled, facilityId }),
+    setting(expectRecord(await rosters.read('autoAssign', [], query, signal))),
+  setAutoAssign: (enabled: boolean, facilityId: string) =>
+    rosters.online('setAutoAssign', [], { enabled, facilityId }),
 
   getPeriods: async ({ unitId }: { unitId: string }, signal?: AbortSignal) =>
-    rosterPeriodOf.list(await ask(at.periods, [], { unitId }, signal)),
+    rosterPeriodOf.list(await rosters.read('periods', [], { unitId }, signal)),
   createPeriod: async (
     body: Unit & { startDate: string; endDate: string; name?: string; requestCutoffAt?: string },
-  ) => rosterPeriodOf.written(await act(at.periods, [], body)),
-  generate: async (periodId: string) => generateResultOf(writtenRecord(await act(at.generate, [periodId]))),
+  ) => rosterPeriodOf.written(await rosters.online('addPeriod', [], body)),
+  generate: async (periodId: string) =>
+    generateResultOf(writtenRecord(await rosters.online('generate', [periodId]))),
   /** Refused with `gaps` and `shortfall` while somebody is missing, unless `allowGaps` says that they were seen. */
   publish: async (periodId: string, { allowGaps }: { allowGaps: boolean }) =>
-    publishResultOf(writtenRecord(await act(at.publish, [periodId], { allowGaps }))),
+    publishResultOf(writtenRecord(await rosters.online('publish', [periodId], { allowGaps }))),
   changeStatus: (periodId: string, body: { status: string; reason?: string }) =>
-    act(at.periodStatus, [periodId], body),
+    rosters.online('changePeriodStatus', [periodId], body),
   getPeriodSlots: async (periodId: string, signal?: AbortSignal) =>
-    rosterShiftOf.list(await ask(at.periodSlots, [periodId], {}, signal)),
+    rosterShiftOf.list(await rosters.read('periodSlots', [periodId], {}, signal)),
   getPeriodViolations: async (periodId: string, signal?: AbortSignal) =>
-    slotViolationsOf.list(await ask(at.periodViolations, [periodId], {}, signal)),
+    slotViolationsOf.list(await rosters.read('periodViolations', [periodId], {}, signal)),
   addSlot: async (
     periodId: string,
     body: { shiftDate: string; shiftDefinitionId: string; roleRequired: string; notes?: string },
-  ) => rosterShiftOf.written(await act(at.periodSlots, [periodId], body, { operation: 'create' })),
+  ) => rosterShiftOf.written(await rosters.online('addSlot', [periodId], body, { operation: 'create' })),
 
   /** A unit's places of published rosters. */
   getSlots: async (
     query: { unitId: string; from: string; to: string; limit?: number },
     signal?: AbortSignal,
-  ) => rosterShiftOf.list(await ask(at.slots, [], query, signal)),
+  ) => rosterShiftOf.list(await rosters.read('slots', [], query, signal)),
   getSlot: async (slotId: string, signal?: AbortSignal) =>
-    rosterShiftOf.one(await askNow(at.slot, [slotId], {}, signal)),
+    rosterShiftOf.one(await rosters.read('slot', [slotId], {}, signal, NOW)),
   getCandidates: async (slotId: string, signal?: AbortSignal) =>
-    candidateOf.list(await askNow(at.candidates, [slotId], {}, signal)),
+    candidateOf.list(await rosters.read('candidates', [slotId], {}, signal, NOW)),
   /**
    * Refused with ROSTER_RULE_VIOLATION where it breaks a rule: then again with `override` and a `reason`. `shown` is
    * the place as it was on the screen, so that nobody who got it meanwhile loses it.
    */
   assignSlot: (slotId: string, body: Assignment, shown?: Shown) =>
-    act(at.assign, [slotId], body, {
+    rosters.online('assign', [slotId], body, {
       decidedOn: shown && {
-        read: slotPath(slotId),
+        read: rosters.addressOf('slot', [slotId]),
         facts: holderOf(shown),
         done: { person: [body.nurseId, 'assignedNurseId'] },
       },
     }),
   /** Only whoever was `shown` on it comes off: a colleague may have given it to somebody else meanwhile. */
   vacateSlot: (slotId: string, body: { reason: string }, shown?: Shown) =>
-    act(at.vacate, [slotId], body, {
-      decidedOn: shown && { read: slotPath(slotId), facts: holderOf(shown) },
+    rosters.online('vacate', [slotId], body, {
+      decidedOn: shown && { read: rosters.addressOf('slot', [slotId]), facts: holderOf(shown) },
     }),
   /** As for taking somebody off it. */
   cancelSlot: (slotId: string, body: { reason: string }, shown?: Shown) =>
-    act(at.cancelSlot, [slotId], body, {
-      decidedOn: shown && { read: slotPath(slotId), facts: holderOf(shown) },
+    rosters.online('cancelSlot', [slotId], body, {
+      decidedOn: shown && { read: rosters.addressOf('slot', [slotId]), facts: holderOf(shown) },
     }),
-  offerShift: (slotId: string, body: object = {}) => act(at.offer, [slotId], body),
+  offerShift: (slotId: string, body: object = {}) => rosters.online('offer', [slotId], body),
 
   getTemplates: async ({ unitId }: { unitId: string }, signal?: AbortSignal) =>
-    rosterLineOf.list(await ask(at.templates, [], { unitId }, signal)),
+    rosterLineOf.list(await rosters.read('templates', [], { unitId }, signal)),
   createTemplate: (body: Unit & { name: string; cycleWeeks: number; pattern: readonly LineCell[] }) =>
-    act(at.templates, [], body),
+    rosters.online('addTemplate', [], body),
   updateTemplate: (id: string, body: { name: string; cycleWeeks: number; pattern: readonly LineCell[] }) =>
-    change(at.template, [id], body),
-  deleteTemplate: (id: string) => remove(at.template, id),
+    rosters.online('changeTemplate', [id], body),
+  deleteTemplate: (id: string) => rosters.online('removeTemplate', [id]),
   previewTemplates: async (periodId: string, signal?: AbortSignal) =>
-    linePreviewOf(inside(recordOf(await askNow(at.templatePreview, [periodId], {}, signal)))),
+    linePreviewOf(inside(recordOf(await rosters.read('templatePreview', [periodId], {}, signal, NOW)))),
   getTemplateAssignments: async (templateId: string, signal?: AbortSignal) =>
-    lineAssignmentOf.list(await ask(at.templateMembers, [templateId], {}, signal)),
+    lineAssignmentOf.list(await rosters.read('templateMembers', [templateId], {}, signal)),
   assignToTemplate: ({ templateId, ...body }: { templateId: string; staffId: string; anchorDate: string }) =>
-    act(at.templateMembers, [templateId], body, { operation: 'create' }),
-  removeTemplateAssignment: (id: string) => remove(at.templateMember, id),
+    rosters.online('addTemplateMember', [templateId], body, { operation: 'create' }),
+  removeTemplateAssignment: (id: string) => rosters.online('removeTemplateMember', [id]),
   getOptimiserWeights: async (signal?: AbortSignal) =>
-    optimiserWeightsOf(await askOne(at.weights, [], {}, signal)),
+    optimiserWeightsOf(expectRecord(await rosters.read('weights', [], {}, signal))),
   setOptimiserWeight: (key: string, value: number, facilityId: string) =>
-    act(at.weight, [key], { value, facilityId }),
+    rosters.online('setWeight', [key], { value, facilityId }),
   /** Runs the real fill and rolls it back. */
   previewOptimisation: async (periodId: string, signal?: AbortSignal) =>
-    optimiserPreviewOf(inside(recordOf(await askNow(at.optimiserPreview, [periodId], {}, signal)))),
+    optimiserPreviewOf(inside(recordOf(await rosters.read('optimiserPreview', [periodId], {}, signal, NOW)))),
 };
