@@ -9,6 +9,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
 import type { MaintenanceAsset } from '../services/maintenanceRecords';
@@ -32,13 +33,7 @@ const columns: Column<MaintenanceAsset>[] = [
     value: row => row.servicing || 'No plan',
   },
   { id: 'jobs', title: 'Jobs this year', width: 110, value: row => row.jobsThisYear },
-  {
-    id: 'condition',
-    title: 'Condition',
-    width: 130,
-    value: row => ASSET_CONDITIONS.label(row.condition),
-    cell: row => <ASSET_CONDITIONS.Badge of={row.condition} />,
-  },
+  badgeColumn('condition', 'Condition', row => row.condition, ASSET_CONDITIONS, { width: 130 }),
 ];
 
 const ORDERS = [

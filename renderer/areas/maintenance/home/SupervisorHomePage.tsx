@@ -13,6 +13,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { type MaintenanceDialogEntry, useMaintenanceDialogStack } from '../dialogs';
 import type { MaintenanceHome } from '../services/maintenanceRecords';
@@ -52,13 +53,7 @@ const columns: Column<OpenWork>[] = [
     cell: row => <Wrapped text={row.departmentName || row.location} />,
   },
   { id: 'description', title: 'Job', value: row => row.description },
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 95,
-    value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
-    cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
-  },
+  badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 95 }),
   {
     id: 'stage',
     title: 'Stage',

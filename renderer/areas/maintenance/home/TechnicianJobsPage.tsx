@@ -10,6 +10,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import { cutText } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
@@ -39,13 +40,7 @@ const columnsOf = (zone?: string): Column<JobRow>[] => [
     value: row => row.kind,
     cell: row => <Tag color={KINDS[row.kind][1]}>{KINDS[row.kind][0]}</Tag>,
   },
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 110,
-    value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
-    cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
-  },
+  badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 110 }),
   {
     id: 'planned',
     title: 'Planned',

@@ -11,6 +11,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import { cutText } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
@@ -45,13 +46,7 @@ const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
     value: row => row.plannedDate && `${row.plannedDate} ${row.plannedStart}`,
     cell: row => plannedText(row, today),
   },
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 110,
-    value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
-    cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
-  },
+  badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 110 }),
   {
     id: 'status',
     title: 'Status',

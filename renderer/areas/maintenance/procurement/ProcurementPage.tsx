@@ -5,6 +5,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
 import type { ProcurementRequest } from '../services/maintenanceRecords';
@@ -41,13 +42,7 @@ const columnsOf = (zone: string | undefined, currency: string): Column<Procureme
     cell: row => formatMaintenanceMoney(row.total, currency),
   },
   { id: 'waiting', title: 'Waiting', width: 80, value: waitingText },
-  {
-    id: 'status',
-    title: 'Status',
-    width: 150,
-    value: row => PROCUREMENT_STATUSES.label(row.status),
-    cell: row => <PROCUREMENT_STATUSES.Badge of={row.status} />,
-  },
+  badgeColumn('status', 'Status', row => row.status, PROCUREMENT_STATUSES, { width: 150 }),
 ];
 
 const under = (value: string, ...more: string[]): RegisterTab<ProcurementRequest> => ({

@@ -11,6 +11,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import { cutText } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
@@ -61,13 +62,7 @@ const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
     value: row => REQUEST_SOURCE_LABELS.label(row.source),
     cell: row => row.source && <REQUEST_SOURCE_LABELS.Badge of={row.source} />,
   },
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 90,
-    value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
-    cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
-  },
+  badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 90 }),
   { id: 'status', title: 'Status', width: 165, value: row => row.status, cell: stateOf },
 ];
 

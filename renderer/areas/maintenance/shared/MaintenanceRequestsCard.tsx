@@ -10,6 +10,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
@@ -39,13 +40,7 @@ const columns: Column<MaintenanceRequest>[] = [
   { id: 'number', title: 'Number', width: 110, value: row => row.number || 'Not sent' },
   { id: 'description', title: 'Request', value: row => row.description },
   { id: 'location', title: 'Where', width: 160, value: row => row.location },
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 100,
-    value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
-    cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
-  },
+  badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 100 }),
   {
     id: 'progress',
     title: 'Status',
