@@ -2,7 +2,6 @@ import { Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { asNumber } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { BoardChips } from '#ui/board/Board';
@@ -13,9 +12,9 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox } from '#ui/page/Toolbar';
-import { PersonCell } from '#ui/people/PersonCell';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { dayColumn, personColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import {
@@ -49,14 +48,7 @@ function SeesCell({ row }: { row: NurseScopeRow }) {
 }
 
 const columns: Column<NurseScopeRow>[] = [
-  {
-    id: 'nurse',
-    title: 'Nurse',
-    value: nameOf,
-    cell: row => (
-      <PersonCell name={nameOf(row)} detail={[row.role, row.employeeId].filter(Boolean).join(' · ')} />
-    ),
-  },
+  personColumn('nurse', 'Nurse', row => [nameOf(row), row.role, row.employeeId]),
   {
     id: 'sees',
     title: 'Sees',
@@ -90,12 +82,7 @@ const columns: Column<NurseScopeRow>[] = [
     ),
   },
   { id: 'reason', title: 'Reason', cell: row => <ScopeReasonText text={row.reason} /> },
-  {
-    id: 'until',
-    title: 'Until',
-    value: row => row.expiresAt,
-    cell: row => (row.expiresAt ? formatDay(row.expiresAt) : '—'),
-  },
+  dayColumn('until', 'Until', row => row.expiresAt),
 ];
 
 /** Which patients each nurse's lists show, for whoever answers for it. */

@@ -14,7 +14,7 @@ import { saveCsv } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PersonCell } from '#ui/people/PersonCell';
+import { personColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadMedicationList } from './loadMedicationList';
@@ -28,12 +28,7 @@ interface NurseMedicationListProps {
 }
 
 const columns: Column<MedicationListRow>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.name,
-    cell: row => <PersonCell name={row.name} detail={[row.mrn, row.age].filter(Boolean).join(' · ')} />,
-  },
+  personColumn('patient', 'Patient', row => [row.name, row.mrn, row.age]),
   {
     id: 'type',
     title: 'Type',

@@ -5,24 +5,20 @@ import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import type { VitalCard } from '#areas/patients/shared/trends/vitalChart';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { momentColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { collectCriticalVitalEvents, type Reading, readingsOf } from './vitalReadings';
 
 const columns: Column<Reading>[] = [
-  {
-    id: 'at',
-    title: 'Measured',
-    value: reading => new Date(reading.time),
-    cell: reading => formatDateTime(reading.time, 'short'),
-  },
+  momentColumn('at', 'Measured', reading => reading.time),
   { id: 'vital', title: 'Vital sign', value: reading => reading.card.label },
   { id: 'value', title: 'Value', value: reading => `${reading.text} ${reading.card.unit}`, whole: true },
   {

@@ -6,7 +6,7 @@ import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vo
 import type { Patient } from '#areas/patients/services/patient';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
-import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
+import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
@@ -24,6 +24,7 @@ import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadStopPatient } from '../medicines/round';
@@ -218,12 +219,10 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
   {
     id: 'issued',
     title: 'Issued',
-    value: record => formatDateTime(record.issuedAt, 'short'),
-    cell: record => (
-      <CellLines>
-        <span>{formatTime(record.issuedAt)}</span>
-        <small>{formatDay(record.issuedAt)}</small>
-      </CellLines>
+    value: record => parseMoment(record.issuedAt),
+    cell: twoLines(
+      record => formatTime(record.issuedAt),
+      record => formatDay(record.issuedAt),
     ),
   },
   {
