@@ -11,7 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { CellLines } from '#ui/table/CellLines';
+import { momentColumn, twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -29,14 +29,12 @@ const columns: Column<Row>[] = [
     id: 'medicine',
     title: 'Medicine',
     value: row => row.name || 'N/A',
-    cell: row => (
-      <CellLines>
-        <b>{row.name || 'N/A'}</b>
-        <small>{row.batch && `Batch ${row.batch}`}</small>
-      </CellLines>
+    cell: twoLines(
+      row => <b>{row.name || 'N/A'}</b>,
+      row => row.batch && `Batch ${row.batch}`,
     ),
   },
-  { id: 'at', title: 'Date', value: row => formatDateTime(row.date, 'short', 'N/A'), width: 150 },
+  momentColumn('at', 'Date', row => row.date, { missing: 'N/A', width: 150 }),
   {
     id: 'movement',
     title: 'Movement',
@@ -67,22 +65,18 @@ const columns: Column<Row>[] = [
     id: 'patient',
     title: 'Patient',
     value: row => row.patientName,
-    cell: row => (
-      <CellLines>
-        {row.patientName || '—'}
-        <small>{row.prescriber && `Dr ${row.prescriber.replace(/^dr\.?\s+/i, '')}`}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.patientName || '—',
+      row => row.prescriber && `Dr ${row.prescriber.replace(/^dr\.?\s+/i, '')}`,
     ),
   },
   {
     id: 'witness',
     title: 'Witness',
     value: row => row.witnessName,
-    cell: row => (
-      <CellLines>
-        {row.witnessName || '—'}
-        <small>{row.witnessName && (row.witnessVerified ? 'Signed in' : 'Not verified')}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.witnessName || '—',
+      row => row.witnessName && (row.witnessVerified ? 'Signed in' : 'Not verified'),
     ),
   },
 ];

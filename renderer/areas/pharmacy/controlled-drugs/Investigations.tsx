@@ -1,10 +1,11 @@
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import { ActionError } from '#ui/data/ActionError';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -67,16 +68,14 @@ const columns: Column<Investigation>[] = [
   {
     id: 'opened',
     title: 'Opened',
-    value: row => [formatDateTime(row.openedAt), row.openedBy].filter(Boolean).join(' · '),
-    whole: true,
+    value: row => parseMoment(row.openedAt),
+    cell: row => (
+      <span className="ui-whole">
+        {[formatDateTime(row.openedAt), row.openedBy].filter(Boolean).join(' · ')}
+      </span>
+    ),
   },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => STATUSES.label(row.status),
-    cell: row => <STATUSES.Badge of={row.status} />,
-    width: 100,
-  },
+  badgeColumn('status', 'Status', row => row.status, STATUSES, { width: 100 }),
   {
     id: 'findings',
     title: 'Findings',

@@ -1,8 +1,8 @@
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -19,17 +19,17 @@ const byWhom = ({ dispensedBy }: HandedOut) =>
   LIKE_ID.test(dispensedBy) ? `…${dispensedBy.slice(-6)}` : dispensedBy;
 
 const columns: Column<HandedOut>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patient,
-    cell: row => <PatientCell patient={row.person} />,
-  },
+  patientColumn(row => row.person),
   { id: 'order', title: 'Order ID', value: row => row.rxId },
   { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
   { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },
   { id: 'by', title: 'Dispensed By', value: byWhom },
-  { id: 'at', title: 'Date', value: row => row.dispensedAt, cell: row => <Moment of={row.dispensedAt} /> },
+  {
+    id: 'at',
+    title: 'Date',
+    value: row => parseMoment(row.dispensedAt),
+    cell: row => <Moment of={row.dispensedAt} />,
+  },
   {
     id: 'status',
     title: 'Status',

@@ -1,12 +1,11 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
 import { unparted } from '#core/display/measures';
-import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
+import { dayColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -24,12 +23,7 @@ const TABS = [
 const isWrittenOff = ({ status }: OwingRecord) => ['written-off', 'written_off'].includes(status);
 
 const columns: Column<OwingRecord>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => <PatientCell patient={row.person} />,
-  },
+  patientColumn(row => row.person),
   {
     id: 'medicine',
     title: 'Medication',
@@ -49,12 +43,7 @@ const columns: Column<OwingRecord>[] = [
     ),
   },
   { id: 'quantity', title: 'Qty owed', value: row => countText(row.quantityOwed, row.unit) },
-  {
-    id: 'created',
-    title: 'Date created',
-    value: row => row.createdAt,
-    cell: row => formatDay(row.createdAt, 'short', 'N/A'),
-  },
+  dayColumn('created', 'Date created', row => row.createdAt, { missing: 'N/A' }),
   { id: 'order', title: 'Order', value: row => row.orderNumber },
 ];
 

@@ -4,7 +4,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -17,12 +17,7 @@ import { Moment } from './Moment';
 import { useCollect } from './useCollect';
 
 const columns: Column<HandedOut>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patient,
-    cell: row => <PatientCell patient={row.person} />,
-  },
+  patientColumn(row => row.person),
   { id: 'rx', title: 'Rx ID', value: row => row.rxId },
   { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
   { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },

@@ -4,6 +4,7 @@ import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { FacilityDrug } from '../services/pharmacyService';
 import {
@@ -74,13 +75,7 @@ export const formularyColumns = (stock: FacilityDrugStock | null | undefined): C
       </CellLines>
     ),
   },
-  {
-    id: 'rule',
-    title: 'Rule',
-    value: formularyStatusOf,
-    cell: row => <FORMULARY_STATUSES.Badge of={formularyStatusOf(row)} />,
-    width: 140,
-  },
+  badgeColumn('rule', 'Rule', formularyStatusOf, FORMULARY_STATUSES, { width: 140 }),
   {
     id: 'stock',
     title: 'Stock',

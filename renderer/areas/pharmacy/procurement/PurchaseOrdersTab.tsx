@@ -2,7 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { asNumber, asText, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { dateOnly, formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -15,6 +15,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { badgeColumn, moneyColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -48,13 +49,7 @@ const columns: Column<PurchaseOrder>[] = [
   },
   { id: 'supplier', title: 'Supplier', value: row => asText(row.supplier), whole: true },
   { id: 'medicines', title: 'Medicines', value: row => asText(row.medicineName), whole: true },
-  {
-    id: 'cost',
-    title: 'Cost',
-    value: row => asNumber(row.totalCost),
-    cell: row => (row.totalCost === undefined ? '—' : formatMoney(row.totalCost, { decimals: 0 })),
-    align: 'right',
-  },
+  moneyColumn('cost', 'Cost', row => row.totalCost, { decimals: 0 }),
   {
     id: 'expected',
     title: 'Expected',
@@ -65,12 +60,7 @@ const columns: Column<PurchaseOrder>[] = [
       </>
     ),
   },
-  {
-    id: 'state',
-    title: 'State',
-    value: row => ORDER_STATES.label(row.status),
-    cell: row => <ORDER_STATES.Badge of={row.status} />,
-  },
+  badgeColumn('state', 'State', row => row.status, ORDER_STATES),
 ];
 
 /** What there is room for while one of them is open. */

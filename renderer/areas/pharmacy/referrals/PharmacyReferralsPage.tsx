@@ -16,9 +16,9 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AllergyNote } from '#ui/people/AllergyNote';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
+import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -70,12 +70,7 @@ const columns: Column<Row>[] = [
       </span>
     ),
   },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => <PatientCell patient={row.person} />,
-  },
+  patientColumn(row => row.person),
   {
     id: 'medicine',
     title: 'Medicine',

@@ -2,7 +2,7 @@ import { asNumber, asText, type Fields, firstOf, idOf } from '#core/kit/answers'
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -47,12 +47,7 @@ const columns: Column<AuditRow>[] = [
     id: 'headline',
     title: 'What',
     value: row => [row.headline, aroundOf(row)].filter(Boolean).join(' · '),
-    cell: row => (
-      <CellLines>
-        {row.headline}
-        <small>{aroundOf(row)}</small>
-      </CellLines>
-    ),
+    cell: twoLines(row => row.headline, aroundOf),
   },
   { id: 'when', title: 'When', value: row => row.when, width: 170 },
 ];

@@ -19,7 +19,7 @@ import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { pharmacyService } from '../services/pharmacyService';
@@ -55,22 +55,18 @@ const columns: Column<Item>[] = [
     id: 'issue',
     title: 'Issue',
     value: item => item.title,
-    cell: item => (
-      <CellLines>
-        <b>{item.title}</b>
-        <small>{item.description}</small>
-      </CellLines>
+    cell: twoLines(
+      item => <b>{item.title}</b>,
+      item => item.description,
     ),
   },
   {
     id: 'patient',
     title: 'Patient',
     value: item => item.patientName,
-    cell: item => (
-      <CellLines>
-        {item.patientName}
-        <small>{item.patientId}</small>
-      </CellLines>
+    cell: twoLines(
+      item => item.patientName,
+      item => item.patientId,
     ),
   },
   { id: 'drug', title: 'Drug', value: item => item.drugName, whole: true },

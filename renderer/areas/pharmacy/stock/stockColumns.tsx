@@ -3,6 +3,7 @@ import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { moneyColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { ColdChainReading } from '../outgoing/coldChainRules';
 import { excursionOf } from '../outgoing/excursions';
@@ -74,13 +75,7 @@ export const stockColumns = (
     cell: row => (row.price === undefined ? 'N/A' : formatMoney(row.price)),
     align: 'right',
   },
-  {
-    id: 'value',
-    title: 'Value',
-    value: stockValue,
-    cell: row => (stockValue(row) === undefined ? '—' : formatMoney(stockValue(row), { decimals: 0 })),
-    align: 'right',
-  },
+  moneyColumn('value', 'Value', stockValue, { decimals: 0 }),
   {
     id: 'expiry',
     title: 'Expiry',

@@ -1,4 +1,4 @@
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { Column } from '#ui/table/tableRules';
@@ -32,7 +32,7 @@ const items: WardColumn = {
 const at: WardColumn = {
   id: 'at',
   title: 'When',
-  value: row => row.createdAt,
+  value: row => parseMoment(row.createdAt),
   cell: row => formatDateTime(row.createdAt, 'numeric'),
 };
 const by: WardColumn = { id: 'by', title: 'By', value: row => row.by };

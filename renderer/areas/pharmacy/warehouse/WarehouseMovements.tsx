@@ -2,12 +2,13 @@ import { Button, Select, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Page } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, parseDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { actionsIn } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -42,12 +43,7 @@ const KINDS: Record<Kind, KindRules> = {
     states: ['pending', 'approved', 'rejected', 'cancelled'],
     numbered: 'Request #',
     dated: 'Requested',
-    own: {
-      id: 'urgency',
-      title: 'Urgency',
-      value: row => row.urgency,
-      cell: row => <WAREHOUSE_URGENCIES.Badge of={row.urgency} />,
-    },
+    own: badgeColumn('urgency', 'Urgency', row => row.urgency, WAREHOUSE_URGENCIES),
     add: 'Request Stock',
     empty: ['No stock requests', "Request stock from the warehouse when you're running low"],
   },
@@ -96,7 +92,12 @@ export const movementColumns = (
     ),
     align: 'left',
   },
-  { id: 'at', title: dated, value: row => row[moment], cell: row => formatDay(row[moment], 'numeric') },
+  {
+    id: 'at',
+    title: dated,
+    value: row => parseDay(row[moment]),
+    cell: row => formatDay(row[moment], 'numeric'),
+  },
   {
     id: 'status',
     title: 'Status',

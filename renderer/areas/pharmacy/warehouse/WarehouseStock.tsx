@@ -1,13 +1,12 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { formatMoney } from '#core/display/money';
-import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageHeader } from '#ui/page/PageHeader';
+import { badgeColumn, dayColumn, moneyColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -36,25 +35,9 @@ const columnsFor = (recalls: RecalledStockKeys): Column<WarehouseStockItem>[] =>
     value: row => row.category,
     cell: row => (row.category ? <Tag>{row.category}</Tag> : '—'),
   },
-  {
-    id: 'cost',
-    title: 'Cost',
-    value: row => row.costPrice,
-    cell: row => (row.costPrice === undefined ? '—' : formatMoney(row.costPrice)),
-    align: 'right',
-  },
-  {
-    id: 'expiry',
-    title: 'Expiry',
-    value: row => row.expiryDate,
-    cell: row => formatDay(row.expiryDate.slice(0, 10)),
-  },
-  {
-    id: 'state',
-    title: 'State',
-    value: row => STOCK_STATES.label(storeStateOf(row, recalls)),
-    cell: row => <STOCK_STATES.Badge of={storeStateOf(row, recalls)} />,
-  },
+  moneyColumn('cost', 'Cost', row => row.costPrice),
+  dayColumn('expiry', 'Expiry', row => row.expiryDate.slice(0, 10)),
+  badgeColumn('state', 'State', row => storeStateOf(row, recalls), STOCK_STATES),
 ];
 
 const FILTERS = { category: '' };
