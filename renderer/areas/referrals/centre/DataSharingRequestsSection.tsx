@@ -2,7 +2,6 @@ import { Checkbox, Select, Stack, Text, Textarea } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { isAdminUser } from '#core/access/accessControl';
 import { asText, idOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -10,7 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
-import { PatientCell } from '#ui/people/PatientCell';
+import { badgeColumn, dayColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type DataSharingRequest, dataSharingService, givesAccess } from '../services/dataSharingService';
@@ -30,19 +29,10 @@ function askedFor({ myRole, status, requestedScope }: DataSharingRequest): strin
 }
 
 const columns: Column<DataSharingRequest>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => (
-      <PatientCell
-        patient={{
-          patientName: row.patientName || asText(row.patientId).slice(0, 8) || '--',
-          mrn: row.patientMrn,
-        }}
-      />
-    ),
-  },
+  patientColumn(row => ({
+    patientName: row.patientName || asText(row.patientId).slice(0, 8) || '--',
+    mrn: row.patientMrn,
+  })),
   {
     id: 'requester',
     title: 'Requesting facility',
@@ -74,18 +64,9 @@ const columns: Column<DataSharingRequest>[] = [
       </span>
     ),
   },
-  { id: 'requested', title: 'Requested', value: row => formatDay(row.requestedAt ?? row.createdAt, 'short') },
-  {
-    id: 'expires',
-    title: 'Expires',
-    value: row => (givesAccess(row) ? formatDay(row.expiresAt, 'short') : ''),
-  },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => row.status,
-    cell: row => <SHARING_STATUSES.Badge of={row.status} />,
-  },
+  dayColumn('requested', 'Requested', row => row.requestedAt ?? row.createdAt),
+  dayColumn('expires', 'Expires', row => (givesAccess(row) ? row.expiresAt : undefined)),
+  badgeColumn('status', 'Status', row => row.status, SHARING_STATUSES),
 ];
 
 /** Somebody waits for an answer to these; the others only can be revoked. */

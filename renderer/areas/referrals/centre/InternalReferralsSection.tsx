@@ -1,14 +1,13 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { firstOf, idOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { PatientCell } from '#ui/people/PatientCell';
+import { dayColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
@@ -21,13 +20,7 @@ import { ReferralCaseDetail } from '../shared/referralDialogs';
 import { REFERRAL_STATUSES } from '../vocabulary';
 
 const columns: Column<ReferralBoxRow>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    sortable: false,
-    cell: row => <PatientCell patient={referredPatientOf(row)} />,
-  },
+  patientColumn(referredPatientOf, { sortable: false }),
   { id: 'referral', title: 'Referral', sortable: false, value: row => row.referralNumber },
   {
     id: 'way',
@@ -42,12 +35,7 @@ const columns: Column<ReferralBoxRow>[] = [
   },
   { id: 'priority', title: 'Priority', sortable: false, cell: row => <PriorityTag of={row.priority} /> },
   { id: 'status', title: 'Status', sortable: false, cell: row => <StatusTag of={row.status} /> },
-  {
-    id: 'sent',
-    title: 'Sent',
-    sortable: false,
-    value: row => formatDay(firstOf(row.sentAt, row.createdAt), 'short'),
-  },
+  dayColumn('sent', 'Sent', row => firstOf(row.sentAt, row.createdAt), { sortable: false }),
 ];
 
 /** Referrals between the departments of this hospital. */

@@ -6,7 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { amountText } from '../case/overseas/overseasRules';
@@ -24,12 +24,7 @@ const stageLabel = (stage: string | undefined) =>
   STAGES.find(({ value }) => value === stage)?.label ?? stage ?? '—';
 
 const columns: Column<OverseasCaseRow>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => <PatientCell patient={{ patientName: row.patientName, mrn: row.patientMrn }} />,
-  },
+  patientColumn(row => ({ patientName: row.patientName, mrn: row.patientMrn })),
   {
     id: 'referral',
     title: 'Referral',

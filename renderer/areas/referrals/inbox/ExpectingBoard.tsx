@@ -4,7 +4,7 @@ import { type DateValue, formatTime, parseMoment } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { formatEtaRelative } from '../case/transfer/transferRules';
@@ -41,12 +41,7 @@ const columns = (now: Date): Column<ExpectingReferral>[] => [
       );
     },
   },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    cell: row => <PatientCell patient={referredPatientOf(row)} />,
-  },
+  patientColumn(referredPatientOf),
   {
     id: 'from',
     title: 'From',

@@ -1,7 +1,7 @@
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { PatientCell } from '#ui/people/PatientCell';
+import { patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { ReferralBoxRow } from '../services/referral';
 import { referredPatientOf } from '../services/referredPatient';
@@ -50,13 +50,7 @@ export function StatusTag({ of: status }: { of: unknown }) {
 }
 
 export const boxColumns = (box: Box, now: Date): Column<ReferralBoxRow>[] => [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientName,
-    sortable: false,
-    cell: row => <PatientCell patient={referredPatientOf(row)} />,
-  },
+  patientColumn(referredPatientOf, { sortable: false }),
   {
     id: 'referral',
     title: 'Referral',
