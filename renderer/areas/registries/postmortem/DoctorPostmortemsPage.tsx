@@ -9,6 +9,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonCell } from '#ui/people/PersonCell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -75,12 +76,7 @@ const columns: Column<PostmortemCase>[] = [
     value: found => rankOf(found),
     cell: found => <POSTMORTEM_PRIORITIES.Badge of={found.priority} />,
   },
-  {
-    id: 'status',
-    title: 'Status',
-    value: found => POSTMORTEM_STATUSES.label(found.status),
-    cell: found => <POSTMORTEM_STATUSES.Badge of={found.status} />,
-  },
+  badgeColumn('status', 'Status', found => found.status, POSTMORTEM_STATUSES),
   {
     id: 'assigned',
     title: 'Assigned',

@@ -1,9 +1,8 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import type { Fields } from '#core/kit/answers';
-import { PatientCell } from '#ui/people/PatientCell';
-import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientSex } from '#ui/people/patientIdentity';
+import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -11,12 +10,7 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 type Child = Awaited<ReturnType<typeof patientService.getPatientDirectory>>['rows'][number];
 
 const columns: Column<Child>[] = [
-  {
-    id: 'child',
-    title: 'Child',
-    value: patientName,
-    cell: child => <PatientCell patient={child} />,
-  },
+  patientColumn(child => child, { id: 'child', title: 'Child' }),
   { id: 'born', title: 'Born', value: patientBirth },
   { id: 'sex', title: 'Sex', value: patientSex },
   {

@@ -32,6 +32,7 @@ import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
 import type { Navigate } from '#ui/shell/views';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { BirthRights } from '../../services/birthRights';
@@ -67,11 +68,9 @@ const columns: Column<NicuAdmission>[] = [
     id: 'cot',
     title: 'Cot',
     value: placeOf,
-    cell: stay => (
-      <CellLines>
-        {stay.bedNumber || 'No cot yet'}
-        <small>{[dayInUnit(stay), stay.wardName].filter(Boolean).join(' · ')}</small>
-      </CellLines>
+    cell: twoLines(
+      stay => stay.bedNumber || 'No cot yet',
+      stay => [dayInUnit(stay), stay.wardName].filter(Boolean).join(' · '),
     ),
   },
   {

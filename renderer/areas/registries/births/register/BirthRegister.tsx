@@ -8,6 +8,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
+import { momentColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { RowAction } from '#ui/table/RowMenu';
 import type { Column } from '#ui/table/tableRules';
@@ -115,7 +116,7 @@ const fileColumns: Column<Birth>[] = [
   { id: 'number', title: 'Number', value: birth => birth.childNumber },
   { id: 'registration', title: 'Birth ID', value: birth => birth.registrationNumber },
   { id: 'mother', title: 'Mother', value: birth => birth.motherName },
-  { id: 'born', title: 'Born', value: birth => formatDateTime(birth.bornAt as DateValue, 'short') },
+  momentColumn('born', 'Born', birth => birth.bornAt),
   { id: 'sex', title: 'Sex', value: birth => SEXES.label(birth.gender) },
   { id: 'weight', title: 'Weight (g)', value: birth => birth.weightGrams },
   { id: 'delivery', title: 'Delivery', value: birth => DELIVERY_MODES.label(birth.deliveryMode) },

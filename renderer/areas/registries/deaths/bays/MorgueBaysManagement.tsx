@@ -10,6 +10,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { isSameBay, type MorgueBayRecord } from '../../services/morgueBay';
@@ -29,12 +30,7 @@ const columns: Column<MorgueBayRecord>[] = [
     ),
   },
   { id: 'label', title: 'Label / Description', value: bay => bay.label || '--' },
-  {
-    id: 'status',
-    title: 'Status',
-    value: bay => MORGUE_BAY_STATUSES.label(bay.status),
-    cell: bay => <MORGUE_BAY_STATUSES.Badge of={bay.status} />,
-  },
+  badgeColumn('status', 'Status', bay => bay.status, MORGUE_BAY_STATUSES),
   { id: 'occupant', title: 'Held there', value: bay => bay.occupant?.name },
 ];
 

@@ -9,6 +9,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonCell } from '#ui/people/PersonCell';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -50,20 +51,8 @@ const columns: Column<PostmortemCase>[] = [
     value: found => found.assignedDoctorName,
     cell: found => found.assignedDoctorName || <span className="pm-none">Not assigned</span>,
   },
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 84,
-    value: found => found.priority,
-    cell: found => <POSTMORTEM_PRIORITIES.Badge of={found.priority} />,
-  },
-  {
-    id: 'status',
-    title: 'Status',
-    width: 128,
-    value: found => found.status,
-    cell: found => <POSTMORTEM_STATUSES.Badge of={found.status} />,
-  },
+  badgeColumn('priority', 'Priority', found => found.priority, POSTMORTEM_PRIORITIES, { width: 84 }),
+  badgeColumn('status', 'Status', found => found.status, POSTMORTEM_STATUSES, { width: 128 }),
   {
     id: 'requested',
     title: 'Requested',

@@ -1,12 +1,12 @@
 import { Alert, Progress, Select } from '@mantine/core';
 import { useState } from 'react';
 import { asNumber, asText, inside, isRecord, listOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { formatAgeInDays } from '../../services/doseStatus';
@@ -136,13 +136,7 @@ export function CoverageTab() {
 }
 
 const reactionColumns: Column<VaccineReactionRow>[] = [
-  {
-    id: 'given',
-    title: 'Given',
-    width: 120,
-    value: row => row.administeredDate,
-    cell: row => formatDay(row.administeredDate, 'short', '—'),
-  },
+  dayColumn('given', 'Given', row => row.administeredDate, { width: 120 }),
   {
     id: 'child',
     title: 'Child',
