@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { asNumber, asText, type Fields, inside, listOf } from '#core/kit/answers';
+import { type DateValue, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { useAction } from '#ui/data/useAction';
@@ -31,7 +32,13 @@ function subtitleOf({ sharesAggregates, enabled }: Fields): string {
 }
 
 const columnsOf = (names: ReadonlyMap<string, string>): Column<Fields>[] => [
-  { id: 'day', title: 'Day', value: row => formatReportDateOrDash(row.eventDate), width: 110 },
+  {
+    id: 'day',
+    title: 'Day',
+    value: row => parseMoment(row.eventDate as DateValue),
+    cell: row => formatReportDateOrDash(row.eventDate),
+    width: 110,
+  },
   { id: 'department', title: 'Department', value: row => asText(row.departmentName) },
   {
     id: 'indicator',

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, inside, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDay } from '#core/kit/dates';
+import { dayColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { humanizeFieldKey } from '../../shared/reportRows';
 import {
@@ -54,12 +54,8 @@ export function clinicVisits(data: unknown, { diagnoses, procedures }: ClinicPar
 }
 
 const text = (id: string, title: string): Column<Fields> => ({ id, title, value: row => asText(row[id]) });
-const date = (id: string, title: string): Column<Fields> => ({
-  id,
-  title,
-  value: row => asText(row[id]),
-  cell: row => formatDay(row[id] as DateValue, 'short', ''),
-});
+const date = (id: string, title: string): Column<Fields> =>
+  dayColumn(id, title, row => row[id], { missing: '' });
 
 const REGISTER: readonly Column<Fields>[] = [
   text('patientName', 'Patient'),
