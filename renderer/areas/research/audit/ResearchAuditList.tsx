@@ -1,20 +1,13 @@
-import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Timeline } from '#ui/page/Timeline';
-import { CellLines } from '#ui/table/CellLines';
+import { momentColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { AuditEntry } from '../services/researchRecords';
 import { AUDIT_EVENTS } from '../vocabulary';
 
 const columns: Column<AuditEntry>[] = [
-  {
-    id: 'at',
-    title: 'When',
-    width: 160,
-    value: entry => new Date(entry.at),
-    cell: entry => formatDateTime(entry.at),
-  },
+  momentColumn('at', 'When', entry => entry.at, { width: 160 }),
   {
     id: 'event',
     title: 'Event',
@@ -30,11 +23,9 @@ const columns: Column<AuditEntry>[] = [
     id: 'who',
     title: 'Person',
     value: entry => entry.actorName,
-    cell: entry => (
-      <CellLines>
-        {entry.actorName}
-        <small>{entry.actorRole}</small>
-      </CellLines>
+    cell: twoLines(
+      entry => entry.actorName,
+      entry => entry.actorRole,
     ),
   },
   {

@@ -11,6 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { PatientResearch, ResearchContact } from '../services/researchRecords';
@@ -30,11 +31,9 @@ const columns: Column<OwnTrial>[] = [
     id: 'trial',
     title: 'Trial',
     value: trial => trial.protocolNumber,
-    cell: trial => (
-      <CellLines>
-        <b>{trial.protocolNumber}</b>
-        <small>{trial.title}</small>
-      </CellLines>
+    cell: twoLines(
+      trial => <b>{trial.protocolNumber}</b>,
+      trial => trial.title,
     ),
   },
   {
@@ -52,7 +51,7 @@ const columns: Column<OwnTrial>[] = [
       </CellLines>
     ),
   },
-  { id: 'since', title: 'Since', width: 130, value: trial => formatDay(trial.stageChangedAt, 'short', '–') },
+  dayColumn('since', 'Since', trial => trial.stageChangedAt, { missing: '–', width: 130 }),
 ];
 
 const isRefused = (error: unknown) => error instanceof ApiError && error.isForbidden;

@@ -11,6 +11,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { downloadResearchExport } from '../saveResearchFile';
@@ -44,11 +45,9 @@ const columns: Column<ResearchExport>[] = [
     title: 'Requested',
     width: 190,
     value: each => new Date(each.requestedAt),
-    cell: each => (
-      <CellLines>
-        {each.requestedByName || '–'}
-        <small>{formatDateTime(each.requestedAt)}</small>
-      </CellLines>
+    cell: twoLines(
+      each => each.requestedByName || '–',
+      each => formatDateTime(each.requestedAt),
     ),
   },
   {

@@ -8,7 +8,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
-import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { LastRun } from '../pieces';
@@ -37,20 +37,12 @@ const columns: Column<Trial>[] = [
     id: 'trial',
     title: 'Trial',
     value: trial => trial.protocolNumber,
-    cell: trial => (
-      <CellLines>
-        <b>{trial.protocolNumber}</b>
-        <small>{trial.title}</small>
-      </CellLines>
+    cell: twoLines(
+      trial => <b>{trial.protocolNumber}</b>,
+      trial => trial.title,
     ),
   },
-  {
-    id: 'status',
-    title: 'Status',
-    width: 120,
-    value: trial => TRIAL_STATUSES.label(trial.status),
-    cell: trial => <TRIAL_STATUSES.Badge of={trial.status} />,
-  },
+  badgeColumn('status', 'Status', trial => trial.status, TRIAL_STATUSES, { width: 120 }),
   {
     id: 'enrolled',
     title: 'Enrolled',

@@ -12,7 +12,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
-import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { StoredDocument } from '../pieces';
@@ -37,7 +37,7 @@ const formColumns: Column<ConsentForm>[] = [
     ),
   },
   { id: 'languages', title: 'Languages', value: form => form.languages.join(', ') },
-  { id: 'approved', title: 'Approved', width: 130, value: form => formatDay(form.approvedOn, 'short', '–') },
+  dayColumn('approved', 'Approved', form => form.approvedOn, { missing: '–', width: 130 }),
   {
     id: 'file',
     title: 'File',
@@ -109,11 +109,9 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
         id: 'signed',
         title: 'Signed',
         value: consent => new Date(consent.consentedAt),
-        cell: consent => (
-          <CellLines>
-            {formatDay(consent.consentedAt)}
-            <small>{SIGNATURE_METHODS.label(consent.signatureMethod)}</small>
-          </CellLines>
+        cell: twoLines(
+          consent => formatDay(consent.consentedAt),
+          consent => SIGNATURE_METHODS.label(consent.signatureMethod),
         ),
       },
       { id: 'taken', title: 'Taken by', value: consent => consent.takenByName || '–' },

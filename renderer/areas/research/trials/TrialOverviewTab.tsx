@@ -1,11 +1,12 @@
 import { Alert, Anchor, Group, Text } from '@mantine/core';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
+import { momentColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { ResearchAuditList } from '../audit/ResearchAuditList';
@@ -20,13 +21,7 @@ import type { TrialTabProps } from './TrialDetail';
 type Run = ReturnType<typeof readRuns>['history'][number];
 
 const runColumns: Column<Run>[] = [
-  {
-    id: 'at',
-    title: 'When',
-    width: 170,
-    value: run => new Date(run.at),
-    cell: run => formatDateTime(run.at),
-  },
+  momentColumn('at', 'When', run => run.at, { width: 170 }),
   { id: 'how', title: 'How', value: run => inWords(run.trigger) },
   { id: 'match', title: 'Matching', value: run => countText(run.match), align: 'right' },
   { id: 'new', title: 'New', value: run => run.newCandidates, width: 70 },

@@ -1,11 +1,11 @@
 import { Button, Text } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
-import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { momentColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { downloadResearchExport } from '../saveResearchFile';
@@ -37,13 +37,7 @@ const reasonColumns: Column<Log['leftReasons'][number]>[] = [
   { id: 'count', title: 'Count', value: row => row.count, width: 80 },
 ];
 const changeColumns: Column<StageChange>[] = [
-  {
-    id: 'at',
-    title: 'When',
-    width: 160,
-    value: row => new Date(row.at),
-    cell: row => formatDateTime(row.at),
-  },
+  momentColumn('at', 'When', row => row.at, { width: 160 }),
   { id: 'code', title: 'Study ID', value: row => row.studyCode, width: 120 },
   { id: 'from', title: 'From', value: row => stageName(row.fromStage), width: 130 },
   { id: 'to', title: 'To', value: row => stageName(row.toStage), width: 130 },

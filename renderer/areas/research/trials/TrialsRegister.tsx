@@ -3,6 +3,7 @@ import { formatDay } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -27,13 +28,7 @@ const columns: Column<Trial>[] = [
       </CellLines>
     ),
   },
-  {
-    id: 'status',
-    title: 'Status',
-    width: 110,
-    value: trial => TRIAL_STATUSES.label(trial.status),
-    cell: trial => <TRIAL_STATUSES.Badge of={trial.status} />,
-  },
+  badgeColumn('status', 'Status', trial => trial.status, TRIAL_STATUSES, { width: 110 }),
   {
     id: 'ethics',
     title: 'Ethics',
