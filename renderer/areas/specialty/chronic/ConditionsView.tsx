@@ -6,6 +6,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import {
@@ -73,12 +74,7 @@ const COLUMNS: Column<ConditionRow>[] = [
   },
   { id: 'target', title: 'Target', value: row => row.target || '—', width: 150 },
   { id: 'medicines', title: 'Medicines', whole: true, value: row => row.medications || 'Not recorded' },
-  {
-    id: 'due',
-    title: 'Review due',
-    value: row => (row.nextReviewDue ? formatDay(row.nextReviewDue) : 'Not booked'),
-    width: 130,
-  },
+  dayColumn('due', 'Review due', row => row.nextReviewDue, { missing: 'Not booked', width: 130 }),
 ];
 
 /** The register of chronic conditions with their targets, and the checks for what they do. */

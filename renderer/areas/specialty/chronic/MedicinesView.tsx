@@ -15,6 +15,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { NcdViewProps } from './ConditionsView';
@@ -49,25 +50,13 @@ const COLUMNS: Column<MedicineRow>[] = [
     id: 'class',
     title: 'Class',
     value: row => row.classLabel,
-    cell: row => (
-      <CellLines>
-        {row.classLabel}
-        <small>{row.target}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.classLabel,
+      row => row.target,
     ),
   },
-  {
-    id: 'start',
-    title: 'Started',
-    value: row => (row.startedAt ? formatDay(row.startedAt) : '—'),
-    width: 120,
-  },
-  {
-    id: 'last',
-    title: 'Last prescribed',
-    value: row => (row.lastPrescribedAt ? formatDay(row.lastPrescribedAt) : 'Never'),
-    width: 140,
-  },
+  dayColumn('start', 'Started', row => row.startedAt, { width: 120 }),
+  dayColumn('last', 'Last prescribed', row => row.lastPrescribedAt, { missing: 'Never', width: 140 }),
 ];
 /** The medicines for chronic conditions are the patient's prescriptions: what is stopped here is stopped for everybody. */
 export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {

@@ -1,6 +1,7 @@
 import { formatDay } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { NcdCatalogue, PastReview } from './ncdRecords';
@@ -40,11 +41,9 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
       title: 'Review',
       value: row => row.reviewedAt,
       width: 170,
-      cell: row => (
-        <CellLines>
-          <b>{formatDay(row.reviewedAt)}</b>
-          <small>{row.reviewedBy}</small>
-        </CellLines>
+      cell: twoLines(
+        row => <b>{formatDay(row.reviewedAt)}</b>,
+        row => row.reviewedBy,
       ),
     },
     {
@@ -106,12 +105,7 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
         );
       },
     },
-    {
-      id: 'next',
-      title: 'Next review',
-      value: row => (row.nextReviewDate ? formatDay(row.nextReviewDate) : '—'),
-      width: 120,
-    },
+    dayColumn('next', 'Next review', row => row.nextReviewDate, { width: 120 }),
   ];
 };
 

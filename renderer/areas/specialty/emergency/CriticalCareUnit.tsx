@@ -15,6 +15,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SpecialtyPanelProps, SpecialtyRegisterProps } from '../shared/clinicTypes';
@@ -55,11 +56,9 @@ const columnsOf = (unit: Unit): Column<UnitStay>[] => [
     id: 'patient',
     title: 'Patient',
     value: patientName,
-    cell: row => (
-      <CellLines>
-        <b>{nameWithMark(patientName(row), row)}</b>
-        <small>{row.admissionNumber}</small>
-      </CellLines>
+    cell: twoLines(
+      row => <b>{nameWithMark(patientName(row), row)}</b>,
+      row => row.admissionNumber,
     ),
   },
   {
@@ -185,11 +184,9 @@ const admissionColumns = (unit: Unit): Column<UnitStay>[] => [
     title: 'Admitted',
     value: row => row.admittedAt,
     width: 200,
-    cell: row => (
-      <CellLines>
-        {formatDay(row.admittedAt)}
-        <small>{row.admissionNumber}</small>
-      </CellLines>
+    cell: twoLines(
+      row => formatDay(row.admittedAt),
+      row => row.admissionNumber,
     ),
   },
   {

@@ -7,6 +7,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
@@ -21,11 +22,9 @@ const COLUMNS: Column<BoardVisit>[] = [
     title: 'Arrived',
     value: row => row.arrivalDate,
     width: 180,
-    cell: row => (
-      <CellLines>
-        {formatDateTime(row.arrivalDate)}
-        <small>{row.visitNumber}</small>
-      </CellLines>
+    cell: twoLines(
+      row => formatDateTime(row.arrivalDate),
+      row => row.visitNumber,
     ),
   },
   {

@@ -15,8 +15,8 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { CellLines } from '#ui/table/CellLines';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
@@ -76,13 +76,12 @@ const LATE = ['lost', 'noViralLoad', 'notSuppressed'];
 const WAITING = [...LATE, 'notOnArt'];
 
 const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
-  {
+  patientColumn(row => ({ ...row, mrn: row.deptRegNo || row.mrn }), {
     id: 'client',
     title: 'Client',
     sortable: false,
     width: 190,
-    cell: row => <PatientCell patient={{ ...row, mrn: row.deptRegNo || row.mrn }} />,
-  },
+  }),
   {
     id: 'since',
     title:

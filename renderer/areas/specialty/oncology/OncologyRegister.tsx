@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { asNumber, expectList, inside } from '#core/kit/answers';
-import { addDays, formatDay, today } from '#core/kit/dates';
+import { addDays, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { BoardTiles } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
@@ -11,6 +11,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
+import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
@@ -43,11 +44,9 @@ const COLUMNS: Column<OncologyRegisterEntry>[] = [
     id: 'site',
     title: 'Site',
     value: row => row.siteLabel,
-    cell: row => (
-      <CellLines>
-        {row.siteLabel || 'No tumour registered yet'}
-        <small>{row.morphologyLabel}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.siteLabel || 'No tumour registered yet',
+      row => row.morphologyLabel,
     ),
   },
   {
@@ -55,20 +54,12 @@ const COLUMNS: Column<OncologyRegisterEntry>[] = [
     title: 'Stage',
     width: 110,
     value: row => row.stage,
-    cell: row => (
-      <CellLines>
-        {row.stage || '—'}
-        <small>{row.tnm}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.stage || '—',
+      row => row.tnm,
     ),
   },
-  {
-    id: 'diagnosed',
-    title: 'Diagnosed',
-    width: 120,
-    value: row => row.diagnosisDate,
-    cell: row => (row.diagnosisDate ? formatDay(row.diagnosisDate) : '—'),
-  },
+  dayColumn('diagnosed', 'Diagnosed', row => row.diagnosisDate, { width: 120 }),
   {
     id: 'status',
     title: 'Status',

@@ -9,9 +9,9 @@ import { useKept } from '#ui/data/useKept';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { WAITLIST_STATUSES } from '../boards/boardWords';
@@ -43,7 +43,7 @@ function plannedText({ live, status, scheduledFor }: Row): string {
 }
 
 const COLUMNS: Column<Row>[] = [
-  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={row} /> },
+  patientColumn(row => row),
   {
     id: 'procedure',
     title: 'Operation',
