@@ -14,12 +14,12 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
 import { StatTiles } from '#ui/page/StatTiles';
-import { PersonCell } from '#ui/people/PersonCell';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { CellLines } from '#ui/table/CellLines';
+import { badgeColumn, personColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { LicenceTag } from '../management/StaffList';
@@ -51,26 +51,18 @@ interface DoctorProfilePageProps extends ScreenProps {
 }
 
 const columns: Column<Appointment>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: ({ patientName }) => patientName || 'Unknown',
-    cell: ({ patientName, mrn, veltoId, number }) => (
-      <PersonCell
-        name={patientName || 'Unknown'}
-        detail={[mrn || veltoId, number].filter(Boolean).join(' · ')}
-      />
-    ),
-  },
+  personColumn('patient', 'Patient', row => [
+    row.patientName || 'Unknown',
+    row.mrn || row.veltoId,
+    row.number,
+  ]),
   {
     id: 'time',
     title: 'Time',
     value: ({ scheduledDate }) => scheduledDate,
-    cell: ({ scheduledDate }) => (
-      <CellLines>
-        <span>{formatDay(scheduledDate.slice(0, 10))}</span>
-        <small>{utcTime(scheduledDate)}</small>
-      </CellLines>
+    cell: twoLines(
+      ({ scheduledDate }) => formatDay(scheduledDate.slice(0, 10)),
+      ({ scheduledDate }) => utcTime(scheduledDate),
     ),
   },
   {
@@ -84,12 +76,7 @@ const columns: Column<Appointment>[] = [
       </CellLines>
     ),
   },
-  {
-    id: 'status',
-    title: 'Status',
-    value: ({ status }) => status,
-    cell: ({ status }) => <APPOINTMENT_STATUSES.Badge of={status} />,
-  },
+  badgeColumn('status', 'Status', ({ status }) => status, APPOINTMENT_STATUSES),
 ];
 
 const STATS = [

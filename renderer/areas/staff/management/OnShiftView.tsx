@@ -7,7 +7,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
-import { PersonCell } from '#ui/people/PersonCell';
+import { personColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { WeekOf } from '../profile/WeekSection';
@@ -35,14 +35,7 @@ interface OnShiftViewProps {
 }
 
 const weekColumns: Column<WeeklyOverviewEntry>[] = [
-  {
-    id: 'name',
-    title: 'Name',
-    value: ({ name }) => name,
-    cell: ({ name, role, department: place }) => (
-      <PersonCell name={name} detail={[role, place].filter(Boolean).join(' · ')} />
-    ),
-  },
+  personColumn('name', 'Name', row => [row.name, row.role, row.department]),
   { id: 'week', title: 'This week', cell: row => <WeekOf entry={row} />, width: 420 },
 ];
 

@@ -6,7 +6,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { PersonCell } from '#ui/people/PersonCell';
+import { personColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { AssignedPatientRow } from '../../services/assignedPatient';
@@ -26,14 +26,7 @@ const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const TYPE_COLORS: Readonly<Record<string, string>> = { IPD: 'indigo', OPD: 'cyan', ED: 'red', NICU: 'pink' };
 
 const columnsFor = (onView: (patient: AssignedPatientRow) => void): Column<AssignedPatientRow>[] => [
-  {
-    id: 'name',
-    title: 'Patient',
-    value: ({ name }) => name,
-    cell: ({ name, veltoId, age }) => (
-      <PersonCell name={name} detail={[veltoId, age].filter(Boolean).join(' · ')} />
-    ),
-  },
+  personColumn('name', 'Patient', row => [row.name, row.veltoId, row.age]),
   { id: 'role', title: 'Role', value: ({ careRole }) => capital(careRole) || '--' },
   {
     id: 'place',

@@ -7,6 +7,7 @@ import { useToday } from '#ui/data/useToday';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type AttendanceRow, ROSTERS, rosterService } from '../../services/rosterService';
@@ -23,11 +24,9 @@ const COLUMNS: Column<AttendanceRow>[] = [
     id: 'shiftDate',
     title: 'Shift',
     value: row => row.shiftDate,
-    cell: row => (
-      <CellLines>
-        <b>{dateLabel(row.shiftDate)}</b>
-        <small>{row.shiftLabel}</small>
-      </CellLines>
+    cell: twoLines(
+      row => <b>{dateLabel(row.shiftDate)}</b>,
+      row => row.shiftLabel,
     ),
   },
   {
