@@ -9,6 +9,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -83,13 +84,7 @@ const columns: Column<ClinicalTask>[] = [
     },
     width: 150,
   },
-  {
-    id: 'priority',
-    title: 'Priority',
-    value: task => TASK_PRIORITIES.label(taskPriority(task.priority)),
-    cell: task => <TASK_PRIORITIES.Badge of={taskPriority(task.priority)} />,
-    width: 90,
-  },
+  badgeColumn('priority', 'Priority', task => taskPriority(task.priority), TASK_PRIORITIES, { width: 90 }),
   {
     id: 'status',
     title: 'Status',
