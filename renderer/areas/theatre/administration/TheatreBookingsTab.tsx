@@ -1,7 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
-import { today as dayNow } from '#core/kit/dates';
+import { today as dayNow, parseMoment } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -9,13 +9,14 @@ import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
+import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import { setFilters } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText, tellingApart } from '../shared/caseRules';
+import { tellingApart } from '../shared/caseRules';
 import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
@@ -54,11 +55,9 @@ const columns: Column<TheatreBooking>[] = [
     id: 'theatre',
     title: 'Theatre',
     value: row => row.theatreName || 'Unknown Theatre',
-    cell: row => (
-      <CellLines>
-        <span>{row.theatreName || 'Unknown Theatre'}</span>
-        <small>{THEATRE_CATEGORIES.label(row.theatreCategory)}</small>
-      </CellLines>
+    cell: twoLines(
+      row => row.theatreName || 'Unknown Theatre',
+      row => THEATRE_CATEGORIES.label(row.theatreCategory),
     ),
   },
   {
@@ -72,7 +71,7 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'start',
     title: 'Date / Time',
-    value: row => startText(row.scheduledStart),
+    value: row => parseMoment(row.scheduledStart),
     cell: row => <StartCell at={row.scheduledStart} />,
   },
   { id: 'duration', title: 'Duration', value: row => `${row.durationMinutes ?? '--'} min` },

@@ -11,6 +11,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
@@ -22,12 +23,7 @@ const rateText = ({ hourlyRate, currency }: TheatreRecord): string =>
 
 const columns: Column<TheatreRecord>[] = [
   { id: 'name', title: 'Theatre', value: row => row.name || 'Unnamed Theatre' },
-  {
-    id: 'category',
-    title: 'Category',
-    value: row => THEATRE_CATEGORIES.label(row.category),
-    cell: row => <THEATRE_CATEGORIES.Badge of={row.category} />,
-  },
+  badgeColumn('category', 'Category', row => row.category, THEATRE_CATEGORIES),
   {
     id: 'minutes',
     title: 'Daily available minutes',
@@ -35,12 +31,7 @@ const columns: Column<TheatreRecord>[] = [
   },
   { id: 'buffer', title: 'Maintenance buffer', value: row => `${row.bufferMinutes ?? 30} min` },
   { id: 'rate', title: 'Hourly rate', value: rateText },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => THEATRE_STATUSES.label(row.status),
-    cell: row => <THEATRE_STATUSES.Badge of={row.status} />,
-  },
+  badgeColumn('status', 'Status', row => row.status, THEATRE_STATUSES),
 ];
 
 interface TheatreRegisterProps {

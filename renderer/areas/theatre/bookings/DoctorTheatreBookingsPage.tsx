@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import { useHasOperation } from '#core/access/accessHooks';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
 import { Tag } from '#ui/badges/Tag';
 import { useToday } from '#ui/data/useToday';
@@ -22,7 +23,7 @@ import { isOver } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText, tellingApart } from '../shared/caseRules';
+import { tellingApart } from '../shared/caseRules';
 import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
@@ -95,7 +96,7 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'start',
     title: 'Date / Time, theatre',
-    value: row => `${startText(row.scheduledStart)}, ${theatreText(row)}`,
+    value: row => parseMoment(row.scheduledStart),
     cell: row => (
       <StartCell at={row.scheduledStart}>
         <small>{theatreText(row)}</small>
