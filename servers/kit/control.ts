@@ -43,8 +43,12 @@ export function addControl(app: FastifyInstance, control: Control, sockets: Sock
     return { name: world.name };
   });
   app.delete(base, request => {
-    sockets.disconnect(worldOf(request));
-    control.close(worldOf(request).name);
+    // Whoever opened it and the kit may both clear up.
+    const world = control.find((request.params as { name: string }).name);
+    if (world) {
+      sockets.disconnect(world);
+      control.close(world.name);
+    }
     return {};
   });
   app.post(`${base}/faults`, request => {
