@@ -1,8 +1,6 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { beforeEach, expect, test } from 'vitest';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { enterLabScope } from './labContext';
 import { type LabEquipmentSelection, noSelection } from './labMenu';
 import { runLabSetup } from './runLabSetup';
@@ -10,12 +8,9 @@ import { runLabSetup } from './runLabSetup';
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
+  world = await startPage({ sample: false });
   enterLabScope();
 });
-afterEach(() => world.close());
 
 const facilityInfo = {
   labName: 'Valley Laboratory',

@@ -1,10 +1,8 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { getFacilityName, getTaxRate, setSessionScope } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
+import { startPage } from '#ui/testing/startWork';
 import type { FacilitySetupPage } from '../setupSteps';
 import { emptyAccount } from './accountRules';
 import { completeFacilitySetup } from './completeFacilitySetup';
@@ -13,12 +11,9 @@ import { emptyFacility } from './facilityRules';
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage({ sample: false });
   setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
 });
-afterEach(() => world.close());
 
 const account = {
   ...emptyAccount,
@@ -93,7 +88,7 @@ describe('a facility that exists already', () => {
 
   test('is not announced as set up to who has no account there', async () => {
     await completeFacilitySetup(account, pageFor('clinic'));
-    vi.stubGlobal('localStorage', new MemoryStorage());
+    localStorage.clear();
     const page = pageFor('clinic');
     const again = completeFacilitySetup({ ...account, password: 'Another-2026!' }, page);
     await expect(again).rejects.toThrow('This facility is registered already.');
@@ -115,7 +110,7 @@ describe('a facility that exists already', () => {
 
   test('is gone on with by its own administrator, whose first answer was lost', async () => {
     await completeFacilitySetup(account, pageFor('clinic'));
-    vi.stubGlobal('localStorage', new MemoryStorage());
+    localStorage.clear();
     const page = pageFor('clinic');
     await completeFacilitySetup(account, page);
     expect(page.signedIn).toHaveBeenCalledWith(expect.objectContaining({ username: 'ana' }));

@@ -1,25 +1,18 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { surveillanceApiClient as client } from '#areas/surveillance/services/surveillanceApiClient';
 import { storeCountry } from '#areas/surveillance/services/surveillanceScope';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { expectList } from '#core/kit/answers';
 import { setSessionScope } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { endSurveillanceSession, surveillanceSignIn } from './surveillanceSignIn';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage();
   setSessionScope('surveillance');
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
 });
-afterEach(async () => {
-  await endSurveillanceSession({ force: true, discardOfflineData: true });
-  await world.close();
-});
+afterEach(() => endSurveillanceSession({ force: true, discardOfflineData: true }));
 
 /** How many facilities each of them sees at home; that of a region and that of the other country only stay the same. */
 const PEOPLE: Record<string, number | undefined> = {

@@ -1,29 +1,21 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { askOverview } from '#areas/surveillance/services/overviewFigures';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
 import { isoDateFromToday } from '#areas/surveillance/services/surveillanceDays';
 import { readCountryCode, storeCountry } from '#areas/surveillance/services/surveillanceScope';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { db } from '#core/offline/database';
 import { setSessionScope } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { endSurveillanceSession, surveillanceSignIn } from './surveillanceSignIn';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage();
   setSessionScope('surveillance');
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
 });
-afterEach(async () => {
-  await endSurveillanceSession({ force: true, discardOfflineData: true });
-  await world.close();
-});
+afterEach(() => endSurveillanceSession({ force: true, discardOfflineData: true }));
 
 const password = 'Hospital1!';
 const keys = () =>

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { facilityNow, weekStartIso } from '#core/display/facilityTime';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { waitingWrites } from '#core/http/waitingWrites';
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -26,12 +25,7 @@ beforeEach(async () => {
   wardId = wards.find(({ name }) => name === 'Orthopaedic Ward')!._id;
 });
 
-async function workAs(person: string) {
-  const signedIn = await world.signIn(person);
-  setAuthToken(signedIn.token);
-  localStorage.setItem('velto_facility_id', signedIn.facilityId);
-  localStorage.setItem('velto_auth_user', JSON.stringify(signedIn.user));
-}
+const as = (person: string) => workAs(world, person);
 
 const NORMAL: DietBody = {
   diet: 'normal',
@@ -61,7 +55,7 @@ const wardNow = async () => {
 };
 
 test('a fast that began without a connection takes the tray at once, and goes to the kitchen later', async () => {
-  await workAs('nurse');
+  await as('nurse');
   const before = await wardNow();
   const line = before.lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
   await world.fail({ mode: 'down' });
@@ -83,7 +77,7 @@ test('a fast that began without a connection takes the tray at once, and goes to
 });
 
 test('a kitchen without a connection approves and sends; the server gets both in their order', async () => {
-  await workAs('catering');
+  await as('catering');
   const { date } = await cateringService.today({ meal: 'lunch' });
   const count = await cateringService.countPreview(date, 'lunch');
   const meal = { date, meal: 'lunch' };
@@ -107,7 +101,7 @@ test('a kitchen without a connection approves and sends; the server gets both in
 });
 
 test('a count that was approved without a connection is not sent once other beds fast', async () => {
-  await workAs('catering');
+  await as('catering');
   const { date } = await cateringService.today({ meal: 'lunch' });
   const count = await cateringService.countPreview(date, 'lunch');
   await world.fail({ mode: 'down' });
@@ -115,11 +109,11 @@ test('a count that was approved without a connection is not sent once other beds
   await cateringService.approveCount({ date, meal: 'lunch', totals: count.totals, byWard }, 'Lunch', count);
   await world.heal();
 
-  await workAs('nurse');
+  await as('nurse');
   const line = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
   await cateringService.setDiet(line.patientId, fastNow(), 'Diet and fasting');
 
-  await workAs('catering');
+  await as('catering');
   await apiClient.syncPending({ force: true });
   expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
   const counts = await world.records<Fields>('ehr', 'meal-counts');
@@ -127,38 +121,38 @@ test('a count that was approved without a connection is not sent once other beds
 });
 
 test('whoever only confirmed a diet without a connection ends no fast that a colleague has begun since', async () => {
-  await workAs('nurse');
+  await as('nurse');
   const line = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
   await world.fail({ mode: 'down' });
   await cateringService.setDiet(line.patientId, NORMAL, 'Diet and fasting', line);
   await world.heal();
-  await workAs('headnurse');
+  await as('headnurse');
   await cateringService.setDiet(line.patientId, fastNow(), 'Diet and fasting', line);
 
-  await workAs('nurse');
+  await as('nurse');
   await apiClient.syncPending({ force: true });
   expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
   expect(await cateringService.dietOf(line.patientId)).toMatchObject({ fasting: true });
 });
 
 test('a fast that a colleague has made longer meanwhile is not cut short by an older form', async () => {
-  await workAs('nurse');
+  await as('nurse');
   const { patientId } = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
   const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   const until = (hours: number) => ({ ...fastNow(), fastingUntilMode: 'time', fastingUntil: inHours(hours) });
   await cateringService.setDiet(patientId, until(2), 'Diet and fasting');
   const seen = (await wardNow()).lines.find(each => each.patientId === patientId)!;
   const longer = { ...until(8), fastingFrom: seen.fastingFrom };
-  await workAs('headnurse');
+  await as('headnurse');
   await cateringService.setDiet(patientId, longer, 'Diet and fasting', seen);
-  await workAs('nurse');
+  await as('nurse');
   const older = { ...until(2), fastingFrom: seen.fastingFrom, note: 'Scan' };
   await expect(cateringService.setDiet(patientId, older, 'Diet', seen)).rejects.toThrow('fasting until');
   expect(await cateringService.dietOf(patientId)).toMatchObject({ fastingUntil: longer.fastingUntil });
 });
 
 test('a fast that the theatre records without a connection is known at once, and takes the trays of the ward', async () => {
-  await workAs('nurse');
+  await as('nurse');
   const { patientId } = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
   const known = await dietKnownHere(patientId);
   await world.fail({ mode: 'down' });
@@ -175,7 +169,7 @@ test('a fast that the theatre records without a connection is known at once, and
 });
 
 test('a dish that was opened before a colleague added an allergen does not take it off again', async () => {
-  await workAs('catering');
+  await as('catering');
   const weekStart = weekStartIso(facilityNow(zone).day);
   const dish = (await cateringService.getMenu({ weekStart })).items.find(each => each.dish === 'Tuna salad')!;
   const { days, ...body } = { ...dish, days: [dish.dayIndex] };

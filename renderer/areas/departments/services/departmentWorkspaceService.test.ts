@@ -1,10 +1,7 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { raise } from '#core/events/windowEvents';
-import { setAuthToken } from '#core/http/apiClient';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import {
   setWorkspaceFacilityOverride,
   departmentWorkspaceService as workspace,
@@ -12,10 +9,7 @@ import {
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('admin')).token);
+  ({ world } = await startWork('admin', { sample: false }));
 });
 
 const answer = (data: unknown) =>

@@ -1,20 +1,13 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
+import { beforeEach, expect, test } from 'vitest';
 import { idOf } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { loadBoard } from './loadBoard';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('headnurse')).token);
+  ({ world } = await startWork('headnurse', { sample: false }));
 });
-afterEach(() => world.close());
 
 test('whoever waits for a bed is on the board, whoever has one in a ward or has gone home is not', async () => {
   const { facilityId } = await world.signIn('headnurse');

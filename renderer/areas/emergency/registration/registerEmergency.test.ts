@@ -1,28 +1,17 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
-import { storeSession } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { registerEmergency } from './registerEmergency';
 import { checkRegistration, EMPTY_REGISTRATION, isValidPhone, visitRequest } from './registrationRules';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  ({ world } = await startWork('frontdesk', { sample: false }));
 });
-afterEach(() => world.close());
 
 const arrived = {
   ...EMPTY_REGISTRATION,

@@ -1,26 +1,15 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
+import { beforeEach, expect, test } from 'vitest';
 import { db } from '#core/offline/database';
-import { storeSession } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { describeEdOutcome } from './emergencyRules';
 import { emergencyService } from './emergencyService';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('doctor');
-  setAuthToken(token);
-  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  ({ world } = await startWork('doctor', { sample: false }));
 });
-afterEach(() => world.close());
 
 test.each([
   ['regular', 'Advised against driving', 'discharged'],

@@ -1,13 +1,9 @@
-import 'fake-indexeddb/auto';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { expect, test } from 'vitest';
 import { db } from '#core/offline/database';
-import { openWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { activityLogService } from './activityLogService';
 
 test('noting what was done never fails and never waits; the export speaks of this facility', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
   expect(activityLogService.getExportUrl()).toBe('/activity-log/export');
   localStorage.setItem('velto_facility_id', 'f1');
   expect(activityLogService.getExportUrl({ search: '', action: null, module: 'billing' })).toBe(
@@ -15,11 +11,7 @@ test('noting what was done never fails and never waits; the export speaks of thi
   );
   expect(activityLogService.getExportUrl({ facilityId: 'f2' })).toBe('/activity-log/export?facilityId=f2');
 
-  const world = await openWorld();
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
+  const world = await startPage({ sample: false });
   await world.fail({ server: 'ehr', mode: 'cut' });
   expect(await activityLogService.log({ action: 'VIEW', reason: '' })).toBeUndefined();
   expect(await db.syncQueue.count()).toBe(0);

@@ -1,15 +1,13 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { customFormsService } from './customFormsService';
 import { defineForm } from './formDefinition';
 import { placementsFor, refreshCustomFormsCache } from './offlineForms';
 
 let world: TestWorld;
+let facilityId: string;
 
 const skin = (label: string, version: number) => ({
   ...defineForm({
@@ -31,17 +29,10 @@ async function goLive(...questions: string[]) {
 }
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId, user } = await world.signIn('nurse');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  localStorage.setItem('velto_auth_user', JSON.stringify(user));
+  ({ world, facilityId } = await startWork('nurse', { sample: false }));
   await goLive('Skin');
   await world.put('ehr', 'patients', [{ _id: 'cleo', firstName: 'Cleo', lastName: 'Lowe', facilityId }]);
 });
-afterEach(() => world.close());
 
 test('an entry whose answer was lost stands once in the list, though the server has it and this device too', async () => {
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST' });
