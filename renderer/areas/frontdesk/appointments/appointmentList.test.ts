@@ -1,10 +1,5 @@
-import 'fake-indexeddb/auto';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { expect, test, vi } from 'vitest';
+import { startWork } from '#ui/testing/startWork';
 import { loadAppointments } from './appointmentList';
 
 const clock = vi.hoisted(() => ({ hour: 0 }));
@@ -15,17 +10,7 @@ vi.mock('#core/http/serverTime', async original => ({
 
 test.each([9, 15])('at %i o’clock somebody of today is found without a connection', async hour => {
   clock.hour = hour;
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld();
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('receptionist');
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
-  setAuthToken(token);
+  const { world, facilityId } = await startWork('receptionist', { sample: false });
   const booked = (_id: string, patientName: string, day: Date) => {
     const at = day.toISOString();
     return { _id, patientName, facilityId, status: 'scheduled', scheduledDate: at, startTime: at };

@@ -1,8 +1,6 @@
-import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { appointmentOf } from '../services/appointment';
 import { loadPatientAlerts } from './alerts/patientAlerts';
 import { createPeopleFinder } from './appointments/appointmentPeople';
@@ -13,9 +11,7 @@ const asked = async (path: string) =>
   (await world.requests('ehr')).filter(each => `${each.method} ${each.path}`.includes(path));
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('frontdesk')).token);
+  ({ world } = await startWork('frontdesk'));
 });
 
 test('a level that fails hides neither the other one nor itself', async () => {

@@ -1,15 +1,10 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { directoryRowOf } from '#areas/patients/services/directoryRow';
 import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
-import { db } from '#core/offline/database';
-import { reseed } from '#core/offline/pendingCounts';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { assignToPatient } from './assignToPatient';
 import { type DirectoryChoice, directoryQuery, loadPatientDirectory } from './directory';
 import { censusCards, loadCensusCards, loadTabCounts } from './directoryFigures';
@@ -111,16 +106,7 @@ describe('with the server', () => {
     (await loadPatientDirectory({ ...choice, ...change })).rows;
 
   beforeEach(async () => {
-    vi.stubGlobal('localStorage', new MemoryStorage());
-    await db.syncQueue.clear();
-    await reseed();
-    world = await openWorld({ sample: true });
-    applySettings(world.settings);
-    const { token, facilityId } = await world.signIn('frontdesk');
-    setAuthToken(token);
-    setApiFacilityIdGetter(() => facilityId);
-    localCache.setFacilityIdGetter(() => facilityId);
-    return () => world.close();
+    ({ world } = await startWork('frontdesk'));
   });
 
   test('the query names only what is chosen', () => {

@@ -1,37 +1,23 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import { db } from '#core/offline/database';
-import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { appointmentOf, appointmentsService, type CallBooking } from './appointmentsService';
 import { encountersService } from './encountersService';
 
 let world: TestWorld;
+let facilityId: string;
 let patientId: string;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
-  await reseed();
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  ({ world, facilityId } = await startWork('frontdesk', { sample: false }));
   patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
   await world.put('ehr', 'patients', [{ _id: patientId, firstName: 'Ada', lastName: 'Low', facilityId }]);
 });
-afterEach(() => world.close());
 
 const lastQuery = async () => (await world.requests('ehr')).at(-1)?.query;
 const booking = () => ({

@@ -1,13 +1,8 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { beforeEach, expect, test } from 'vitest';
 import { type Fields, idOf } from '#core/kit/answers';
-import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
-import { getFacilityId, storeSession } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { bedManagementService } from '../services/bedManagementService';
 import { takeBackPlacement } from '../services/waitingPlacements';
 import type { InpatientPerson } from '../shared/admissionTypes';
@@ -20,18 +15,11 @@ import { saveCareSetup } from './saveCareSetup';
 import { submitAdmission } from './submitAdmission';
 
 let world: TestWorld;
+let facilityId: string;
 const ada: InpatientPerson = { _id: 'p1', name: 'Ada Low' };
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, user, facilityId } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
+  ({ world, facilityId } = await startWork('frontdesk', { sample: false }));
   const bed = { status: 'available', wardId: 'w1', wardName: 'Ward One', facilityId };
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
   await world.put('ehr', 'wards', [{ _id: 'w1', name: 'Ward One', facilityId }]);
@@ -40,7 +28,6 @@ beforeEach(async () => {
     { _id: 'b2', bedNumber: 'A2', ...bed },
   ]);
 });
-afterEach(() => world.close());
 
 const form: AdmissionForm = {
   mode: 'opd-to-ipd',

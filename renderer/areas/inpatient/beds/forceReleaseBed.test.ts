@@ -1,20 +1,10 @@
-import 'fake-indexeddb/auto';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { expect, test } from 'vitest';
+import { startWork } from '#ui/testing/startWork';
 import { bedManagementService } from '../services/bedManagementService';
 import { forceReleaseBed } from './forceReleaseBed';
 
 test('a bed is not emptied when somebody else lies there by now, nor when its patient stays admitted', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('frontdesk')).token);
+  const { world } = await startWork('frontdesk');
   const taken = (await world.records('ehr', 'beds')).find(({ status }) => status === 'occupied')!;
   const bed = await bedManagementService.getById(taken._id);
   const stateNow = async () => (await bedManagementService.getById(taken._id)).status;

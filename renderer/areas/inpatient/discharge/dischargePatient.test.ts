@@ -1,11 +1,9 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { storeSession } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { dischargePatient } from '../shared/dischargePatient';
 import type { DischargeForm, StayToEnd } from '../shared/dischargeTypes';
 
@@ -18,12 +16,9 @@ const signIn = async (role: string) => {
 };
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld();
-  applySettings(world.settings);
-  await signIn('frontdesk');
-  const { facilityId } = await world.signIn('frontdesk');
+  const work = await startWork('frontdesk', { sample: false });
+  world = work.world;
+  const { facilityId } = work;
   const here = { facilityId, startedAt: '2026-01-01' };
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
   await world.put('ehr', 'beds', [{ _id: 'b1', bedNumber: 'A1', status: 'occupied', ...here }]);
@@ -32,7 +27,6 @@ beforeEach(async () => {
     { _id: 'e1', type: 'ED', status: 'active', patientId: 'p1', ...here },
   ]);
 });
-afterEach(() => world.close());
 
 const form: DischargeForm = {
   dischargeOutcome: 'regular',

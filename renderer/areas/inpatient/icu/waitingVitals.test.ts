@@ -1,20 +1,10 @@
-import 'fake-indexeddb/auto';
-import { expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { storeSession } from '#core/session/sessionStore';
-import { openWorld } from '#servers/kit/testWorld';
+import { expect, test } from 'vitest';
+import { startWork } from '#ui/testing/startWork';
 import { icuAdmissionOf, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { withWaitingVitals } from './waitingVitals';
 
 test('readings that wait on this device are the latest ones, and alarm by the age', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('nurse');
-  setAuthToken(token);
-  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  const { world } = await startWork('nurse', { sample: false });
   await world.fail({ server: 'ehr', mode: 'down' });
   const at = (hour: number) => `2026-03-01T${hour}:00:00.000Z`;
   for (const id of ['man', 'baby', 'infant', 'alarmed', 'newer'])
@@ -37,5 +27,4 @@ test('readings that wait on this device are the latest ones, and alarm by the ag
     [80, undefined],
   ]);
   expect(stays[0]?.latestVitals?.criticalReason).toBe('Heart Rate 138 bpm');
-  await world.close();
 });

@@ -1,12 +1,7 @@
-import 'fake-indexeddb/auto';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { registryService } from '#areas/registries/services/registryService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import { checkMeasure } from '#core/clinical/measureRules';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { storeSession } from '#core/session/sessionStore';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { nicuAdmissionOf } from '../services/nicuAdmission';
 import { nicuVitalsDue } from '../services/nicuRules';
 import { byNeed, nicuValues, nicuVitalFields, withWaitingReadings } from './nicuVitals';
@@ -45,12 +40,7 @@ test('a baby with critical values stands first, in red, also when somebody has j
 });
 
 test('a reading that waits on this device counts: the baby is not due again at once', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('nurse');
-  setAuthToken(token);
-  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  const { world } = await startWork('nurse', { sample: false });
   await world.fail({ server: 'ehr', mode: 'down' });
   const recordedAt = new Date().toISOString();
   await registryService.addNicuVitals('n1', { heartRateBpm: 140, recordedAt });
@@ -66,5 +56,4 @@ test('a reading that waits on this device counts: the baby is not due again at o
     latestVitals: { recordedAt: new Date(Date.now() + 60_000).toISOString() },
   });
   expect(await withWaitingReadings([later])).toEqual([later]);
-  await world.close();
 });

@@ -1,27 +1,21 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { enterLabScope } from '#areas/auth/laboratory/labContext';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { idOf, recordOf } from '#core/kit/answers';
 import { persistLisAuth } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { bloodBankService, type TransfusionRequest } from './bloodBankService';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
   // The laboratory's people have no session in the health records, which hold the blood bank.
   enterLabScope();
   const { token, user, refreshToken } = await world.signIn('laboratory', 'lis');
   persistLisAuth(token, user, refreshToken);
 });
-afterEach(() => world.close());
 
 const { getMatchingUnits, performCrossmatch, issueUnit, cancelRequest } = bloodBankService;
 const stateOf = async (table: string, id: string) =>

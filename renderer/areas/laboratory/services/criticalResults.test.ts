@@ -1,23 +1,16 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { setAuthToken } from '#core/http/request';
-import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import type { Held, SignedIn, TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { acknowledgeCritical, criticalResultsOf } from './criticalResults';
 
 let world: TestWorld;
 let doctor: SignedIn;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
   doctor = await world.signIn('doctor');
   setAuthToken(doctor.token);
-});
-afterEach(async () => {
-  vi.unstubAllGlobals();
-  await world.close();
 });
 
 const find = async (table: string, fits: (row: Held) => boolean, server: 'ehr' | 'lis' = 'ehr') =>

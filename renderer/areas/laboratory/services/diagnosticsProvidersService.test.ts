@@ -1,27 +1,15 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { beforeEach, expect, test } from 'vitest';
 import { db } from '#core/offline/database';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { diagnosticsProvidersService, type ProviderDraft } from './diagnosticsProvidersService';
 
 const { listProviders, updateProvider } = diagnosticsProvidersService;
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('admin');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
+  ({ world } = await startWork('admin'));
 });
-afterEach(() => world.close());
 
 test('a provider changed without a connection still signs in as it did, and its key stays off the device', async () => {
   const [{ id = '' } = {}] = await listProviders();

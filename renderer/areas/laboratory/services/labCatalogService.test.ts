@@ -1,22 +1,17 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { persistLisAuth } from '#core/lab/lisClient';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { labCatalogService } from './labCatalogService';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
   labCatalogService.invalidateCatalogCache();
   const { token, user, refreshToken } = await world.signIn('laboratory', 'lis');
   persistLisAuth(token, user, refreshToken);
 });
-afterEach(() => world.close());
 
 const reads = async () =>
   (await world.requests('lis')).filter(({ method, path }) => method === 'GET' && path === '/catalog/tests');

@@ -1,28 +1,15 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { db } from '#core/offline/database';
+import { beforeEach, expect, test } from 'vitest';
 import { processSyncQueue } from '#core/offline/syncEngine';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { radiologyPortalService } from './radiologyPortalService';
 
 const { listPortalRequests, listPortalResults, getPortalRequest } = radiologyPortalService;
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('radiologist');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
+  ({ world } = await startWork('radiologist'));
 });
-afterEach(() => world.close());
 
 const stateIn = async (list: typeof listPortalRequests, id: string) =>
   (await list()).rows.find(({ itemId }) => itemId === id)?.status;

@@ -1,10 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { type ActiveShift, loadActiveShift, type ShiftBed } from '../services/activeShift';
 import { formerShift, getCurrentShift } from '../services/shifts';
 import {
@@ -88,14 +87,12 @@ test('what she hands over is not taken from her when the next shift begins or th
 });
 
 let world: TestWorld;
+let user: StoredSessionUser;
 let nurseId: string;
 let draft: HandoverDraft;
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('nurse');
-  setAuthToken(token);
+  ({ world, user } = await startWork('nurse'));
   nurseId = user.id;
   const shift = await loadActiveShift(nurseId);
   const [incoming] = await loadIncomingNurses(shift, new Set([nurseId]));

@@ -1,14 +1,9 @@
 import { expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { myPatientsNotice, resolveMyPatients } from './myPatients';
 
 async function onDuty() {
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, user, facilityId } = await world.signIn('nurse');
-  setAuthToken(token);
+  const { world, user, facilityId } = await startWork('nurse');
   return { world, nurseId: user.id, facilityId };
 }
 

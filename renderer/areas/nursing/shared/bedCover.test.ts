@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { nurseLoadGauge } from '../services/nurseLoad';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { getCurrentShift } from '../services/shifts';
@@ -14,9 +13,7 @@ let cover: BedCover;
 const assignments = () => world.records<Record<string, unknown>>('ehr', 'nurse-ward-assignments');
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('headnurse')).token);
+  ({ world } = await startWork('headnurse'));
   const nurse = (await world.records<Record<string, string>>('ehr', 'staff')).find(
     each => each.role === 'Nurse',
   )!;

@@ -1,9 +1,7 @@
-import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { loadPatientQuickView, patientIdOfRow } from './loadPatientQuickView';
 import { buildQuickView } from './quickViewRecord';
 import { formatDisplayText, formatGenderLabel, formatPhoneWithCountryCode } from './quickViewTexts';
@@ -64,9 +62,7 @@ test('a platform number is no record', () => {
 
 let world: TestWorld;
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('frontdesk')).token);
+  ({ world } = await startWork('frontdesk'));
 });
 
 test('shows what can be loaded and says what could not', async () => {
