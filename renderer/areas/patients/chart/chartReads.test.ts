@@ -1,22 +1,11 @@
-import 'fake-indexeddb/auto';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { patientService } from '../services/patientService';
 import { loadNotes } from './chartReads';
 
 test('what doctors write on the continuation sheet stands among the notes, and notes that failed are not "none"', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('doctor');
-  setAuthToken(token);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
+  const { world } = await startWork('doctor');
   const patientId = (await patientService.getAll({ limit: 1 })).rows[0]!._id;
 
   const entry = { content: 'Less breathless', authorDesignation: 'Physician' };
@@ -30,5 +19,4 @@ test('what doctors write on the continuation sheet stands among the notes, and n
 
   await world.fail({ mode: 'status', status: 500, path: '/notes' });
   await expect(loadNotes(patientId)).rejects.toMatchObject({ status: 500 });
-  await world.close();
 });

@@ -1,11 +1,9 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { raise } from '#core/events/windowEvents';
 import { sendWaitingFiles } from '#core/files/waitingFiles';
-import { setAuthToken } from '#core/http/request';
 import { setSyncUserGetter } from '#core/offline/syncUser';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { changePhotoBatch, photoBatch, uploadPhotoBatch } from './photoBatches';
 import { photoDownloadName } from './photoFiles';
 
@@ -27,12 +25,9 @@ let user: string | undefined;
 setSyncUserGetter('ehr', () => user);
 beforeEach(async () => {
   user = 'ana';
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('doctor')).token);
+  ({ world } = await startWork('doctor', { sample: false }));
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ana' }]);
 });
-afterEach(() => world.close());
 
 const file = (name: string, type = 'image/png') => new File(['x'], name, { type });
 const stored = () => world.records<{ caption: string }>('ehr', 'clinical-photos');

@@ -1,15 +1,8 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { eachOnce } from '#core/kit/eachOnce';
-import { db } from '#core/offline/database';
-import { reseed } from '#core/offline/pendingCounts';
-import { getFacilityId } from '#core/session/sessionStore';
-import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { treatmentLogService } from '../services/treatmentLogService';
@@ -24,20 +17,9 @@ let world: TestWorld;
 let facilityId: string;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
-  await reseed();
-  world = await openWorld();
-  applySettings(world.settings);
-  const signedIn = await world.signIn('doctor');
-  setAuthToken(signedIn.token);
-  facilityId = signedIn.facilityId;
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  ({ world, facilityId } = await startWork('doctor', { sample: false }));
   await world.put('ehr', 'patients', [{ _id: patientId, firstName: 'Ada', lastName: 'Low', facilityId }]);
 });
-afterEach(() => world.close());
 
 const context = (more: Partial<EncounterContext> = {}): EncounterContext => ({
   patientId,

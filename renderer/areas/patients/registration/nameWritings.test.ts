@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
 import { fitsFilter } from '#core/http/listFilters';
 import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
 import { searchRows } from '#ui/table/registerRules';
+import { startWork } from '#ui/testing/startWork';
 import { patientService } from '../services/patientService';
 
 const WRITINGS: [firstName: string, lastName: string, typed: string, isFound: boolean][] = [
@@ -17,10 +16,7 @@ const WRITINGS: [firstName: string, lastName: string, typed: string, isFound: bo
 ];
 
 test('a patient is found however the name is written: in a list, offline, on the server and as a duplicate', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('frontdesk');
-  setAuthToken(token);
+  const { world, facilityId } = await startWork('frontdesk', { sample: false });
   const dateOfBirth = '1990-05-01';
   for (const [firstName, lastName, typed, isFound] of WRITINGS) {
     const fullName = `${firstName} ${lastName}`;
@@ -37,5 +33,4 @@ test('a patient is found however the name is written: in a list, offline, on the
     { _id: 'p1', matchType: 'demographic' },
   ]);
   setAuthToken(null);
-  await world.close();
 });

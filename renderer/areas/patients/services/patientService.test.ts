@@ -1,14 +1,8 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { type Fields, listOf, recordOf } from '#core/kit/answers';
-import { db } from '#core/offline/database';
-import { reseed } from '#core/offline/pendingCounts';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { readWithOrigin } from '#ui/data/readWithOrigin';
+import { startWork } from '#ui/testing/startWork';
 import { latestBodyMetrics } from './latestWeight';
 import { patientOf } from './patient';
 import { PLATFORM_PATIENT_ID_PATTERN, patientService } from './patientService';
@@ -17,25 +11,16 @@ const ADA = '0b7cfa1e-0000-4000-8000-000000000001';
 const BEN = '0b7cfa1e-0000-4000-8000-000000000002';
 
 let world: TestWorld;
+let facilityId: string;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
-  await reseed();
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('doctor');
-  setAuthToken(token);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
+  ({ world, facilityId } = await startWork('doctor', { sample: false }));
   const here = { facilityId, currentFacilityIds: [facilityId], isActive: true };
   await world.put('ehr', 'patients', [
     { _id: ADA, firstName: 'Ada', lastName: 'Low', ...here },
     { _id: BEN, firstName: 'Ben', lastName: 'Orr', ...here },
   ]);
 });
-
-afterEach(() => world.close());
 
 const asked = async (method: string, part: string) =>
   (await world.requests('ehr')).filter(each => each.method === method && each.path.includes(part));

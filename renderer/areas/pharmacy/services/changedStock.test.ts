@@ -1,20 +1,13 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { beforeEach, expect, test } from 'vitest';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { pharmacyService } from './pharmacyService';
 import { stockProcurementApi } from './stockProcurementApi';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('pharmacist')).token);
+  ({ world } = await startWork('pharmacist'));
 });
 
 const held = async (table: string, id: unknown) =>

@@ -1,16 +1,11 @@
 import { expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { medicationOrdersService } from './medicationOrdersService';
 
 const PATIENT = '5b1f1a52-0000-4000-a000-000000000001';
 
 test('a medicine that still holds is known to the prescriber, however much was ordered since', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('doctor');
-  setAuthToken(token);
+  const { world, facilityId } = await startWork('doctor', { sample: false });
   const order = { kind: 'medication', patientId: PATIENT, facilityId };
   const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
   await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
@@ -27,6 +22,4 @@ test('a medicine that still holds is known to the prescriber, however much was o
   const orders = await medicationOrdersService.getByPatient(PATIENT);
   expect(orders.filter(({ status }) => status === 'active').map(({ _id }) => _id)).toEqual(['old']);
   expect(new Set(orders.map(({ _id }) => _id)).size).toBe(orders.length);
-  setAuthToken(null);
-  await world.close();
 });

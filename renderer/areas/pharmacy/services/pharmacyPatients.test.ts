@@ -1,20 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { listOf } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { searchPharmacyPatients } from './pharmacyPatients';
 
 let world: TestWorld;
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('doctor')).token);
-});
-afterEach(async () => {
-  setAuthToken(null);
-  await world.close();
+  ({ world } = await startWork('doctor'));
 });
 
 test('a patient is found once, and no more than were asked for', async () => {
@@ -31,7 +24,7 @@ test('servers that fail find nobody, and break nothing', async () => {
 });
 
 test("a pharmacist finds the patients of the pharmacy's hospital, and of no other", async () => {
-  setAuthToken((await world.signIn('pharmacist')).token);
+  await workAs(world, 'pharmacist');
   const facilities = await world.records('ehr', 'facilities');
   const foundAt = async (name: string) => {
     const facilityId = facilities.find(each => each.name === name)?._id;

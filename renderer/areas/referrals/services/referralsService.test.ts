@@ -1,36 +1,21 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { ApiError } from '#core/http/ApiError';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { asText, idOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage, workAs } from '#ui/testing/startWork';
 import { accessOf, dataSharingService } from './dataSharingService';
 import { referralsService } from './referralsService';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setApiFacilityIdGetter(getFacilityId);
+  world = await startPage();
 });
-afterEach(() => world.close());
 
 /** From here on somebody else sits at this computer, perhaps in another facility. */
-async function workAs(person: string) {
-  const signedIn = await world.signIn(person);
-  setAuthToken(signedIn.token);
-  localStorage.setItem('velto_facility_id', signedIn.facilityId);
-  localStorage.setItem('velto_auth_user', JSON.stringify(signedIn.user));
-  return signedIn;
-}
+const as = (person: string) => workAs(world, person);
 
 const patientAt = async (facilityId: string) =>
   (await world.records('ehr', 'patients')).find(each => each.facilityId === facilityId && !each.isDeceased)!;
@@ -47,21 +32,21 @@ const newReferral = (patientId: string, toFacilityId: string, more: object = {})
 });
 
 test('two facilities see the same case, each with its own steps', async () => {
-  const hospital = await workAs('doctor');
-  const clinic = await workAs('doctor2');
+  const hospital = await as('doctor');
+  const clinic = await as('doctor2');
   const patient = await patientAt(clinic.facilityId);
   const sent = await referralsService.create(newReferral(patient._id, hospital.facilityId));
   const id = idOf(sent);
   expect(sent.availableActions).toEqual(['cancel']);
 
-  await workAs('doctor');
+  await as('doctor');
   const inbox = await referralsService.getInbox({ q: sent.referralNumber });
   expect(inbox.rows).toMatchObject([{ referralNumber: sent.referralNumber, patientName: patient.fullName }]);
   expect((await referralsService.getById(id)).availableActions).toContain('accept');
   expect((await referralsService.getHistory(id))?.canChangeScope).toBe(false);
   await referralsService.act(id, { action: 'request_info', question: 'Since when?' });
 
-  await workAs('doctor2');
+  await as('doctor2');
   const asked = await referralsService.getById(id);
   expect(asked.availableActions).toEqual(['answer_info', 'cancel']);
   await expect(referralsService.act(id, { action: 'accept' })).rejects.toThrow('not open to you');
@@ -70,7 +55,7 @@ test('two facilities see the same case, each with its own steps', async () => {
 });
 
 test('the way to a higher level is judged, and much history waits for an approval', async () => {
-  const { facilityId } = await workAs('doctor2');
+  const { facilityId } = await as('doctor2');
   const patient = await patientAt(facilityId);
   const { destinations, enforcing } = await referralsService.getDestinations({ priority: 'routine' });
   const blocked = destinations.find(each => each.routing?.effect === 'block')!;
@@ -93,15 +78,15 @@ test('the way to a higher level is judged, and much history waits for an approva
   const waiting = await referralsService.create(newReferral(patient._id, far.id, all));
   expect(waiting).toMatchObject({ status: 'pending_share_approval', availableActions: ['cancel'] });
 
-  await workAs('admin2');
+  await as('admin2');
   const approved = await referralsService.act(idOf(waiting), { action: 'approve_share' });
   expect(approved).toMatchObject({ status: 'sent' });
   expect((await referralsService.getHistory(idOf(waiting)))?.packet?.version).toBe(1);
 });
 
 test('only what the sender holds goes along, and the sender can take it back', async () => {
-  const hospital = await workAs('doctor');
-  const clinic = await workAs('doctor2');
+  const hospital = await as('doctor');
+  const clinic = await as('doctor2');
   const patient = await patientAt(clinic.facilityId);
   const visit = { patientId: patient._id, type: 'OPD', startedAt: new Date().toISOString() };
   await world.put('ehr', 'encounters', [
@@ -117,21 +102,21 @@ test('only what the sender holds goes along, and the sender can take it back', a
     newReferral(patient._id, hospital.facilityId, { historyScope: scope }),
   );
 
-  await workAs('doctor');
+  await as('doctor');
   expect(seen(await referralsService.getHistory(idOf(sent)))).toEqual(['Fall from a tree']);
   const { shared } = accessOf(await dataSharingService.getForPatient(patient._id), hospital.facilityId);
   expect(shared).toMatchObject({ route: 'referral' });
 
-  await workAs('admin2');
+  await as('admin2');
   const asked = await dataSharingService.getIncoming();
   const own = asked.find(each => each.referralId === idOf(sent));
   await dataSharingService.revoke(idOf(own));
-  await workAs('doctor');
+  await as('doctor');
   expect(await referralsService.getHistory(idOf(sent))).toBeUndefined();
 });
 
 test('a bed is kept for the one who comes, by name, and not for ever', async () => {
-  const { facilityId } = await workAs('doctor');
+  const { facilityId } = await as('doctor');
   const coming = (await referralsService.getExpecting())[0]!;
   const [free] = await bedManagementService.getAvailable();
   const id = asText(coming.id);
@@ -152,7 +137,7 @@ test('a bed is kept for the one who comes, by name, and not for ever', async () 
 });
 
 test('without a connection a referral waits here, and a step fails at once', async () => {
-  const { facilityId } = await workAs('doctor2');
+  const { facilityId } = await as('doctor2');
   const [first] = (await referralsService.getOutbox()).rows;
   await world.fail({ server: 'ehr', mode: 'down' });
   const waiting = await referralsService.create(newReferral('p1', facilityId));
@@ -164,9 +149,9 @@ test('without a connection a referral waits here, and a step fails at once', asy
 });
 
 test('emergency access to records ends after three days', async () => {
-  const hospital = await workAs('doctor');
+  const hospital = await as('doctor');
   const patient = await patientAt(hospital.facilityId);
-  const clinic = await workAs('doctor2');
+  const clinic = await as('doctor2');
   const ask = { patientId: patient._id, sourceFacilityId: hospital.facilityId, route: 'break_glass' };
   await expect(dataSharingService.requestShare(ask)).rejects.toThrow('emergency reason');
   await dataSharingService.requestShare({ ...ask, reason: 'Unconscious' });

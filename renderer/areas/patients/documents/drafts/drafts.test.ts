@@ -1,14 +1,12 @@
-import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { setAuthToken } from '#core/http/request';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { countOtherWork, sendOtherWork } from '#core/offline/otherWork';
 import { setSyncUserGetter } from '#core/offline/syncUser';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import type { ReviewDraft } from '../../services/documentReviewRecord';
 import { assignReviewer, fetchReview, saveReviewDraft } from '../../services/documentReviewService';
 import {
@@ -38,15 +36,9 @@ async function refresh(as: { id: string } = user) {
 }
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const signedIn = await world.signIn('frontdesk');
-  user = { ...signedIn.user, facilityId: signedIn.facilityId };
-  setAuthToken(signedIn.token);
-  localStorage.setItem('velto_facility_id', signedIn.facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  const work = await startWork('frontdesk');
+  world = work.world;
+  user = { ...work.user, facilityId: work.facilityId };
   const items = await refresh();
   documentId = items.find(item => item.fileName?.startsWith('Discharge'))!.documentId;
 });

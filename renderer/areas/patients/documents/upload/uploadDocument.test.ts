@@ -1,7 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { beforeEach, expect, test } from 'vitest';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { documentOcrService } from '../../services/documentOcrService';
 import { DOCUMENT_PURPOSE } from '../../services/documentRoutes';
 import { patientOf } from '../../services/patient';
@@ -11,12 +10,9 @@ import { uploadDocument } from './uploadDocument';
 
 let world: TestWorld;
 beforeEach(async () => {
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('frontdesk')).token);
+  ({ world } = await startWork('frontdesk', { sample: false }));
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low' }]);
 });
-afterEach(() => world.close());
 
 const { general, patient } = DOCUMENT_PURPOSE;
 const ada = toPatientMatch(patientOf({ _id: 'p1', name: 'Ada Low', veltoId: 'VEL-1' }));

@@ -1,9 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { codeSetsService } from '#areas/facility/services/codeSetsService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { hasDiagnosisCopy, refreshDiagnosisOfflineCache, scoreDiagnosisEntry } from './diagnosisCopy';
 import { icd10CodeOf, toDiagnosisOption } from './diagnosisOption';
 import { diagnosisChanges, diagnosisText, withDiagnosis } from './listedDiagnosis';
@@ -12,12 +10,8 @@ import { searchDiagnoses } from './searchDiagnoses';
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('doctor')).token);
+  ({ world } = await startWork('doctor', { sample: false }));
 });
-afterEach(() => world.close());
 
 const names = async (term: string) => {
   const { options, offline } = await searchDiagnoses(term);
@@ -49,11 +43,9 @@ test('a list that breaks off while it is copied keeps its former entries, and is
 
 test('what is picked from a country’s list is kept under ICD-10', async () => {
   await world.close();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('admin')).token);
+  ({ world } = await startWork('admin'));
   await codeSetsService.applyPreset('national');
-  setAuthToken((await world.signIn('doctor')).token);
+  await workAs(world, 'doctor');
   const [malaria] = (await searchDiagnoses('malaria, unsp')).options;
   expect(malaria).toMatchObject({ label: 'Malaria, unspecified', icdCode: 'B54' });
   expect(malaria?.otherCodes).toEqual([{ setName: 'PNG morbidity tally list', code: '032' }]);

@@ -1,12 +1,7 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { labOrderOf } from '#areas/laboratory/services/labOrder';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { labOrderName, loadLabOrders, loadLabReports } from './labOrders';
 
 const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
@@ -14,18 +9,9 @@ let world: TestWorld;
 let facilityId: string;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  const signedIn = await world.signIn('doctor');
-  setAuthToken(signedIn.token);
-  facilityId = signedIn.facilityId;
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  ({ world, facilityId } = await startWork('doctor', { sample: false }));
   await world.put('ehr', 'orders', [{ _id: 'o1', kind: 'laboratory', patientId, testName: 'Glucose' }]);
 });
-afterEach(() => world.close());
 
 const share = (...states: string[]) =>
   world.put(
