@@ -1,18 +1,16 @@
-import 'fake-indexeddb/auto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type CachedItem, localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
-import { reseed } from '#core/offline/pendingCounts';
 import { offlineSyncService } from '#core/offline/syncEngine';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { apiClient, getApiFacilityId, setApiFacilityIdGetter, setAuthToken } from './apiClient';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
+import { apiClient, getApiFacilityId } from './apiClient';
 
 type Answer = CachedItem & { data: CachedItem[] };
 
@@ -22,6 +20,7 @@ const ada = { _id: ID, firstName: 'Ada', lastName: 'Low', status: 'active' };
 const ben = { _id: OTHER_ID, firstName: 'Ben', lastName: 'Orr', status: 'closed' };
 
 let world: TestWorld;
+let facilityId: string;
 let changes: unknown[];
 let stop: () => void;
 
@@ -29,15 +28,7 @@ const names = (answer: unknown) => (answer as Answer).data.map(item => item.firs
 const goOffline = () => world.fail({ mode: 'down' });
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
-  await reseed();
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('nurse');
-  setAuthToken(token);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
+  ({ world, facilityId } = await startWork('nurse', { sample: false }));
   await world.put(
     'ehr',
     'patients',

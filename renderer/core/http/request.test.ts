@@ -1,4 +1,3 @@
-import 'fake-indexeddb/auto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -8,7 +7,8 @@ import { listen, type WindowEventName } from '#core/events/windowEvents';
 import { db } from '#core/offline/database';
 import { setSyncUserGetter } from '#core/offline/syncUser';
 import { postAuthJson } from '#core/session/authCalls';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import {
   getAuthToken,
   request,
@@ -32,8 +32,7 @@ const lastRequest = async () => (await world.requests('ehr')).at(-1)!;
 const answerWith = (status: number, body: unknown) => world.fail({ mode: 'status', status, body, times: 1 });
 
 beforeEach(async () => {
-  world = await openWorld();
-  applySettings(world.settings);
+  world = await startPage({ sample: false });
   heard = [];
   const { token } = await world.signIn('frontdesk');
   stored = token;

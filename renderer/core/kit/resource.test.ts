@@ -1,11 +1,7 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { listen } from '#core/events/windowEvents';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { code, recordReader, text } from './records';
 import { resource } from './resource';
 
@@ -14,13 +10,7 @@ const orders = resource('/maintenance/work-orders', order, { changes: ['beds'] }
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('admin');
-  setAuthToken(token);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
+  ({ world } = await startWork('admin', { sample: false }));
 });
 
 const answer = (body: unknown, status = 200) =>

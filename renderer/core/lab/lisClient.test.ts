@@ -1,14 +1,12 @@
-import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type CachedItem, localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { serverNow } from '#core/http/serverTime';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { lisAuthService } from './labSignIn';
 import {
   clearLisAuth,
@@ -30,10 +28,7 @@ const lastRequest = async () => (await world.requests('lis')).at(-1)!;
 const stored = (name: string) => localStorage.getItem(`velto_lis_${name}`);
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld();
-  applySettings(world.settings);
+  world = await startPage({ sample: false });
   localCache.setFacilityIdGetter(() => 'lab_1');
   setLisFacilityIdGetter(null);
   clearLisAuth();

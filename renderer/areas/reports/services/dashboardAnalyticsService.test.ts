@@ -1,14 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { dashboardAnalyticsService } from './dashboardAnalyticsService';
 
 let world: TestWorld;
 beforeEach(async () => {
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('frontdesk')).token);
+  ({ world } = await startWork('frontdesk', { sample: false }));
 });
 
 const answerWith = (path: string, body: unknown, status = 200) =>

@@ -1,9 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { departmentsService } from '#areas/departments/services/departmentsService';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
 import { addDays, today } from '#core/kit/dates';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { pagesOfForm } from '../centre/centreRules';
 import { normalizeReportDepartment, REPORT_CATALOGUE, reportOf } from './reportCatalogue';
 import { REPORT_LOADERS, unloadedParts } from './reportLoaders';
@@ -11,9 +10,7 @@ import { TABULAR_REPORT_LOADERS } from './tabularReports';
 
 let world: TestWorld;
 beforeAll(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('admin')).token);
+  ({ world } = await startWork('admin'));
 });
 
 const year = { startDate: addDays(today(), -364), endDate: today() };

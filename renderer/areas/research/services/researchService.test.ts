@@ -1,11 +1,7 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { beforeEach, expect, test } from 'vitest';
 import { db } from '#core/offline/database';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage, workAs } from '#ui/testing/startWork';
 import { type CohortDefinition, newCriterion } from './cohortCriteria';
 import type { Candidate } from './researchRecords';
 import { CONSENT_CHECKLIST } from './researchRules';
@@ -14,20 +10,10 @@ import { type ConsentDraft, researchService as research } from './researchServic
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setApiFacilityIdGetter(getFacilityId);
+  world = await startPage();
 });
-afterEach(() => world.close());
 
-async function workAs(person: string): Promise<void> {
-  const signedIn = await world.signIn(person);
-  setAuthToken(signedIn.token);
-  localStorage.setItem('velto_facility_id', signedIn.facilityId);
-  localStorage.setItem('velto_auth_user', JSON.stringify(signedIn.user));
-}
+const as = (person: string) => workAs(world, person);
 
 const trialNamed = async (protocolNumber: string) =>
   (await research.listStudies()).find(each => each.protocolNumber === protocolNumber)!;
@@ -48,7 +34,7 @@ async function answerAll(candidate: Candidate): Promise<Candidate> {
 }
 
 test('a trial goes from its registration to the first participant, each step by who may take it', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const [investigator] = await research.staff('naomi');
   const trial = await research.createStudy({
     title: 'Walking after a stroke',
@@ -73,7 +59,7 @@ test('a trial goes from its registration to the first participant, each step by 
   await expect(research.setStatus(trial._id, 'recruiting')).rejects.toThrow('Before recruiting');
   await expect(research.approveCriteria(trial._id, criteria!._id)).rejects.toMatchObject({ status: 403 });
 
-  await workAs('research');
+  await as('research');
   await research.approveCriteria(trial._id, criteria!._id);
   await research.setStatus(trial._id, 'recruiting');
   const run = await research.preview(definition, trial._id);
@@ -99,7 +85,7 @@ test('a trial goes from its registration to the first participant, each step by 
 });
 
 test('while a trial stands still nobody new is called, signs or takes part; all else goes on', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const { screening, contacted, consented } = await research.board(trial._id);
   const ready = await answerAll(screening.find(({ contact }) => contact?.status === 'yes')!);
@@ -133,7 +119,7 @@ test('while a trial stands still nobody new is called, signs or takes part; all 
 });
 
 test('nothing that research reads holds a name, but for the identity that was asked for with a reason', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const { screening, contacted } = await research.board(trial._id);
   const [candidate] = screening;
@@ -163,7 +149,7 @@ test('nothing that research reads holds a name, but for the identity that was as
 });
 
 test('three refused identities within a day are flagged, and who said no is left in peace', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const { screening } = await research.board((await trialNamed('PNG-HT-04'))._id);
   const declined = screening.find(({ contact }) => contact?.status === 'no')!;
   for (const _ of [1, 2, 3])
@@ -176,7 +162,7 @@ test('three refused identities within a day are flagged, and who said no is left
 });
 
 test('what waits on this device, and what is refused later, is known by the study ID', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const { identified } = await research.board((await trialNamed('PNG-HT-04'))._id);
   const candidate = identified[0]!;
   await world.fail({ mode: 'cut' });
@@ -188,16 +174,16 @@ test('what waits on this device, and what is refused later, is known by the stud
 });
 
 test('a dataset leaves only when the investigator has approved it, without names and true dates', async () => {
-  await workAs('dataofficer');
+  await as('dataofficer');
   const trial = await trialNamed('PNG-HT-04');
   const request = { kind: 'dataset', studyId: trial._id, fieldGroups: ['demographics', 'visits'] };
   const { _id } = await research.requestExport(request);
   await expect(research.downloadExport(_id)).rejects.toMatchObject({ status: 409 });
   await expect(research.decideExport(_id, 'approve')).rejects.toMatchObject({ status: 403 });
-  await workAs('research');
+  await as('research');
   await research.decideExport(_id, 'approve');
   await expect(research.decideExport(_id, 'reject', 'No')).rejects.toMatchObject({ status: 409 });
-  await workAs('dataofficer');
+  await as('dataofficer');
   const { body } = await research.downloadExport(_id);
   const participants = new Set([...body.matchAll(/HT04-\d+/g)].map(String));
   const enrolled = (await world.records('ehr', 'research-candidates')).filter(
@@ -215,7 +201,7 @@ test('a dataset leaves only when the investigator has approved it, without names
 });
 
 test('the report for the sponsor holds the figures of the sites that were asked', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const { total, sites } = await research.feasibility(trial._id, 'national');
   const report = await research.requestExport({ kind: 'feasibility', studyId: trial._id, scope: 'national' });
@@ -225,7 +211,7 @@ test('the report for the sponsor holds the figures of the sites that were asked'
 });
 
 test('a result in another unit is neither above nor below the limit, and the count says that it was left out', async () => {
-  await workAs('research');
+  await as('research');
   const lab = newCriterion('lab');
   const definition: CohortDefinition = { inclusionLogic: 'all', inclusion: [lab], exclusion: [] };
   const before = await research.preview(definition);
@@ -250,7 +236,7 @@ test('a result in another unit is neither above nor below the limit, and the cou
 });
 
 test('who signed the former form has signed that one, and can sign the new one; who withdraws is left alone', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const { consentForms } = await research.getStudy(trial._id);
   const [current, former] = [true, false].map(is => consentForms.find(({ isCurrent }) => isCurrent === is)!);
@@ -274,7 +260,7 @@ test('who signed the former form has signed that one, and can sign the new one; 
 });
 
 test('a second consent never passes for the first, which led to the same stage', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const [candidate] = (await research.board(trial._id)).contacted;
   const [form] = (await research.getStudy(trial._id)).consentForms;
@@ -286,7 +272,7 @@ test('a second consent never passes for the first, which led to the same stage',
 });
 
 test('who says no while a screen still shows another answer is neither referred, nor signed, nor asked again', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const { contacted } = await research.board(trial._id);
   const candidate = contacted.find(({ contact }) => contact?.status === 'yes')!;
@@ -299,7 +285,7 @@ test('who says no while a screen still shows another answer is neither referred,
   const patients = await world.records('ehr', 'patients');
   const other = patients.find(each => !each.isDeceased && !known.has(each._id as string))!._id as string;
 
-  await workAs('doctor');
+  await as('doctor');
   const preference = { source: 'chart' as const, status: 'no' };
   await research.setContactPreference(patientId, preference, 'not_asked');
   await research.setContactPreference(other, preference, 'yes');
@@ -309,7 +295,7 @@ test('who says no while a screen still shows another answer is neither referred,
   const [{ fileKey } = {}] = (await research.getStudy(trial._id)).consentForms;
   await expect(research.documentUrl(fileKey!)).rejects.toMatchObject({ status: 403 });
 
-  await workAs('coordinator');
+  await as('coordinator');
   const [form] = (await research.getStudy(trial._id)).consentForms;
   const sign = () => research.recordConsent(candidate, signed(form!._id));
   await expect(sign()).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' });
@@ -317,7 +303,7 @@ test('who says no while a screen still shows another answer is neither referred,
 });
 
 test('a participant who has died is asked for nothing more, and a number typed in gives no study ID away', async () => {
-  await workAs('coordinator');
+  await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
   const { enrolled } = await research.board(trial._id);
   const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');

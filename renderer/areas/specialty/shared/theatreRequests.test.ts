@@ -1,12 +1,9 @@
-import 'fake-indexeddb/auto';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
 import { operatingTheatresService as theatre } from '#areas/theatre/services/operatingTheatresService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { bookAndLink, linkOrWithdraw, WITHDRAWALS, withdrawFor } from './theatreRequests';
 
 let world: TestWorld;
@@ -14,12 +11,7 @@ let facilityId = '';
 let department = '';
 
 beforeAll(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const session = await world.signIn('department');
-  setAuthToken(session.token);
-  facilityId = session.facilityId;
+  ({ world, facilityId } = await startWork('department'));
   const rows = await world.records<Fields>('ehr', 'departments');
   department = String(
     rows.find(each => each.facilityId === facilityId && each.specialtyModule === 'surgery')?._id,

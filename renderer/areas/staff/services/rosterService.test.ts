@@ -1,36 +1,18 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { isChangedMeanwhile } from '#core/http/decisions';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import { db } from '#core/offline/database';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { rosterService } from './rosterService';
 
 let world: TestWorld;
-let as: (username: string) => Promise<void>;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-    await db.syncQueue.clear();
-  });
-  applySettings(world.settings);
-  as = async username => {
-    const { token, facilityId } = await world.signIn(username);
-    localStorage.setItem('velto_facility_id', facilityId);
-    setApiFacilityIdGetter(() => facilityId);
-    localCache.setFacilityIdGetter(() => facilityId);
-    setAuthToken(token);
-  };
-  await as('headnurse');
+  ({ world } = await startWork('headnurse'));
 });
+const as = (username: string) => workAs(world, username);
 
 const refusalOf = (work: Promise<unknown>): Promise<Fields | undefined> =>
   work.then(

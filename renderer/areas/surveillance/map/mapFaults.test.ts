@@ -1,9 +1,7 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
 import { storeScopeOf } from '../services/surveillanceScope';
 import { clearSurveillanceSession } from '../services/surveillanceSession';
@@ -11,16 +9,13 @@ import { loadPoints, type MapQuestion } from './useMapData';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage();
   clearSurveillanceSession();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
   localCache.setFacilityIdGetter(() => 'officer');
   const answer = await client.login('surveillance', 'Hospital1!');
   if (answer.requires2FA) throw new Error('A code was asked for');
   storeScopeOf(answer.user);
 });
-afterEach(() => world.close());
 
 it('never takes a server that says nothing for a country in which nobody is ill', async () => {
   const question = (layer: MapQuestion['layer']): MapQuestion => ({

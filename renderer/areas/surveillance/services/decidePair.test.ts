@@ -1,11 +1,8 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import type { Fields } from '#core/kit/answers';
-import { db } from '#core/offline/database';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { decidePair } from './decidePair';
 import { type PatientIdentityPair, patientIdentityPairOf } from './patientIdentityPair';
 import { surveillanceApiClient as client } from './surveillanceApiClient';
@@ -13,15 +10,11 @@ import { clearSurveillanceSession } from './surveillanceSession';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage();
   clearSurveillanceSession();
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
   localCache.setFacilityIdGetter(() => 'officer');
   await client.login('surveillance', 'Hospital1!');
 });
-afterEach(() => world.close());
 
 const pairNamed = async (name: string): Promise<PatientIdentityPair> =>
   patientIdentityPairOf

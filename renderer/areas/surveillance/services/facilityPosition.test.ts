@@ -1,9 +1,7 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { surveillanceApiClient as client } from './surveillanceApiClient';
 import { storeScopeOf } from './surveillanceScope';
 import { clearSurveillanceSession } from './surveillanceSession';
@@ -16,16 +14,13 @@ const held = async (name: string) =>
 const place = (facility: Facility) => ({ lat: facility.latitude, lng: facility.longitude });
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage();
   clearSurveillanceSession();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
   localCache.setFacilityIdGetter(() => 'officer');
   const answer = await client.login('momase', 'Hospital1!');
   if (answer.requires2FA) throw new Error('A code was asked for');
   storeScopeOf(answer.user);
 });
-afterEach(() => world.close());
 
 it('asks whoever corrects a position that a colleague has corrected meanwhile', async () => {
   const seen = await held('Lae General Hospital');

@@ -1,13 +1,11 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { surveillanceApiClient as client, resolveSurveillanceImageUrl } from './surveillanceApiClient';
 import { storeCountry, storeScopeOf, withScope } from './surveillanceScope';
 import { clearSurveillanceSession } from './surveillanceSession';
@@ -16,14 +14,10 @@ let world: TestWorld;
 const lastRequest = async () => (await world.requests('surveillance')).at(-1)!;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await startPage();
   clearSurveillanceSession();
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
   localCache.setFacilityIdGetter(() => 'officer');
 });
-afterEach(() => world.close());
 
 async function signIn(as: string) {
   const answer = await client.login(as, 'Hospital1!');

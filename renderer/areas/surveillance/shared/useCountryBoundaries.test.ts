@@ -1,17 +1,12 @@
-import 'fake-indexeddb/auto';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { openWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { storeScopeOf } from '../services/surveillanceScope';
 import { storeSurveillanceSession } from '../services/surveillanceSession';
 import { askBoundaries } from './useCountryBoundaries';
 
 it('asks once for all maps of a page, and again after a failure', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  const world = await startPage();
   localCache.setFacilityIdGetter(() => 'officer');
   const { token, user } = await world.signIn('epidemiologist', 'surveillance');
   storeSurveillanceSession(token, { ...user });
@@ -29,5 +24,4 @@ it('asks once for all maps of a page, and again after a failure', async () => {
   expect(one).toMatchObject({ error: null, geoJson: { type: 'FeatureCollection' } });
   expect(await askBoundaries('PG')).toBe(one);
   expect(await lists()).toBe(before + 1);
-  await world.close();
 });

@@ -1,30 +1,20 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { type Fields, idOf } from '#core/kit/answers';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { clinicalTasksService } from './clinicalTasksService';
 import { runTaskAction, splitLateReasonFailures, summarizeBulkTaskResult } from './taskActions';
 
 let world: TestWorld;
-let nurse: SignedIn;
+let nurse: Awaited<ReturnType<typeof startWork>>;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  await db.syncQueue.clear();
-  world = await openWorld();
-  applySettings(world.settings);
-  nurse = await world.signIn('nurse');
-  setAuthToken(nurse.token);
-  localStorage.setItem('velto_facility_id', nurse.facilityId);
-  localStorage.setItem('velto_auth_user', JSON.stringify(nurse.user));
+  nurse = await startWork('nurse', { sample: false });
+  world = nurse.world;
 });
-afterEach(() => world.close());
 
 const later = new Date(Date.now() + 3_600_000).toISOString();
 const own = (_id: string, status = 'pending') => ({

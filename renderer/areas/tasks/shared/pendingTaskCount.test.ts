@@ -1,30 +1,22 @@
-import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { setAuthToken } from '#core/http/request';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { watchPendingTasks } from './pendingTaskCount';
 import { taskSeenState } from './taskSeenState';
 
 let world: TestWorld;
-let person: SignedIn;
+let person: Awaited<ReturnType<typeof startWork>>;
 let stop = () => {};
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  person = await world.signIn('nurse');
-  setAuthToken(person.token);
+  person = await startWork('nurse', { sample: false });
+  world = person.world;
 });
-afterEach(() => {
-  stop();
-  return world.close();
-});
+afterEach(() => stop());
 
-const workAs = (...roles: string[]) =>
+const holds = (...roles: string[]) =>
   localStorage.setItem('velto_auth_user', JSON.stringify({ ...person.user, roles, role: undefined }));
 const givesTasks = (...ids: string[]) =>
   world.put(
@@ -45,7 +37,7 @@ function watch(): number[] {
 }
 
 test('opening the tasks clears the badge; only what comes later counts again', async () => {
-  workAs('Head_Nurse', 'user');
+  holds('Head_Nurse', 'user');
   await givesTasks('a', 'b');
   const counts = watch();
   await vi.waitFor(() => expect(counts.at(-1)).toBe(2));
@@ -65,7 +57,7 @@ test('opening the tasks clears the badge; only what comes later counts again', a
 test('whoever goes to the tasks at once has seen them, also where the frame comes after its screen', async () => {
   person = await world.signIn('doctor');
   setAuthToken(person.token);
-  workAs('Doctor');
+  holds('Doctor');
   await givesTasks('a', 'b');
   taskSeenState.markTasksScreenOpened();
   const counts = watch();
@@ -80,7 +72,7 @@ test('whoever goes to the tasks at once has seen them, also where the frame come
 });
 
 test('people without clinical work are not asked for', async () => {
-  workAs('Pharmacist');
+  holds('Pharmacist');
   await givesTasks('a');
   expect(watch()).toEqual([0]);
   expect((await world.requests('ehr')).filter(({ path }) => path.includes('clinical-tasks'))).toEqual([]);

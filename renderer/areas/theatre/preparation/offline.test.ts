@@ -1,27 +1,10 @@
-import 'fake-indexeddb/auto';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { db } from '#core/offline/database';
-import { openWorld } from '#servers/kit/testWorld';
+import { expect, test } from 'vitest';
+import { startWork } from '#ui/testing/startWork';
 import { filterOf, requestsIn } from '../administration/requestRules';
 import { operatingTheatresService as theatres } from '../services/operatingTheatresService';
 
 test('what was confirmed or declined without a connection is not asked for again', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-    await db.syncQueue.clear();
-  });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('admin');
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
-  setAuthToken(token);
+  const { world } = await startWork('admin');
 
   const scheduled = () => theatres.getBookings({ status: 'scheduled' });
   const pending = async () => {

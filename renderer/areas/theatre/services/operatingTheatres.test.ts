@@ -1,38 +1,20 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { plannedBy } from '../administration/theatreFormRules';
 import { mayStart } from '../case/checklistRules';
 import { CHECKLIST_ORDER, PREOP_READINESS_CHECKS } from './checklists';
 import { operatingTheatresService as theatres } from './operatingTheatresService';
 
 let world: TestWorld;
-let as: (username: string) => Promise<void>;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-    await db.syncQueue.clear();
-  });
-  applySettings(world.settings);
-  as = async username => {
-    const { token, facilityId } = await world.signIn(username);
-    localStorage.setItem('velto_facility_id', facilityId);
-    setApiFacilityIdGetter(() => facilityId);
-    localCache.setFacilityIdGetter(() => facilityId);
-    setAuthToken(token);
-  };
-  await as('admin');
+  ({ world } = await startWork('admin'));
 });
+const as = (username: string) => workAs(world, username);
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
 const somebody = async () => {

@@ -1,12 +1,10 @@
-import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { idOf, recordOf } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage, workAs } from '#ui/testing/startWork';
 import { chatService } from './chatService';
 import { acquireChatSocket, chatAddress, releaseChatSocket } from './chatSocket';
 import { watchChatUnread } from './chatUnread';
@@ -15,11 +13,9 @@ let world: TestWorld;
 let nurse: Awaited<ReturnType<TestWorld['signIn']>>;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
+  world = await startPage({ sample: false });
   nurse = await world.signIn('nurse');
-  setAuthToken((await world.signIn('doctor')).token);
+  await workAs(world, 'doctor');
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -1,17 +1,11 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { beforeEach, expect, test } from 'vitest';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { notificationsService } from './notificationsService';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('doctor')).token);
+  ({ world } = await startWork('doctor', { sample: false }));
 });
 const asked = async () =>
   (await world.requests('ehr')).map(({ method, path, status }) => `${method} ${path} ${status}`);

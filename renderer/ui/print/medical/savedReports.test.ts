@@ -1,19 +1,11 @@
-import 'fake-indexeddb/auto';
-import { expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { expect, test } from 'vitest';
+import { startWork } from '#ui/testing/startWork';
 import { medicalReportsService } from '../services/medicalReportsService';
 import { allFields, printedValue } from './medicalDocument';
 import { listSavedReports, paperOf } from './savedReports';
 
 test('reports of all kinds are found again; a kind that could not be read is named, not missing', async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('doctor');
-  setAuthToken(token);
+  const { world, facilityId } = await startWork('doctor', { sample: false });
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', facilityId, isActive: true }]);
   const report = { summary: '', formData: { finalDiagnosis: 'Pneumonia' } };
   await medicalReportsService.createFinal('p1', { ...report, title: 'Final' });
@@ -28,7 +20,6 @@ test('reports of all kinds are found again; a kind that could not be read is nam
   expect(await listSavedReports('p1')).toMatchObject({ reports: [{}, {}], missing: ['Trauma reports'] });
   await world.fail({ mode: 'status', status: 500, path: 'reports' });
   await expect(listSavedReports('p1')).rejects.toThrow();
-  await world.close();
 });
 
 test('a report without a form of its own says all that was saved, in words', () => {
