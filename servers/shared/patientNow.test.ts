@@ -1,23 +1,18 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { patientVitals } from '#areas/patients/services/patientVitals';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
-import { applySettings } from '#core/config/settings';
-import { apiClient, setAuthToken } from '#core/http/apiClient';
+import { apiClient } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 let doctorId: string;
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('doctor');
-  doctorId = user.id;
-  setAuthToken(token);
+  const work = await startWork('doctor');
+  world = work.world;
+  doctorId = work.user.id;
 });
 
 const stays = async (type: string) =>
@@ -155,7 +150,7 @@ test('at the next admission the medicines of the former ward wait for a doctor, 
     { ...order, _id: 'ward', medicationName: 'morphine', visitType: 'IPD' },
     { ...order, _id: 'home', medicationName: 'amlodipine', visitType: 'OPD' },
   ]);
-  setAuthToken((await world.signIn('frontdesk')).token);
+  await workAs(world, 'frontdesk');
   const body = { outpatientVisitId: visit!._id, toBedId: bed!._id };
   await apiClient.post('/inpatient/admissions/from-outpatient', body);
   const orders = await world.records('ehr', 'orders');

@@ -1,25 +1,17 @@
-import 'fake-indexeddb/auto';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { type Pregnancy, riskFlagsOf } from '#servers/shared/maternity';
+import { startWork } from '#ui/testing/startWork';
 
 let world: TestWorld;
 let facilityId = '';
 const clinics: Record<string, string> = {};
 
 beforeAll(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const session = await world.signIn('department');
-  setAuthToken(session.token);
-  facilityId = session.facilityId;
+  ({ world, facilityId } = await startWork('department'));
   for (const { name, _id, ...each } of await world.records<Fields>('ehr', 'departments'))
     if (each.facilityId === facilityId) clinics[String(name)] = String(_id);
 });

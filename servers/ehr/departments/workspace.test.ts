@@ -1,23 +1,18 @@
-import 'fake-indexeddb/auto';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { departmentWorkspaceService as workspace } from '#areas/departments/services/departmentWorkspaceService';
 import { referralsService } from '#areas/referrals/services/referralsService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { harbour } from '#servers/sample/facilities';
 import { departmentNamed } from '#servers/sample/places';
+import { startPage, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 const medicine = departmentNamed('Internal Medicine')._id;
-const as = async (who: string) => setAuthToken((await world.signIn(who)).token);
+const as = (who: string) => workAs(world, who);
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
   await as('doctor');
 });
 

@@ -1,19 +1,18 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { interventionOf } from '#areas/pharmacy/safety/profileRows';
 import { medicineIndicationsService as guidelines } from '#areas/pharmacy/services/medicineIndicationsService';
 import { pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
 import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
-import { applySettings } from '#core/config/settings';
 import { patientNumber } from '#core/display/names';
-import { setAuthToken } from '#core/http/apiClient';
 import { asNumber, type Fields, idOf } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { sampleCode } from '#servers/sample/pharmacyStock';
+import { startPage, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 
-const as = async (person: string) => setAuthToken((await world.signIn(person)).token);
+const as = (person: string) => workAs(world, person);
 const codeOf = async (attempt: Promise<unknown>) =>
   attempt.then(
     () => 'done',
@@ -23,11 +22,7 @@ const witness = async (person = 'seniorpharmacist') =>
   (await service.witnessVerify(person, SAMPLE_PASSWORD)).witnessToken;
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
+  world = await startPage();
   await as('pharmacist');
 });
 

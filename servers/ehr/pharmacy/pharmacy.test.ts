@@ -1,26 +1,20 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyErrorBody, pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
 import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { sampleCode } from '#servers/sample/pharmacyStock';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 let batches: Fields[];
 const [aspirin, morphine] = [sampleCode('Aspirin', '100 mg'), sampleCode('Morphine', '10 mg')];
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('pharmacist')).token);
+  ({ world } = await startWork('pharmacist'));
   const [order] = (await world.records('ehr', 'orders')).filter(
     each => each.status === 'confirmed' && each.prescriptionId,
   );
@@ -99,10 +93,10 @@ test('whoever reviewed a prescription before a colleague approved a part of it i
   );
   await service.needUndecided(open!);
 
-  setAuthToken((await world.signIn('seniorpharmacist')).token);
+  await workAs(world, 'seniorpharmacist');
   await service.approvePrescription('t0');
 
-  setAuthToken((await world.signIn('pharmacist')).token);
+  await workAs(world, 'pharmacist');
   await expect(service.needUndecided(open!)).rejects.toThrow(
     /1\. Aspirin confirmed \(before: pending\)\. Last changed by \w+ \w+/,
   );
@@ -288,7 +282,7 @@ test('the register keeps no supply that never happened, and a witness hands noth
   };
   await witnessed();
   const during = Number(await balance());
-  setAuthToken((await world.signIn('seniorpharmacist')).token);
+  await workAs(world, 'seniorpharmacist');
   const failure = await dispense('o2', 5, morphine).catch((error: unknown) => error);
   expect(pharmacyErrorCode(failure)).toBe('WITNESS_SAME_USER');
   await service.cancelOrder('o2', String((await held('orders', 'o2'))!.patientId));

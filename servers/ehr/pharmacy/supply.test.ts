@@ -1,19 +1,18 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
 import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
 import { stockProcurementApi as procurement } from '#areas/pharmacy/services/stockProcurementApi';
 import { warehouseService as warehouse } from '#areas/pharmacy/services/warehouseService';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { sampleCode } from '#servers/sample/pharmacyStock';
+import { startPage, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 const aspirin = sampleCode('Aspirin', '100 mg');
 const named = { drugCode: aspirin, medicineName: 'Aspirin 100 mg' };
 
-const signIn = async (username: string) => setAuthToken((await world.signIn(username)).token);
+const signIn = (username: string) => workAs(world, username);
 const shelf = async (): Promise<Record<string, unknown>> => {
   const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
   const own = stock.filter(each => each.drugCode === aspirin && each.quantity !== 0);
@@ -21,11 +20,7 @@ const shelf = async (): Promise<Record<string, unknown>> => {
 };
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
+  world = await startPage();
   await signIn('pharmacist');
   const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
   const own = stock.filter(each => each.drugCode === aspirin);

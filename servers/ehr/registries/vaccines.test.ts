@@ -1,26 +1,22 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { patientService } from '#areas/patients/services/patientService';
 import { overseasSummariesService } from '#areas/referrals/services/overseasSummariesService';
 import { loadSevereReactions } from '#areas/registries/services/immunizationReactions';
 import { immunizationService as service } from '#areas/registries/services/immunizationService';
 import { registryService } from '#areas/registries/services/registryService';
 import { isEndedAllergy } from '#core/clinical/allergyState';
-import { applySettings } from '#core/config/settings';
-import { apiClient, setAuthToken } from '#core/http/apiClient';
+import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf } from '#core/kit/answers';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
-const signIn = async (username: string) => setAuthToken((await world.signIn(username)).token);
+const signIn = (username: string) => workAs(world, username);
 const records = (table: string) => world.records<Fields>('ehr', table);
 const now = () => new Date().toISOString();
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  applySettings(world.settings);
+  world = await startPage();
   await signIn('doctor');
 });
 

@@ -1,9 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { addDays, today } from '#core/kit/dates';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 interface Department {
   _id: string;
@@ -12,11 +11,10 @@ interface Department {
 }
 
 let world: TestWorld;
+let facilityId: string;
 let ids: Record<string, string>;
 beforeAll(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { facilityId } = await world.signIn('admin');
+  ({ world, facilityId } = await startWork('admin'));
   const here = (await world.records<Department>('ehr', 'departments')).filter(
     each => each.facilityId === facilityId,
   );
@@ -26,7 +24,7 @@ beforeAll(async () => {
 const year = { startDate: addDays(today(), -364), endDate: today() };
 
 async function read(role: string, report: string, department?: string): Promise<number> {
-  setAuthToken((await world.signIn(role)).token);
+  await workAs(world, role);
   const query = { ...year, departmentId: department && ids[department] };
   const answer = apiClient.get(`/government-reports/${report}/rows`, query, { confidential: true });
   return answer.then(
@@ -56,7 +54,7 @@ const rows = async (id: string) =>
   ).data;
 
 test('the registers agree: whoever went home stands in the census and in the register of discharges', async () => {
-  setAuthToken((await world.signIn('admin')).token);
+  await workAs(world, 'admin');
   const sum = (list: Line[], name: string) => list.reduce((all, row) => all + Number(row[name]), 0);
   const census = await rows('daily-census');
   expect(sum(census, 'discharges')).toBe((await rows('discharge-register')).length);
@@ -68,7 +66,7 @@ test('the registers agree: whoever went home stands in the census and in the reg
 });
 
 test('returns count what the registers behind them list', async () => {
-  setAuthToken((await world.signIn('admin')).token);
+  await workAs(world, 'admin');
   const figure = async (id: string, section: string, item: string) =>
     (await rows(id)).find(row => row.section === section && row.item === item)?.value;
   const issued = (await rows('blood-usage-register')).length;
@@ -79,7 +77,7 @@ test('returns count what the registers behind them list', async () => {
 });
 
 test('a mother who bled is named, and blood whose time has run out is not available', async () => {
-  setAuthToken((await world.signIn('admin')).token);
+  await workAs(world, 'admin');
   const mothers = await rows('maternity-safety');
   expect(mothers.length).toBeGreaterThan(0);
   expect(mothers.filter(({ mother }) => !mother)).toEqual([]);
@@ -91,7 +89,7 @@ test('a mother who bled is named, and blood whose time has run out is not availa
 });
 
 test('the register of chronic illness lists whom the clinic follows for one, not everybody who came', async () => {
-  setAuthToken((await world.signIn('department')).token);
+  await workAs(world, 'department');
   const departmentId = ids.OPD!;
   const board = (await apiClient.get(`/department-workspace/${departmentId}/ncd`)) as {
     data: { totals: { total: number } };
@@ -103,7 +101,7 @@ test('the register of chronic illness lists whom the clinic follows for one, not
 });
 
 test('the national return on sexually transmitted infections counts what the clinic’s own one counts', async () => {
-  setAuthToken((await world.signIn('department')).token);
+  await workAs(world, 'department');
   const [year, month] = addDays(`${today().slice(0, 8)}01`, -1).split('-') as [string, string];
   const days = { startDate: `${year}-${month}-01`, endDate: addDays(`${today().slice(0, 8)}01`, -1) };
   const own = (await apiClient.get(`/department-workspace/${ids.STI}/returns/sti`, {

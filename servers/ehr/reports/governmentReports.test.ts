@@ -1,25 +1,19 @@
-import 'fake-indexeddb/auto';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import {
   GOVERNMENT_FORM_IDS,
   governmentReportsService,
   readGovernmentForm,
 } from '#areas/reports/services/governmentReportsService';
-import { MemoryStorage } from '#core/cache/memoryStorage';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 const days = { start: addDays(today(), -40), end: today() };
 let world: TestWorld;
 
 beforeAll(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('admin')).token);
+  ({ world } = await startWork('admin'));
 });
 
 const totalOf = (rows: unknown, name: string) =>
@@ -67,7 +61,7 @@ test('two halves of a time make the whole: nobody is lost or counted twice at mi
 
 test('returns on violence go to those alone who may have them', async () => {
   const range = { startDate: days.start, endDate: days.end };
-  setAuthToken((await world.signIn('pharmacist')).token);
+  await workAs(world, 'pharmacist');
   await expect(governmentReportsService.getGBVMonthly(range)).rejects.toThrow(/Family Support Centre/);
   await expect(governmentReportsService.getMalariaMonthly(range)).resolves.toHaveProperty('totals');
 });
