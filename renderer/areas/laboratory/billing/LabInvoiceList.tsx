@@ -10,6 +10,7 @@ import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { PersonCell } from '#ui/people/PersonCell';
+import { momentColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -70,7 +71,7 @@ const columns: Column<LabInvoiceRow>[] = [
 /** In the list the date stands under the number. */
 const exported: Column<LabInvoiceRow>[] = [
   ...columns,
-  { id: 'date', title: 'Date', value: row => row.dateTime },
+  momentColumn('date', 'Date', row => row.dateRaw),
   { id: 'balance', title: 'Balance', value: row => row.balance },
 ];
 const STATES = [

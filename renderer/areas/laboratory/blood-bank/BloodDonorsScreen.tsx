@@ -1,9 +1,10 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
-import { dateOnly, formatDay } from '#core/kit/dates';
+import { dateOnly } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PersonCell } from '#ui/people/PersonCell';
+import { dayColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -29,12 +30,7 @@ const columns: Column<BloodDonor>[] = [
     cell: donor => <BloodGroup of={donor.bloodGroup} />,
   },
   { id: 'phone', title: 'Phone', value: donor => donorPhone(donor) || '—' },
-  {
-    id: 'last',
-    title: 'Last Donation',
-    value: donor => lastDonation(donor) && new Date(String(lastDonation(donor))),
-    cell: donor => formatDay(dateOnly(lastDonation(donor))),
-  },
+  dayColumn('last', 'Last Donation', donor => dateOnly(lastDonation(donor))),
   {
     id: 'eligibility',
     title: 'Eligibility',

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { asText, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDateTime } from '#core/kit/dates';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { identityFacts } from '#ui/people/patientIdentity';
+import { badgeColumn, dayColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -37,12 +37,7 @@ import { BloodGroup } from './stockColumns';
 const componentOf = (request: TransfusionRequest) =>
   asText(fromBloodComponentCode(componentAsked(request))) || '—';
 
-const patient: Column<TransfusionRequest> = {
-  id: 'patient',
-  title: 'Patient',
-  value: requestPatient,
-  cell: request => <PatientCell patient={requestedFor(request)} />,
-};
+const patient: Column<TransfusionRequest> = patientColumn(requestedFor);
 const group: Column<TransfusionRequest> = {
   id: 'group',
   title: 'Blood Group',
@@ -54,12 +49,12 @@ const group: Column<TransfusionRequest> = {
     </span>
   ),
 };
-const status: Column<TransfusionRequest> = {
-  id: 'status',
-  title: 'Status',
-  value: requestStatus,
-  cell: request => <TRANSFUSION_REQUEST_STATUSES.Badge of={requestStatus(request)} />,
-};
+const status: Column<TransfusionRequest> = badgeColumn(
+  'status',
+  'Status',
+  requestStatus,
+  TRANSFUSION_REQUEST_STATUSES,
+);
 const columns: Column<TransfusionRequest>[] = [
   patient,
   group,
@@ -72,12 +67,7 @@ const columns: Column<TransfusionRequest>[] = [
     cell: request => <LAB_PRIORITIES.Badge of={priorityOf(request)} />,
   },
   status,
-  {
-    id: 'requested',
-    title: 'Requested',
-    value: request => new Date(String(askedAt(request))),
-    cell: request => formatDay(askedAt(request)),
-  },
+  dayColumn('requested', 'Requested', askedAt),
 ];
 /** Beside the open request there is room for what tells the rows apart. */
 const narrow = [patient, group, status];

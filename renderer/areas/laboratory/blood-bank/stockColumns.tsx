@@ -1,5 +1,6 @@
 import { asNumber } from '#core/kit/answers';
 import { dateOnly, formatDay, today } from '#core/kit/dates';
+import { dayColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { BloodUnit } from '../services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
@@ -81,12 +82,9 @@ const status: Column<StockUnit> = {
   ),
 };
 
-const collected: Column<BloodUnit> = {
-  id: 'collected',
-  title: 'Collected',
-  value: unit => dayValue(unit.collectionDate),
-  cell: unit => formatDay(dateOnly(unit.collectionDate)),
-};
+const collected: Column<BloodUnit> = dayColumn('collected', 'Collected', unit =>
+  dateOnly(unit.collectionDate),
+);
 const place: Column<BloodUnit> = { id: 'place', title: 'Place', value: unit => unit.storageLocation || '—' };
 
 export const stockColumns: Column<StockUnit>[] = [

@@ -12,6 +12,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { momentColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -103,7 +104,7 @@ const exported: Column<SampleRow>[] = [
   { id: 'id', title: 'Patient ID', value: row => row.veltoId },
   { id: 'tests', title: 'Tests', value: row => row.testLabel },
   { id: 'status', title: 'Status', value: row => inWords(row.status) },
-  { id: 'at', title: 'Collected', value: row => (row.collectionTime ? new Date(row.collectionTime) : null) },
+  momentColumn('at', 'Collected', row => row.collectionTime),
   { id: 'by', title: 'Collected by', value: row => row.doctor },
 ];
 

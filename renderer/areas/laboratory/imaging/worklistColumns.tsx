@@ -1,5 +1,6 @@
 import { formatDay, formatTime } from '#core/kit/dates';
 import { PatientCell } from '#ui/people/PatientCell';
+import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../shared/requests/turnaround';
@@ -50,12 +51,12 @@ export const priorityColumn: Column<WorklistRow> = {
   value: row => LAB_PRIORITIES.label(row.priority),
   cell: row => (row.priority === 'routine' ? 'Routine' : <LAB_PRIORITIES.Badge of={row.priority} />),
 };
-export const statusColumn: Column<WorklistRow> = {
-  id: 'status',
-  title: 'Status',
-  value: row => IMAGING_REQUEST_STATUSES.label(row.status),
-  cell: row => <IMAGING_REQUEST_STATUSES.Badge of={row.status} />,
-};
+export const statusColumn: Column<WorklistRow> = badgeColumn(
+  'status',
+  'Status',
+  row => row.status,
+  IMAGING_REQUEST_STATUSES,
+);
 
 /** The pictures are taken: only a glance away for whoever looks for them. */
 function Performed({ row }: { row: WorklistRow }) {

@@ -10,6 +10,7 @@ import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { momentColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -54,7 +55,7 @@ const exported: Column<IncomingRequestRow>[] = [
   { id: 'id', title: 'Patient ID', value: row => row.veltoId },
   { id: 'tests', title: 'Tests', value: row => row.testLabel },
   { id: 'doctor', title: 'Requested by', value: row => row.doctor },
-  { id: 'at', title: 'Requested', value: row => row.dateTime },
+  momentColumn('at', 'Requested', row => row.requestedAt),
   { id: 'urgency', title: 'Priority', value: row => row.priority },
   { id: 'status', title: 'Status', value: row => requestStatusPill(row).label },
 ];

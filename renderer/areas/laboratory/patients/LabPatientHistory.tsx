@@ -20,8 +20,8 @@ import { Timeline } from '#ui/page/Timeline';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientLine } from '#ui/people/PatientBar';
-import { PatientCell } from '#ui/people/PatientCell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import { ShortPager } from '#ui/table/ShortPager';
@@ -76,12 +76,7 @@ async function loadPatients(period: string, signal: AbortSignal) {
 }
 
 const columns: Column<HistoryPatient>[] = [
-  {
-    id: 'name',
-    title: 'Patient',
-    value: patient => patient.name,
-    cell: patient => <PatientCell patient={{ ...labPatient(patient.latest), patientName: patient.name }} />,
-  },
+  patientColumn(patient => ({ ...labPatient(patient.latest), patientName: patient.name }), { id: 'name' }),
   { id: 'visits', title: 'Requests', value: patient => patient.rows.length, width: 84 },
 ];
 

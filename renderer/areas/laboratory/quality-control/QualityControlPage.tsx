@@ -8,6 +8,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { badgeColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -36,12 +37,7 @@ const columns: Column<QcRun>[] = [
   { id: 'level', title: 'Level', value: run => wordOf(QC_LEVELS, run.level) },
   { id: 'shift', title: 'Shift', value: run => wordOf(QC_SHIFTS, run.shift) },
   { id: 'date', title: 'Run Date', value: run => asText(run.runDate), cell: runDay },
-  {
-    id: 'status',
-    title: 'Status',
-    value: statusOf,
-    cell: run => <QC_RUN_STATUSES.Badge of={statusOf(run)} />,
-  },
+  badgeColumn('status', 'Status', statusOf, QC_RUN_STATUSES),
 ];
 
 const ALL: QcFilters = { level: 'all', status: 'all' };

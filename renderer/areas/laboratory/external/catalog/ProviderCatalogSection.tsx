@@ -1,8 +1,6 @@
 import { Button, Code, Select } from '@mantine/core';
 import { IconFileUpload, IconPlus, IconRefresh } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { formatMoney } from '#core/display/money';
-import { asNumber } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -14,6 +12,7 @@ import { ImportDialog } from '#ui/files/ImportDialog';
 import { readSheet } from '#ui/files/readSheet';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { badgeColumn, moneyColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -41,20 +40,9 @@ const columns: Column<CatalogItem>[] = [
     title: 'Standard code',
     value: item => [item.standardSystem, item.standardCode].filter(Boolean).join(' ') || '—',
   },
-  {
-    id: 'price',
-    title: 'Price',
-    value: item => asNumber(item.price),
-    cell: item => (asNumber(item.price) === undefined ? '—' : formatMoney(asNumber(item.price))),
-    align: 'right',
-  },
+  moneyColumn('price', 'Price', item => item.price),
   { id: 'aoe', title: 'Questions', value: item => (item.aoeRequired ? 'Yes' : 'No') },
-  {
-    id: 'mapping',
-    title: 'Mapping',
-    value: item => CATALOG_MAPPING_STATUSES.label(item.mappingStatus),
-    cell: item => <CATALOG_MAPPING_STATUSES.Badge of={item.mappingStatus} />,
-  },
+  badgeColumn('mapping', 'Mapping', item => item.mappingStatus, CATALOG_MAPPING_STATUSES),
 ];
 
 const imported = ({ total, mapped = 0, unmapped = 0 }: CatalogSync): string =>

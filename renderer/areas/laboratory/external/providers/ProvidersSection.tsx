@@ -8,6 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
+import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { diagnosticsProvidersService, type ProviderRecord } from '../../services/diagnosticsProvidersService';
@@ -19,24 +20,14 @@ const contactOf = ({ contactName, contactPhone, contactEmail }: ProviderRecord) 
 
 const columns: Column<ProviderRecord>[] = [
   { id: 'name', title: 'Provider', value: provider => provider.name, whole: true },
-  {
-    id: 'type',
-    title: 'Offers',
-    value: provider => PROVIDER_TYPES.label(provider.providerType),
-    cell: provider => <PROVIDER_TYPES.Badge of={provider.providerType} />,
-  },
+  badgeColumn('type', 'Offers', provider => provider.providerType, PROVIDER_TYPES),
   {
     id: 'connection',
     title: 'Connection',
     value: provider => (provider.veltoConnected ? 'Velto-connected' : 'Integrated'),
   },
   { id: 'contact', title: 'Contact', value: contactOf },
-  {
-    id: 'status',
-    title: 'Status',
-    value: provider => PROVIDER_STATES.label(provider.status ?? 'active'),
-    cell: provider => <PROVIDER_STATES.Badge of={provider.status ?? 'active'} />,
-  },
+  badgeColumn('status', 'Status', provider => provider.status ?? 'active', PROVIDER_STATES),
 ];
 
 /** The outside laboratories and imaging centres that clinicians can order from. */

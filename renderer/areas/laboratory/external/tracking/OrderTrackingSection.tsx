@@ -1,10 +1,10 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
-import { PatientCell } from '#ui/people/PatientCell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { momentColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -43,12 +43,7 @@ const columns: Column<OrderTrackingRow>[] = [
       </span>
     ),
   },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: order => order.patientName || order.patientId,
-    cell: order => <PatientCell patient={orderedFor(order)} />,
-  },
+  patientColumn(orderedFor),
   {
     id: 'provider',
     title: 'Provider',
@@ -84,7 +79,7 @@ const columns: Column<OrderTrackingRow>[] = [
   {
     id: 'times',
     title: 'Ordered, updated',
-    value: order => order.orderedAt && new Date(order.orderedAt),
+    value: order => parseMoment(order.orderedAt),
     cell: order => (
       <span className="lab-two">
         <span className="ed-number">{formatDateTime(order.orderedAt)}</span>
@@ -97,7 +92,7 @@ const columns: Column<OrderTrackingRow>[] = [
 const exported: Column<OrderTrackingRow>[] = [
   ...columns,
   { id: 'domain', title: 'Domain', value: domainsOf },
-  { id: 'updated', title: 'Last Updated', value: order => order.updatedAt && new Date(order.updatedAt) },
+  momentColumn('updated', 'Last Updated', order => order.updatedAt),
 ];
 
 const REFRESH_MS = 15_000;
