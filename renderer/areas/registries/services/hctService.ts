@@ -1,14 +1,14 @@
 import { openPdf } from '#areas/forms/services/pdfWindow';
 import { saying } from '#areas/specialty/services/clinicAnswers';
-import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectRecord, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { routeCalls } from '#core/kit/routeCalls';
 import { saveFile } from '#ui/files/saveFile';
+import { HCT_ROUTES } from './hctRoutes';
 
 /** Somebody who was tested has to trust that nobody hears of it: no call leaves anything on the device. */
-const CONFIDENTIAL = { confidential: true, collection: 'hct' };
+const { addressOf, read, write } = routeCalls(HCT_ROUTES, { collection: 'hct', confidential: true });
 
 export const hctRecordOf = recordReader('record', {
   serialNo: text('serialNo'),
@@ -79,21 +79,11 @@ const figures = {
 const summaryRow = recordReader('row', figures);
 export type HctSummaryRow = RecordBy<typeof summaryRow>;
 
-const read = (address: string, query?: Readonly<Record<string, string>>, signal?: AbortSignal) =>
-  apiClient.get(address, query, { ...CONFIDENTIAL, signal });
-
-async function write(method: 'post' | 'patch', address: string, body: object): Promise<Fields> {
-  try {
-    const answer = await saying(apiClient[method](address, body, CONFIDENTIAL));
-    return inside(isRecord(answer) && isRecord(answer.data) ? answer.data : answer);
-  } finally {
-    // After a failure too: what was not answered may have happened.
-    emitDataChanged('hct', 'update');
-  }
+/** The session as it stands after a step. */
+async function sessionAfter(writing: Promise<unknown>): Promise<Fields> {
+  const answer = await saying(writing);
+  return inside(isRecord(answer) && isRecord(answer.data) ? answer.data : answer);
 }
-
-const step = (word: string) => (recordId: string, body: object) =>
-  write('post', `${path`/hct/records/${recordId}`}/${word}`, body);
 
 export interface NewHctSession {
   patientId: string;
@@ -105,11 +95,11 @@ export interface NewHctSession {
 
 /** HIV counselling and testing. Results are restricted, so that records live on the server alone. */
 export const hctService = {
-  catalogue: async (signal?: AbortSignal) => catalogueOf(await read('/hct/catalogue', undefined, signal)),
-  worklist: async (signal?: AbortSignal) => hctRecordOf.list(await read('/hct/worklist', undefined, signal)),
+  catalogue: async (signal?: AbortSignal) => catalogueOf(await read('catalogue', [], {}, signal)),
+  worklist: async (signal?: AbortSignal) => hctRecordOf.list(await read('worklist', [], {}, signal)),
   /** Fails with 403 for whoever may not see it. */
   summary: async (from: string, to: string, signal?: AbortSignal) => {
-    const answer = expectRecord(await read('/hct/summary', { from, to }, signal));
+    const answer = expectRecord(await read('summary', [], { from, to }, signal));
     return {
       byEntryPoint: listOf<Fields>(answer.byEntryPoint).map(summaryRow),
       total: summaryRow(inside(answer.total)),
@@ -118,19 +108,20 @@ export const hctService = {
     };
   },
   forPatient: async (patientId: string, signal?: AbortSignal) =>
-    hctRecordOf.list(await read(path`/hct/patients/${patientId}`, undefined, signal)),
+    hctRecordOf.list(await read('ofPatient', [patientId], {}, signal)),
   get: async (recordId: string, signal?: AbortSignal) =>
-    hctRecordOf.one(await read(path`/hct/records/${recordId}`, undefined, signal)),
+    hctRecordOf.one(await read('record', [recordId], {}, signal)),
 
-  create: (session: NewHctSession) => write('post', '/hct/records', session),
-  update: (recordId: string, fields: Fields) => write('patch', path`/hct/records/${recordId}`, { fields }),
-  complete: (recordId: string) => step('complete')(recordId, {}),
-  confirmLinkage: step('linkage'),
-  linkReferral: (recordId: string, referralId: string) => step('referral')(recordId, { referralId }),
-  void: (recordId: string, reason: string) => step('void')(recordId, { reason }),
+  create: (session: NewHctSession) => sessionAfter(write('create', [], session)),
+  update: (recordId: string, fields: Fields) => sessionAfter(write('update', [recordId], { fields })),
+  complete: (recordId: string) => sessionAfter(write('complete', [recordId])),
+  confirmLinkage: (recordId: string, body: object) => sessionAfter(write('confirmLinkage', [recordId], body)),
+  linkReferral: (recordId: string, referralId: string) =>
+    sessionAfter(write('linkReferral', [recordId], { referralId })),
+  void: (recordId: string, reason: string) => sessionAfter(write('void', [recordId], { reason })),
   print: async (recordId: string): Promise<void> => {
     const file = await apiClient.getBlob(
-      path`/hct/records/${recordId}/print`,
+      addressOf('print', [recordId]),
       status => `Print failed (${status})`,
     );
     if (!openPdf(file)) await saveFile({ name: 'hct.pdf', content: file, type: 'application/pdf' });

@@ -1,9 +1,8 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
-import { apiClient } from '#core/http/apiClient';
 import { expectRecord, type Fields, isRecord } from '#core/kit/answers';
-import { fillPath } from '#core/kit/paths';
+import { routeCalls } from '#core/kit/routeCalls';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { IMMUNIZATION_ROUTES as ROUTES } from './immunizationRoutes';
+import { IMMUNIZATION_ROUTES } from './immunizationRoutes';
 import {
   type ImmunizationRecord,
   immunizationRecordOf,
@@ -36,6 +35,9 @@ export interface Immunization extends Fields {
 }
 
 const collection = 'immunization';
+const { addressOf, read, write, online } = routeCalls(IMMUNIZATION_ROUTES, { collection, changes: [] });
+/** What was changed on this device and waits stands in it. */
+const WITH_WAITING = { _noMerge: false } as const;
 /** Several doses that wait in one write, and a dose that was only planned: they stand in the plan. */
 const isOfPlan = (record: unknown) =>
   isRecord(record) &&
@@ -46,21 +48,20 @@ const withoutVoided = (list: unknown[]) =>
 
 /** The vaccinations and the vaccine plan of one child. */
 export const immunizationCalls = {
-  recordImmunization: (record: Fields): Promise<unknown> =>
-    apiClient.post(ROUTES.records, record, { collection }),
+  recordImmunization: (record: Fields): Promise<unknown> => write('addRecord', [], record),
   listImmunization: async (query?: ReadQuery, signal?: AbortSignal): Promise<ImmunizationRecord[]> =>
-    immunizationRecordOf.list(await apiClient.get(ROUTES.records, query, { collection, signal })),
+    immunizationRecordOf.list(await read('records', [], query, signal, { collection })),
   searchImmunization: async (query?: ReadQuery, signal?: AbortSignal): Promise<ImmunizationRecord[]> =>
-    immunizationRecordOf.list(await apiClient.get(ROUTES.search, query, { signal })),
+    immunizationRecordOf.list(await read('search', [], query, signal, WITH_WAITING)),
   getImmunizationById: async (id: string, signal?: AbortSignal): Promise<ImmunizationRecord> =>
-    immunizationRecordOf.one(await apiClient.get(fillPath(ROUTES.record, id), undefined, { signal })),
+    immunizationRecordOf.one(await read('record', [id], {}, signal, WITH_WAITING)),
   /** With what waits on this device, without what was entered in error. */
   async getPatientImmunizationHistory(
     patientId: string,
     query?: ReadQuery,
     signal?: AbortSignal,
   ): Promise<unknown> {
-    const address = (id: string) => fillPath(ROUTES.ofPatient, id);
+    const address = (id: string) => addressOf('ofPatient', [id]);
     const answer = await readOfPatient(patientId, address, { query, signal, collection });
     if (Array.isArray(answer)) return withoutVoided(answer);
     return isRecord(answer) && Array.isArray(answer.data)
@@ -74,24 +75,19 @@ export const immunizationCalls = {
     ),
   /** Without what waits here: doses of the plan wait under names of their own. */
   getPatientVaccineSchedule: async (patientId: string, signal?: AbortSignal): Promise<PlannedDose[]> =>
-    plannedDoseOf.list(await readOfPatient(patientId, id => fillPath(ROUTES.plan, id), { signal })),
+    plannedDoseOf.list(await readOfPatient(patientId, id => addressOf('plan', [id]), { signal })),
   /** Needs the server: what waited would read as a plan that is complete. */
-  generatePatientVaccineSchedule: (patientId: string): Promise<unknown> =>
-    apiClient.post(fillPath(ROUTES.makePlan, patientId), {}, { collection, noOffline: true }),
+  generatePatientVaccineSchedule: (patientId: string): Promise<unknown> => online('makePlan', [patientId]),
   addCustomVaccine: (patientId: string, dose: Fields): Promise<unknown> =>
-    apiClient.post(fillPath(ROUTES.addDose, patientId), dose, { collection }),
+    write('addDose', [patientId], dose),
   administerScheduledVaccine: (scheduleId: string, body: Fields): Promise<unknown> =>
-    apiClient.post(fillPath(ROUTES.administer, scheduleId), body, { collection }),
+    write('administer', [scheduleId], body),
   deferScheduledVaccine: (scheduleId: string, body: Fields): Promise<unknown> =>
-    apiClient.post(fillPath(ROUTES.defer, scheduleId), body, {
-      collection,
-      itemId: scheduleId,
-      operation: 'update',
-    }),
+    write('defer', [scheduleId], body, { itemId: scheduleId, operation: 'update' }),
   recordImmunizationReaction: (recordId: string, body: Fields): Promise<unknown> =>
-    apiClient.patch(fillPath(ROUTES.reaction, recordId), body, { collection, itemId: recordId }),
+    write('reportReaction', [recordId], body, { itemId: recordId }),
   lookupImmunizationFhir: async (id: string, signal?: AbortSignal): Promise<Fields> =>
-    expectRecord(await apiClient.get(fillPath(ROUTES.fhir, id), undefined, { signal })),
+    expectRecord(await read('fhir', [id], {}, signal, WITH_WAITING)),
   importImmunizationFhir: (id: string, body: Fields = {}): Promise<unknown> =>
-    apiClient.post(fillPath(ROUTES.importFhir, id), body, { collection }),
+    write('importFhir', [id], body),
 };

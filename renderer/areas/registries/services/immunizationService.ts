@@ -1,9 +1,8 @@
 import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient } from '#core/http/apiClient';
 import { type Fields, inside, isRecord, writtenRecord } from '#core/kit/answers';
-import { fillPath } from '#core/kit/paths';
 import { code, flag, many, number, type RecordBy, recordReader, text } from '#core/kit/records';
-import { IMMUNIZATION_ROUTES as ROUTES } from './immunizationRoutes';
+import { routeCalls } from '#core/kit/routeCalls';
+import { IMMUNIZATION_ROUTES } from './immunizationRoutes';
 import { type PlannedDose, plannedDoseOf } from './plannedDose';
 
 /** One dose of the schedule that this facility's babies receive. */
@@ -150,11 +149,13 @@ export function readListAnswer<Row>(answer: unknown, read: (answer: unknown) => 
 export const unwrapEnvelope = (answer: unknown): unknown =>
   isRecord(answer) && 'data' in answer && 'statusCode' in answer ? answer.data : answer;
 
-const online = { noOffline: true };
+const { read, write, online } = routeCalls(IMMUNIZATION_ROUTES, {});
+/** Nothing of it is kept here. */
+const NOW = { noOffline: true } as const;
 
 /** Writes that need the server; the screens of this page hear of them. */
-async function telling<Answer>(write: Promise<Answer>): Promise<Answer> {
-  const answer = await write;
+async function telling<Answer>(writing: Promise<Answer>): Promise<Answer> {
+  const answer = await writing;
   emitDataChanged('immunization', 'update');
   return answer;
 }
@@ -162,32 +163,23 @@ async function telling<Answer>(write: Promise<Answer>): Promise<Answer> {
 /** The facility's vaccine schedule and stock, its due lists, and doses that are given several at once. */
 export const immunizationService = {
   getFacilitySchedule: async (signal?: AbortSignal): Promise<ListAnswer<FacilityScheduleDose>> =>
-    readListAnswer(
-      await apiClient.get(ROUTES.schedule, undefined, { ...online, signal }),
-      scheduleDoseOf.list,
-    ),
+    readListAnswer(await read('schedule', [], {}, signal, NOW), scheduleDoseOf.list),
   updateFacilitySetting: async (doseId: string, setting: Fields): Promise<Partial<Fields>> =>
-    writtenRecord(
-      await telling(apiClient.put(fillPath(ROUTES.scheduleDose, doseId), setting, online)),
-      'dose',
-    ),
+    writtenRecord(await telling(online('changeScheduleDose', [doseId], setting)), 'dose'),
   createFacilityVaccine: async (vaccine: Fields): Promise<Partial<Fields>> =>
-    writtenRecord(await telling(apiClient.post(ROUTES.vaccines, vaccine, online)), 'vaccine'),
+    writtenRecord(await telling(online('addVaccine', [], vaccine)), 'vaccine'),
   updateFacilityVaccine: async (doseId: string, changes: Fields): Promise<Partial<Fields>> =>
-    writtenRecord(
-      await telling(apiClient.patch(fillPath(ROUTES.vaccine, doseId), changes, online)),
-      'vaccine',
-    ),
+    writtenRecord(await telling(online('changeVaccine', [doseId], changes)), 'vaccine'),
   /** Gives every child without a plan, or with a part of one, the present schedule; a second run changes nothing. */
   generatePlansForExistingBabies: async (): Promise<Partial<Fields>> =>
-    writtenRecord(await telling(apiClient.post(ROUTES.makePlans, {}, online))),
+    writtenRecord(await telling(online('makePlans'))),
   getVaccineStock: async (search = '', signal?: AbortSignal): Promise<VaccineStockItem[]> => {
     const query = search.trim() ? { search: search.trim() } : undefined;
-    return stockItemOf.list(await apiClient.get(ROUTES.stock, query, { ...online, signal }));
+    return stockItemOf.list(await read('stock', [], query, signal, NOW));
   },
   /** `view`: "upcoming" or "given"; without one, who needs a vaccine now. */
   getDueList: async (query: Fields = {}, signal?: AbortSignal): Promise<ListAnswer<DueListGroup>> =>
-    readListAnswer(await apiClient.get(ROUTES.due, query, { ...online, signal }), dueGroupOf.list),
+    readListAnswer(await read('due', [], query, signal, NOW), dueGroupOf.list),
   /**
    * Several doses, each recorded by itself. What waits on this device answers without `results`. `needsServer`: a vial that
    * the server chooses must be the one that is in the hand now, not one of the hour at which a queue is sent.
@@ -196,24 +188,19 @@ export const immunizationService = {
     items: readonly AdministerBatchItem[],
     { needsServer = false, patientName = '' } = {},
   ): Promise<unknown> =>
-    apiClient.post(
-      ROUTES.administerBatch,
+    write(
+      'administerBatch',
+      [],
       { items },
       { collection: 'immunization', noOffline: needsServer, localOnlyFields: { patientName } },
     ),
   /** Entered in error: the dose is open again, and its vial gets it back. */
   voidRecord: async (recordId: string, reason: string): Promise<Partial<Fields>> =>
-    writtenRecord(await telling(apiClient.post(fillPath(ROUTES.void, recordId), { reason }, online))),
+    writtenRecord(await telling(online('void', [recordId], { reason }))),
   prescribe: (patientId: string, body: Fields): Promise<unknown> =>
-    telling(apiClient.post(fillPath(ROUTES.prescribe, patientId), body, online)),
+    telling(online('prescribe', [patientId], body)),
   getCoverage: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<VaccineCoverageRow>> =>
-    readListAnswer(
-      await apiClient.get(ROUTES.coverage, { months }, { ...online, signal }),
-      coverageRowOf.list,
-    ),
+    readListAnswer(await read('coverage', [], { months }, signal, NOW), coverageRowOf.list),
   getReactions: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<VaccineReactionRow>> =>
-    readListAnswer(
-      await apiClient.get(ROUTES.reactions, { months }, { ...online, signal }),
-      reactionRowOf.list,
-    ),
+    readListAnswer(await read('reactions', [], { months }, signal, NOW), reactionRowOf.list),
 };
