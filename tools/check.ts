@@ -1,6 +1,7 @@
 import { relative } from 'node:path';
 import { brokenServerFiles } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
+import { datesInWords } from './lib/datesInWords.ts';
 import { wrongDirections } from './lib/directions.ts';
 import { readOptions } from './lib/options.ts';
 import { runTool } from './lib/tool.ts';
@@ -48,7 +49,7 @@ export async function check(folders: string[] = [], fix = false): Promise<string
   )
     findings.push(`No types were checked, because of this elsewhere: ${everywhere[0]}`);
   findings.push(
-    ...wrongDirections().filter(
+    ...[...wrongDirections(), ...datesInWords()].filter(
       each => places.length === 0 || places.some(place => each.includes(`${place}/`)),
     ),
   );
