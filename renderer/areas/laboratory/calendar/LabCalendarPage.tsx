@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { MONTHS, parseDay, today } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
-import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
+import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -10,7 +10,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Rows } from '#ui/page/Rows';
 import { DotPicker } from '#ui/schedule/DotPicker';
-import { Schedule, ScheduleBar } from '#ui/schedule/Schedule';
+import { ScheduleDesk } from '#ui/schedule/ScheduleDesk';
 import type { ScheduleView } from '#ui/schedule/scheduleRules';
 import type { ScreenProps } from '#ui/shell/screen';
 import { labCalendarService } from '../services/labCalendarService';
@@ -94,78 +94,60 @@ export function LabCalendarPage({ onNavigate }: ScreenProps) {
   return (
     <>
       <PageHeader title="Calendar" />
-      <div className="lcal-page">
-        <div className="lcal-side">
-          <PageCard>
-            <DotPicker
-              day={picked}
-              onDay={goTo}
-              month={picked}
-              onMonth={first => pick(monthOf(first).start)}
-              dotsOf={dots}
-              firstWeekday={SUNDAY}
-            />
-          </PageCard>
-          <PageCard
-            title="Today's Tasks"
-            tools={date && `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getDate()}`}
-            flush
-          >
-            <Loaded
-              from={ofToday}
-              failed="Today's tasks could not be loaded."
-              empty={<EmptyState type="appointments" size="small" title="No Tasks Today" />}
+      <ScheduleDesk
+        from={events}
+        view={view}
+        day={day}
+        onView={setView}
+        onDay={goTo}
+        firstWeekday={SUNDAY}
+        hourText={hourText}
+        entries={shown}
+        onOpen={({ hiddenEvents }) =>
+          hiddenEvents.length > 1 ? showSlot(hiddenEvents) : open(hiddenEvents[0])
+        }
+        onMoreOfDay={showSlot}
+        mark={event => event.video && '📹 '}
+        empty="No Tasks"
+        side={
+          <>
+            <PageCard>
+              <DotPicker
+                day={picked}
+                onDay={goTo}
+                month={picked}
+                onMonth={first => pick(monthOf(first).start)}
+                dotsOf={dots}
+                firstWeekday={SUNDAY}
+              />
+            </PageCard>
+            <PageCard
+              title="Today's Tasks"
+              tools={date && `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getDate()}`}
+              flush
             >
-              {tasks => (
-                <div className="lcal-today">
-                  {groupByHour(tasks).map(([hour, rows]) => (
-                    <section key={hour.getTime()}>
-                      <h4>{hourText(hour.getHours())}</h4>
-                      <Rows label={`Tasks from ${hourText(hour.getHours())}`} rows={rows}>
-                        {task => <TaskRow key={task.id} task={task} onOpen={openOne} />}
-                      </Rows>
-                    </section>
-                  ))}
-                </div>
-              )}
-            </Loaded>
-          </PageCard>
-        </div>
-        <PageCard flush>
-          <div className="lcal-bar">
-            <ScheduleBar view={view} day={day} onView={setView} onDay={goTo} firstWeekday={SUNDAY} />
-          </div>
-          {events.error && !events.data ? (
-            <LoadFailed
-              error={events.error}
-              what="The calendar could not be loaded."
-              onRetry={events.reload}
-              busy={events.refreshing}
-            />
-          ) : (
-            <>
-              <Oldness from={events} />
-              <div aria-busy={events.loading || undefined} className="lcal-body">
-                <Schedule
-                  view={view}
-                  day={day}
-                  onView={setView}
-                  onDay={goTo}
-                  firstWeekday={SUNDAY}
-                  hourText={hourText}
-                  entries={shown}
-                  onOpen={({ hiddenEvents }) =>
-                    hiddenEvents.length > 1 ? showSlot(hiddenEvents) : open(hiddenEvents[0])
-                  }
-                  onMoreOfDay={showSlot}
-                  mark={event => event.video && '📹 '}
-                  empty={events.data ? 'No Tasks' : ' '}
-                />
-              </div>
-            </>
-          )}
-        </PageCard>
-      </div>
+              <Loaded
+                from={ofToday}
+                failed="Today's tasks could not be loaded."
+                empty={<EmptyState type="appointments" size="small" title="No Tasks Today" />}
+              >
+                {tasks => (
+                  <div className="lcal-today">
+                    {groupByHour(tasks).map(([hour, rows]) => (
+                      <section key={hour.getTime()}>
+                        <h4>{hourText(hour.getHours())}</h4>
+                        <Rows label={`Tasks from ${hourText(hour.getHours())}`} rows={rows}>
+                          {task => <TaskRow key={task.id} task={task} onOpen={openOne} />}
+                        </Rows>
+                      </section>
+                    ))}
+                  </div>
+                )}
+              </Loaded>
+            </PageCard>
+          </>
+        }
+      />
       {slot && <TimeSlotScheduleModal tasks={slot} onOpen={openOne} onClose={() => showSlot(undefined)} />}
       {opened && (
         <LabTaskDetailsModal

@@ -3,7 +3,7 @@ import { IconVideo } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDateTime, formatDay, formatTime, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
+import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -14,7 +14,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
 import { DotPicker } from '#ui/schedule/DotPicker';
-import { Schedule, ScheduleBar } from '#ui/schedule/Schedule';
+import { ScheduleDesk } from '#ui/schedule/ScheduleDesk';
 import type { ScheduleView } from '#ui/schedule/scheduleRules';
 import { type CalendarEvent, loadDots, loadTasks, typeLabel } from './calendarTasks';
 import './calendar.css';
@@ -57,55 +57,38 @@ export function PharmacyCalendar() {
   return (
     <>
       <PageHeader title="Calendar" />
-      <div className="phc-page">
-        <div className="phc-side">
-          <PageCard>
-            <DotPicker day={day} onDay={goTo} month={month} onMonth={setMonth} dotsOf={dotsOf} />
-          </PageCard>
-          <PageCard title="📅 Today's Schedule" tools={<span>{formatDay(now)}</span>} flush>
-            <Loaded
-              from={ofToday}
-              failed="Today's tasks could not be loaded."
-              empty={<EmptyState type="appointments" size="small" title="No Tasks" />}
-            >
-              {tasks => (
-                <Rows label="Today" rows={tasks}>
-                  {task => <TaskRow key={task.id} task={task} onOpen={open} />}
-                </Rows>
-              )}
-            </Loaded>
-          </PageCard>
-        </div>
-        <PageCard flush>
-          <div className="phc-bar">
-            <ScheduleBar view={view} day={day} onView={setView} onDay={goTo} />
-          </div>
-          {events.error && !events.data ? (
-            <LoadFailed
-              error={events.error}
-              what="The calendar could not be loaded."
-              onRetry={events.reload}
-            />
-          ) : (
-            <>
-              <Oldness from={events} />
-              <div aria-busy={events.loading || undefined} className="phc-body">
-                <Schedule
-                  view={view}
-                  day={day}
-                  onView={setView}
-                  onDay={goTo}
-                  entries={events.data ?? []}
-                  onOpen={open}
-                  onMore={showCrowd}
-                  mark={event => event.video && <IconVideo size={12} aria-label="By video" />}
-                  empty={events.data ? 'No Tasks' : ' '}
-                />
-              </div>
-            </>
-          )}
-        </PageCard>
-      </div>
+      <ScheduleDesk
+        from={events}
+        view={view}
+        day={day}
+        onView={setView}
+        onDay={goTo}
+        entries={events.data ?? []}
+        onOpen={open}
+        onMore={showCrowd}
+        mark={event => event.video && <IconVideo size={12} aria-label="By video" />}
+        empty="No Tasks"
+        side={
+          <>
+            <PageCard>
+              <DotPicker day={day} onDay={goTo} month={month} onMonth={setMonth} dotsOf={dotsOf} />
+            </PageCard>
+            <PageCard title="📅 Today's Schedule" tools={<span>{formatDay(now)}</span>} flush>
+              <Loaded
+                from={ofToday}
+                failed="Today's tasks could not be loaded."
+                empty={<EmptyState type="appointments" size="small" title="No Tasks" />}
+              >
+                {tasks => (
+                  <Rows label="Today" rows={tasks}>
+                    {task => <TaskRow key={task.id} task={task} onOpen={open} />}
+                  </Rows>
+                )}
+              </Loaded>
+            </PageCard>
+          </>
+        }
+      />
       {crowd?.[0] && (
         <Dialog
           title={`Time Slot Schedule: ${formatTime(crowd[0].start)}`}
