@@ -13,14 +13,14 @@ import type { ShellNavItem } from '#ui/shell/navItems';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
 import { useIsServerAvailable } from '#ui/shell/usePresence';
 import type { ViewName } from '#ui/shell/views';
-import type { AroundViewsProps, ViewTable } from '#ui/shell/viewTable';
+import type { AroundViewsProps, DashboardViews } from '#ui/shell/viewTable';
 
 interface ServiceDashboardProps<Start> {
   page: SessionScope;
   roleLabel: string;
   /** What opens first. */
   home: ViewName;
-  table: ViewTable;
+  dashboard: DashboardViews;
   /** What the server says of the person and the subsystem as they sign in. */
   load: (signal: AbortSignal) => Promise<Start>;
   /** Collections that change it, such as the settings. */
@@ -91,7 +91,7 @@ export const ServiceDashboard = <Start,>(props: ServiceDashboardProps<Start>) =>
 );
 
 function Dashboard<Start>(props: ServiceDashboardProps<Start> & SignedInPerson) {
-  const { roleLabel, home, table, load, changes, context: StartContext, entries, offline } = props;
+  const { roleLabel, home, dashboard, load, changes, context: StartContext, entries, offline } = props;
   const { user, onLogout, onUserUpdate } = props;
   const start = useLoaded({ load, changes });
   const isOnline = useIsServerAvailable('ehr');
@@ -105,7 +105,7 @@ function Dashboard<Start>(props: ServiceDashboardProps<Start> & SignedInPerson) 
           onUserUpdate={onUserUpdate}
           roleLabel={roleLabel}
           home={home}
-          table={table}
+          dashboard={dashboard}
           navItems={isOff ? [] : entries(start.data)}
           around={OnceStarted}
           frame={{

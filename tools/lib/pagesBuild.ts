@@ -5,6 +5,7 @@ import { build, type InlineConfig, type Plugin, type Rolldown } from 'vite';
 import { type PageSettings, pageDocument } from '#pages/pageDocument';
 import { type PageName, pageNames } from '#pages/pageTable';
 import { tolerateMissing } from './tolerateMissing.ts';
+import { viewsOfDashboard } from './viewsOfDashboard.ts';
 
 export function pageEntry(page: PageName): string {
   const file = resolve('renderer/pages', page, 'main.tsx');
@@ -136,7 +137,12 @@ function pagesConfig(
       // For what nobody calls here (pages as markup, drawings) jsPDF would bring 360 KB along.
       alias: [{ find: /^(html2canvas|canvg)$/, replacement: resolve('tools/lib/leftOut.ts') }],
     },
-    plugins: [react(), documents(pages, settings, startFiles), unfinished && tolerateMissing()],
+    plugins: [
+      react(),
+      viewsOfDashboard,
+      documents(pages, settings, startFiles),
+      unfinished && tolerateMissing(),
+    ],
     build: {
       outDir: resolve(outDir),
       emptyOutDir: true,

@@ -9,7 +9,18 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { pharmacyScreens } from './screens';
+import { CompoundingHub } from './compounding/CompoundingHub';
+import { ControlledDrugsHub } from './controlled-drugs/ControlledDrugsHub';
+import { PharmacyHome } from './home/PharmacyHome';
+import { DrugMasterPage } from './medicines/DrugMasterPage';
+import { PrnIntervalReview } from './medicines/PrnIntervalReview';
+import { NewSaleScreen } from './money/NewSaleScreen';
+import { PharmacyBillingPage } from './money/PharmacyBillingPage';
+import { PrescriptionsPage } from './prescriptions/PrescriptionsPage';
+import { PharmacyReferralsPage } from './referrals/PharmacyReferralsPage';
+import { PharmacyReportsPage } from './reports/PharmacyReportsPage';
+import { MedicationSafetyPage } from './safety/MedicationSafetyPage';
+import { AntimicrobialStewardshipPage } from './stewardship/AntimicrobialStewardshipPage';
 
 /** Everybody's of the sample hospital. */
 const SAMPLE_PASSWORD = 'Hospital1!';
@@ -27,28 +38,25 @@ const work = async (role: string) => {
   return { world, show };
 };
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-const { drugMaster, prnIntervalReview } = pharmacyScreens;
-const { controlledDrugs, compounding, stewardship, medicationIssues, billing, newSale, reports } =
-  pharmacyScreens;
 
 test.each([
   [
     'admin',
     [
-      [drugMaster, /Paracetamol/],
-      [prnIntervalReview, /paracetamol|ibuprofen|morphine|tramadol/i],
+      [DrugMasterPage, /Paracetamol/],
+      [PrnIntervalReview, /paracetamol|ibuprofen|morphine|tramadol/i],
     ],
   ],
   [
     'seniorpharmacist',
     [
-      [controlledDrugs, /Signed in/],
-      [compounding, /Morphine mouthwash/],
-      [stewardship, /Pending/],
-      [medicationIssues, /Allergy missed/],
-      [billing, /PHI-20140/],
-      [newSale, /Aciclovir/],
-      [reports, /Revenue/],
+      [ControlledDrugsHub, /Signed in/],
+      [CompoundingHub, /Morphine mouthwash/],
+      [AntimicrobialStewardshipPage, /Pending/],
+      [MedicationSafetyPage, /Allergy missed/],
+      [PharmacyBillingPage, /PHI-20140/],
+      [NewSaleScreen, /Aciclovir/],
+      [PharmacyReportsPage, /Revenue/],
     ],
   ],
 ] as const)('the screens of %s can be read and worked by everybody', async (role, screens) => {
@@ -66,7 +74,7 @@ test('a corrected entry stays in the register beside the one that takes its plac
   const { world, show } = await work('pharmacist');
   const logs = () => world.records('ehr', 'controlled-logs');
   const before = (await logs()).length;
-  await show(controlledDrugs);
+  await show(ControlledDrugsHub);
   await page.getByPlaceholder('Medicine, patient, batch or prescriber').fill('Diazepam');
   await button(/^More actions for Diazepam/)
     .first()
@@ -114,7 +122,7 @@ test('what the server refuses is said, and the sale stays as it was', async () =
   const { world, show } = await work('pharmacist');
   const sales = async () => (await world.records('ehr', 'pharmacy-sales')).length;
   const before = await sales();
-  await show(newSale);
+  await show(NewSaleScreen);
   await page.getByRole('combobox', { name: 'Patient' }).fill('Korua');
   await page.getByRole('option').first().click();
   await button('Add Aciclovir 200 mg, Zovirax').click();
@@ -146,7 +154,7 @@ test('a medicine that the patient is allergic to is not sold over the counter wi
   );
   const sales = () => world.records('ehr', 'pharmacy-sales');
   const before = (await sales()).length;
-  await show(newSale);
+  await show(NewSaleScreen);
   await page.getByRole('combobox', { name: 'Patient' }).fill('Korua');
   await page.getByRole('option').first().click();
   await expect.element(page.getByRole('region', { name: 'Allergies' })).toHaveTextContent(/Penicillin/);
@@ -174,7 +182,7 @@ test('what was recalled is not offered as stock that could be sold', async () =>
   const [recall] = (await world.records('ehr', 'stock-recalls')).filter(
     each => each.status === 'open' && !(each.batchNumbers as string[]).length,
   );
-  await show(newSale);
+  await show(NewSaleScreen);
   await page.getByPlaceholder('Name, strength or barcode').fill(String(recall?.drugCode));
   await expect.element(page.getByText(/Stock: 0$/)).toBeVisible();
   await world.close();
@@ -182,7 +190,7 @@ test('what was recalled is not offered as stock that could be sold', async () =>
 
 test('an approval that is refused names its prescription, whose dialog has gone', async () => {
   const { world, show } = await work('pharmacist');
-  await show(pharmacyScreens.prescriptions);
+  await show(PrescriptionsPage);
   await page.getByRole('searchbox').fill('RX-20900');
   await button('Review RX-20900').click();
   // A colleague was quicker, and the queue doesn't show it yet.
@@ -211,7 +219,7 @@ test('a medicine that a colleague has left out is not approved by whoever had th
     ...more,
   });
   await world.put('ehr', 'orders', [line('one', 'Cetirizine'), line('other', 'Loratadine')]);
-  await show(pharmacyScreens.prescriptions);
+  await show(PrescriptionsPage);
   await page.getByRole('searchbox').fill('RX-TWO');
   await button('Review RX-TWO').click();
   const approved = { status: 'confirmed', verifiedByName: 'Miriam Haro' };
@@ -258,7 +266,7 @@ test('an approval that waited for a connection does not approve what a colleague
   const medicines = () => [line('one', 'Cetirizine'), line('other', 'Loratadine'), line('third', 'Zinc')];
   const approveWithoutLine = async (...meanwhile: Parameters<typeof world.put>[2]) => {
     await world.put('ehr', 'orders', medicines());
-    await show(pharmacyScreens.prescriptions);
+    await show(PrescriptionsPage);
     await page.getByRole('searchbox').fill('RX-LATE');
     await button('Review RX-LATE').click();
     await world.fail({ mode: 'down' });
@@ -315,19 +323,19 @@ test('with more than a hundred waiting, the last one is told of, exported and ca
   Object.assign(confirmed.at(-1)!, { patientId: patient?._id, medicationName: 'Amoxicillin 500 mg' });
   await world.put('ehr', 'orders', [...confirmed, ...many('pending')]);
 
-  const issues = await show(medicationIssues);
+  const issues = await show(MedicationSafetyPage);
   const last = page.getByRole('row').filter({ hasText: String(patient?.fullName) });
   await expect
     .element(last.getByText(/Amoxicillin .*belongs to the same family: penicillins/i))
     .toBeVisible();
   await issues.unmount();
 
-  const home = await show(pharmacyScreens.home);
+  const home = await show(PharmacyHome);
   await button('Export').click();
   await expect.element(page.getByText(/^Exported 1\d\d prescriptions$/)).toBeVisible();
   await home.unmount();
 
-  await show(pharmacyScreens.referrals);
+  await show(PharmacyReferralsPage);
   await button('Send Referral').click();
   await page.getByLabelText('Prescription to refer').fill('RX-pending-119');
   await page.getByRole('option', { name: /RX-pending-119/ }).click();

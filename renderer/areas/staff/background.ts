@@ -1,8 +1,10 @@
 import { screen } from '#ui/shell/screen';
 import { provideSection } from '#ui/shell/sections';
-import { staffScreens } from './screens';
 
-provideSection('shiftAttendance', staffScreens.shiftAttendance);
+provideSection(
+  'shiftAttendance',
+  screen(() => import('./shifts/attendance/ShiftAttendanceSection').then(m => m.ShiftAttendanceSection)),
+);
 provideSection(
   'myShifts',
   screen(() => import('./shared/my-shifts/MyShiftsPage').then(m => m.MyShiftsPage)),

@@ -4,7 +4,7 @@ import { useViews } from '#ui/shell/useViews';
 import { ViewSwitch } from '#ui/shell/ViewSwitch';
 import type { ViewName } from '#ui/shell/views';
 import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
-import { adminViews } from './adminViews';
+import { adminViews } from './adminNav';
 
 interface AdminDashboardProps {
   user: StoredSessionUser;
@@ -16,7 +16,7 @@ interface AdminDashboardProps {
 
 /** The administrators' views for a page whose root does nothing else at a navigation. */
 export function AdminDashboard({ first, ...props }: AdminDashboardProps) {
-  const views = useViews(adminViews, first);
+  const views = useViews(adminViews.table, first);
   return (
     <>
       <ViewSwitch {...props} views={views} />

@@ -6,7 +6,7 @@ import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { useViews } from '#ui/shell/useViews';
 import { ViewSwitch } from '#ui/shell/ViewSwitch';
 import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
-import { adminViews } from './adminViews';
+import { adminViews } from './adminNav';
 import { useDeskSession } from './useDeskSession';
 
 /** The page of the front desk and of the facility's administrators. */
@@ -21,7 +21,7 @@ interface DeskProps extends Omit<ReturnType<typeof useDeskSession>, 'user'> {
 
 /** Begins once it is known who works here: that decides what is shown first. */
 function Desk({ user, updateUser, leave }: DeskProps) {
-  const views = useViews(adminViews, firstAdminView(user));
+  const views = useViews(adminViews.table, firstAdminView(user));
   const { refresh, ...connection } = useConnectionBanner();
   const { logout, dialog } = useGuardedLogout({ onLeft: leave, throwsOthers: true });
 

@@ -1,8 +1,7 @@
 import { cateringService } from '#areas/catering/services/cateringService';
 import { CateringStart } from '#areas/catering/shared/kitchen';
 import { ServiceDashboard } from '../ServiceDashboard';
-import { cateringEntries } from './cateringNav';
-import { cateringViews } from './cateringViews';
+import { cateringEntries, cateringViews } from './cateringNav';
 
 /** The kitchen's page, for its supervisor and its staff. */
 export const CateringDashboard = () => (
@@ -10,7 +9,7 @@ export const CateringDashboard = () => (
     page="catering"
     roleLabel="Catering"
     home="today"
-    table={cateringViews}
+    dashboard={cateringViews}
     load={cateringService.bootstrap}
     changes={['catering']}
     context={CateringStart}

@@ -1,6 +1,5 @@
 import { RoleDashboard } from '../RoleDashboard';
-import { doctorNav } from './doctorNav';
-import { AroundDoctorViews, doctorViews } from './doctorViews';
+import { doctorViews } from './doctorNav';
 
 /** The doctor's page: sign-in, and behind it the doctor's views. */
 export const DoctorApp = () => (
@@ -8,9 +7,7 @@ export const DoctorApp = () => (
     page="doctor"
     title="Doctor Dashboard"
     roleLabel="Doctor"
-    navItems={doctorNav}
-    table={doctorViews}
-    around={AroundDoctorViews}
+    dashboard={doctorViews}
     researchFrom="doctor"
   />
 );

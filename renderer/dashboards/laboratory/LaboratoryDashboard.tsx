@@ -2,13 +2,9 @@ import { useMemo } from 'react';
 import { worksAtReceptionOnly } from '#areas/laboratory/services/labReception';
 import { useLabCounts } from '#areas/laboratory/shared/useLabCounts';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
-import { type AreaViews, joinAround, joinViews } from '#ui/shell/viewTable';
 import { LabDashboardErrorBoundary } from './LabDashboardErrorBoundary';
-import { laboratoryNav, receptionOf } from './laboratoryNav';
+import { laboratoryNav, laboratoryViews, receptionOf } from './laboratoryNav';
 
-const added = import.meta.glob<AreaViews>('../../areas/*/laboratoryViews.tsx', { eager: true });
-const views = joinViews({}, added);
-const Around = joinAround(added);
 const frame = { isLab: true };
 
 function LabDashboard(signedIn: SignedInPerson) {
@@ -22,9 +18,8 @@ function LabDashboard(signedIn: SignedInPerson) {
     <RoleViews
       {...signedIn}
       roleLabel="Laboratory"
+      dashboard={laboratoryViews}
       navItems={navItems}
-      table={views}
-      around={Around}
       frame={frame}
     />
   );

@@ -1,39 +1,44 @@
+import type { AreaFile } from '#ui/shell/areaViews';
 import type { ShellNavItem } from '#ui/shell/navItems';
-import { homeEntry } from '../homeEntry';
+import { dashboardViews } from '#ui/shell/viewTable';
+
+/** The laboratory's views, and its sidebar in the order in which a sample goes through it. */
+export const laboratoryViews = dashboardViews(
+  'laboratory',
+  import.meta.glob<AreaFile>('../../areas/*/views.ts', { eager: true, query: '?for=laboratory' }),
+  [
+    'dashboard',
+    'incoming-requests',
+    'sample-collections',
+    'results-dispatch',
+    'labPatients',
+    'bloodBank',
+    'labEquipment',
+    'qualityControl',
+    'labInventory',
+    'labStaff',
+    'labCalendar',
+    'labAnalytics',
+    'labBilling',
+  ],
+);
+
+const waiting = (count: number, one: string, many: string) => ({
+  badge: count,
+  badgeTitle: count === 1 ? `1 ${one}` : `${count} ${many}`,
+});
+
+/** The sidebar with what waits. */
+export function laboratoryNav(pending: number, awaiting: number): ShellNavItem[] {
+  const badges: Partial<Record<string, ReturnType<typeof waiting>>> = {
+    'incoming-requests': waiting(pending, 'request waits for approval', 'requests wait for approval'),
+    'sample-collections': waiting(awaiting, 'sample to collect', 'samples to collect'),
+  };
+  return laboratoryViews.entries.map(entry => ({ ...entry, ...badges[entry.id] }));
+}
 
 const RECEPTION = ['dashboard', 'incoming-requests', 'sample-collections', 'labPatients', 'labCalendar'];
 
 /** What is left of it for whoever only takes requests and samples in. */
 export const receptionOf = (entries: readonly ShellNavItem[]): ShellNavItem[] =>
   entries.filter(({ id }) => RECEPTION.includes(id));
-
-/** The laboratory's sidebar, in the order in which a sample goes through it. */
-export const laboratoryNav = (pending: number, awaiting: number): ShellNavItem[] => [
-  homeEntry,
-  {
-    id: 'incoming-requests',
-    label: 'Test requests',
-    icon: 'Notepad.svg',
-    ungated: true,
-    badge: pending,
-    badgeTitle: pending === 1 ? '1 request waits for approval' : `${pending} requests wait for approval`,
-  },
-  {
-    id: 'sample-collections',
-    label: 'Sample collections',
-    icon: 'Flask.svg',
-    ungated: true,
-    badge: awaiting,
-    badgeTitle: awaiting === 1 ? '1 sample to collect' : `${awaiting} samples to collect`,
-  },
-  { id: 'results-dispatch', label: 'Results dispatch', icon: 'referral.svg', ungated: true },
-  { id: 'labPatients', label: 'Patients', icon: 'patient.svg', ungated: true },
-  { id: 'bloodBank', label: 'Blood bank', icon: 'droplet.svg', ungated: true },
-  { id: 'labEquipment', label: 'Equipment & tests', icon: 'Microscope.svg', ungated: true },
-  { id: 'qualityControl', label: 'Quality control', icon: 'mt-approvals.svg', ungated: true },
-  { id: 'labInventory', label: 'Inventory', icon: 'clinical-library-dark.svg', ungated: true },
-  { id: 'labStaff', label: 'Staff', icon: 'Staff-Management.svg', ungated: true },
-  { id: 'labCalendar', label: 'Calendar', icon: 'calendar-02.svg', ungated: true },
-  { id: 'labAnalytics', label: 'Analytics', icon: 'analytics-02.svg', ungated: true },
-  { id: 'labBilling', label: 'Billing', icon: 'invoice-02.svg', ungated: true },
-];

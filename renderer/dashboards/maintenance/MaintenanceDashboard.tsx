@@ -1,8 +1,7 @@
 import { maintenanceService } from '#areas/maintenance/services/maintenanceService';
 import { MaintenanceStart } from '#areas/maintenance/shared/workshop';
 import { ServiceDashboard } from '../ServiceDashboard';
-import { maintenanceEntries } from './maintenanceNav';
-import { maintenanceViews } from './maintenanceViews';
+import { maintenanceEntries, maintenanceViews } from './maintenanceNav';
 
 /** The workshop's page, for its supervisor and its technicians. */
 export const MaintenanceDashboard = () => (
@@ -10,7 +9,7 @@ export const MaintenanceDashboard = () => (
     page="maintenance"
     roleLabel="Maintenance"
     home="dashboard"
-    table={maintenanceViews}
+    dashboard={maintenanceViews}
     load={maintenanceService.bootstrap}
     changes={['maintenance']}
     context={MaintenanceStart}

@@ -19,5 +19,5 @@ test.each(['pharmacist', 'senior pharmacist', 'pharmacy technician', 'pharmacy a
 );
 
 test('without rights only what is personal is left, so each other entry can be taken from somebody', () => {
-  expect(offered([])).toEqual(['dashboard', 'pharmacy-tasks', 'calendar', 'myShifts']);
+  expect(offered([])).toEqual(['dashboard', 'pharmacy-tasks', 'calendar', 'myShifts', 'myAssignedDocuments']);
 });

@@ -1,24 +1,27 @@
-import type { ShellNavItem } from '#ui/shell/navItems';
-import { homeEntry } from '../homeEntry';
+import type { AreaFile } from '#ui/shell/areaViews';
+import { dashboardViews } from '#ui/shell/viewTable';
 
-const entry = (id: string, label: string, icon: string): ShellNavItem => ({ id, label, icon });
-
-/** The pharmacy's sidebar: first what waits at the counter, then the shelves, then everything around them. */
-export const PHARMACY_NAV_PAGES: ShellNavItem[] = [
-  homeEntry,
-  entry('prescriptions', 'Prescriptions', 'Notepad.svg'),
-  entry('dispensing-queue', 'Dispensing', 'streamline-plump_pharmacy.svg'),
-  entry('referrals', 'Referrals', 'referral.svg'),
-  entry('stock', 'Stock', 'clinical-library-dark.svg'),
-  entry('ward-stock', 'Ward Stock', 'hospital-bed-02-alt1.svg'),
-  entry('warehouse', 'Warehouse', 'departement.svg'),
-  entry('controlled-drugs', 'Controlled Drugs', 'detective.svg'),
-  entry('compounding', 'Compounding', 'Flask.svg'),
-  entry('stewardship', 'Stewardship', 'mt-approvals.svg'),
-  entry('medication-issues', 'Medication Issues', 'Microscope.svg'),
-  entry('billing', 'Billing', 'invoice-02.svg'),
-  entry('reports', 'Reports', 'analytics-02.svg'),
-  entry('pharmacy-tasks', 'Tasks', 'mt-requests.svg'),
-  entry('calendar', 'Calendar', 'calendar-02.svg'),
-  entry('myShifts', 'My Shifts', 'calendar-02.svg'),
-];
+/** The pharmacy's views, and its sidebar: first what waits at the counter, then the shelves, then everything around them. */
+export const pharmacyViews = dashboardViews(
+  'pharmacy',
+  import.meta.glob<AreaFile>('../../areas/*/views.ts', { eager: true, query: '?for=pharmacy' }),
+  [
+    'dashboard',
+    'prescriptions',
+    'dispensing-queue',
+    'referrals',
+    'stock',
+    'ward-stock',
+    'warehouse',
+    'controlled-drugs',
+    'compounding',
+    'stewardship',
+    'medication-issues',
+    'billing',
+    'reports',
+    'pharmacy-tasks',
+    'calendar',
+    'myShifts',
+  ],
+);
+export const PHARMACY_NAV_PAGES = pharmacyViews.entries;

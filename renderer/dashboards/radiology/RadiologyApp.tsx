@@ -1,6 +1,5 @@
 import { RoleDashboard } from '../RoleDashboard';
-import { RADIOLOGY_NAV_ITEMS } from './radiologyNav';
-import { AroundRadiologyViews, radiologyViews } from './radiologyViews';
+import { radiologyViews } from './radiologyNav';
 
 const RADIOLOGY_ROLES = [
   'radiologist',
@@ -20,10 +19,8 @@ export const RadiologyApp = () => (
     roleLabel="Radiology"
     admits={roles => roles.some(role => RADIOLOGY_ROLES.includes(role))}
     refusal="Your account does not have radiology access. Some features may be restricted."
-    navItems={RADIOLOGY_NAV_ITEMS}
+    dashboard={radiologyViews}
     home="imaging-requests"
-    table={radiologyViews}
-    around={AroundRadiologyViews}
     frame={{ showNotifications: false, collapsible: true, containerClassName: 'admin-dashboard-container' }}
   />
 );

@@ -1,11 +1,10 @@
-import type { ShellNavItem } from '#ui/shell/navItems';
+import type { AreaFile } from '#ui/shell/areaViews';
+import { dashboardViews } from '#ui/shell/viewTable';
 
-/** The imaging department's sidebar: what is asked, when it is done, where its report goes. */
-export const RADIOLOGY_NAV_ITEMS: ShellNavItem[] = [
-  { id: 'imaging-requests', label: 'Imaging Requests', icon: 'patient.svg' },
-  { id: 'appointments', label: 'Appointments', icon: 'calendar-02.svg' },
-  { id: 'result-dispatch', label: 'Results Dispatch', icon: 'analytics-02.svg' },
-  { id: 'tasks', label: 'Tasks', icon: 'Notepad.svg', taskBadge: true },
-  { id: 'myShifts', label: 'My Shifts', icon: 'calendar-02.svg' },
-  { id: 'facility-requests', label: 'Facility Requests', icon: 'mt-requests.svg' },
-];
+/** The imaging department's views, and its sidebar: what is asked, when it is done, where its report goes. */
+export const radiologyViews = dashboardViews(
+  'radiology',
+  import.meta.glob<AreaFile>('../../areas/*/views.ts', { eager: true, query: '?for=radiology' }),
+  ['imaging-requests', 'appointments', 'result-dispatch', 'tasks', 'myShifts', 'facility-requests'],
+);
+export const RADIOLOGY_NAV_ITEMS = radiologyViews.entries;

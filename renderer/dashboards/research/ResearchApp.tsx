@@ -17,8 +17,7 @@ import { MayNamePeople } from '#ui/shell/standingFrame';
 import { useIsServerAvailable } from '#ui/shell/usePresence';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
 import { notificationsWithoutNames } from './notificationsWithoutNames';
-import { RESEARCH_NAV_ITEMS } from './researchNav';
-import { researchViews } from './researchViews';
+import { RESEARCH_NAV_ITEMS, researchViews } from './researchNav';
 
 const BACK = { doctor: 'Doctor dashboard', admin: 'Admin dashboard' };
 const goBack = async () => {
@@ -87,7 +86,7 @@ function ResearchDashboard(signedIn: SignedInPerson) {
             {...signedIn}
             roleLabel="Research"
             navItems={RESEARCH_NAV_ITEMS.filter(({ can }) => data?.can[can])}
-            table={researchViews}
+            dashboard={researchViews}
             around={OnceKnown}
             frame={{
               collapsible: true,

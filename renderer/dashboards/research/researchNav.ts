@@ -1,26 +1,25 @@
 import type { ResearchRight } from '#areas/research/services/researchRules';
-import type { ShellNavItem } from '#ui/shell/navItems';
+import type { AreaFile } from '#ui/shell/areaViews';
+import type { ViewName } from '#ui/shell/views';
+import { dashboardViews } from '#ui/shell/viewTable';
 
-interface ResearchNavItem extends ShellNavItem {
-  /** Who gets the entry. */
-  can: ResearchRight;
-}
+/** The views of the research dashboard, and the order of its sidebar. */
+export const researchViews = dashboardViews(
+  'research',
+  import.meta.glob<AreaFile>('../../areas/*/views.ts', { eager: true, query: '?for=research' }),
+  ['dashboard', 'trials', 'cohort', 'pipeline', 'consent', 'exports', 'audit'],
+);
 
-const entry = (id: string, label: string, icon: string, can: ResearchRight): ResearchNavItem => ({
-  id,
-  label,
-  icon: `${icon}.svg`,
-  can,
-  // The research profile decides, not the screens of a role.
-  ungated: true,
-});
+/** Who gets an entry: the research profile decides, not the screens of a role. */
+const RIGHTS: Partial<Record<ViewName, ResearchRight>> = {
+  cohort: 'runCohorts',
+  pipeline: 'readCandidates',
+  consent: 'readConsent',
+  exports: 'readExports',
+  audit: 'readAudit',
+};
 
-export const RESEARCH_NAV_ITEMS = [
-  entry('dashboard', 'Home', 'dashboard-square-01', 'readStudies'),
-  entry('trials', 'Trials', 'Flask', 'readStudies'),
-  entry('cohort', 'Cohort builder', 'analytics-02', 'runCohorts'),
-  entry('pipeline', 'Recruitment pipeline', 'referral', 'readCandidates'),
-  entry('consent', 'Consent', 'mt-approvals', 'readConsent'),
-  entry('exports', 'Exports', 'invoice-02', 'readExports'),
-  entry('audit', 'Audit log', 'detective', 'readAudit'),
-];
+export const RESEARCH_NAV_ITEMS = researchViews.entries.map(entry => ({
+  ...entry,
+  can: RIGHTS[entry.id] ?? 'readStudies',
+}));

@@ -1,4 +1,4 @@
-import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
+import { type ComponentType, Suspense, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import {
   isDeathManagementEnabled,
@@ -16,7 +16,7 @@ import { useAppEvent } from './useAppEvent';
 import { useViews } from './useViews';
 import { ViewSwitch } from './ViewSwitch';
 import type { Navigate, ViewName } from './views';
-import type { AroundViewsProps, ViewTable } from './viewTable';
+import type { AroundViewsProps, DashboardViews } from './viewTable';
 
 export interface SignedInPerson {
   user: StoredSessionUser;
@@ -26,9 +26,9 @@ export interface SignedInPerson {
 
 interface RoleViewsProps extends SignedInPerson {
   roleLabel: string;
-  /** The sidebar; an entry leads to the view of its identifier. */
-  navItems: ShellNavItem[];
-  table: ViewTable;
+  dashboard: DashboardViews;
+  /** The sidebar, where it depends on more than the rights of the person. */
+  navItems?: ShellNavItem[];
   /** What opens first, where the role has no dashboard of its own. */
   home?: ViewName;
   around?: ComponentType<AroundViewsProps>;
@@ -48,12 +48,7 @@ interface RoleViewsProps extends SignedInPerson {
 }
 
 /** Stands in everybody's sidebar as soon as a colleague has shared something with them. */
-const SHARED_DOCUMENTS: ShellNavItem = {
-  id: 'myAssignedDocuments',
-  label: 'My Assigned Documents',
-  icon: 'invoice-02.svg',
-  ungated: true,
-};
+const isSharedDocuments = ({ id }: ShellNavItem) => id === 'myAssignedDocuments';
 
 /** The entry under which a view stands: its own, or that of the list from which its record was opened, step by step. */
 function entryOver(
@@ -74,8 +69,8 @@ const Bare = ({ children }: AroundViewsProps) => children;
 
 /** A role's dashboard once somebody is signed in: one frame that stays, and the views of a table inside it. */
 export function RoleViews({
-  navItems,
-  table,
+  dashboard: { table, entries: all, above },
+  navItems = all,
   home = 'dashboard',
   around: Around = Bare,
   frame,
@@ -114,7 +109,10 @@ export function RoleViews({
   useAppEvent('velto:features-changed', redraw);
   const shared = useBadgeCount('sharedDocuments', !frame?.isLab && Boolean(table.myAssignedDocuments));
   const autopsies = useBadgeCount('ownPostmortems', Boolean(table.postmortem) && isDeathManagementEnabled());
-  const entries = [...navItems, ...(shared > 0 ? [SHARED_DOCUMENTS] : [])]
+  const entries = [
+    ...navItems.filter(item => !isSharedDocuments(item)),
+    ...all.filter(item => isSharedDocuments(item) && shared > 0),
+  ]
     .filter(({ id }) =>
       id === 'researchDashboard'
         ? facilityModules.showsResearch(user, permissions)
@@ -144,6 +142,15 @@ export function RoleViews({
     >
       <StandingFrame value={standing}>
         <Around user={user} view={view} onNavigate={navigate}>
+          {above.map(
+            ({ Shown, offered }, index) =>
+              offered?.() !== false && (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the same ones for as long as the page is open
+                <Suspense key={index} fallback={null}>
+                  <Shown user={user} onNavigate={navigate} />
+                </Suspense>
+              ),
+          )}
           <ViewSwitch
             user={user}
             views={views}

@@ -5,8 +5,8 @@ import { apiErrorMessage } from '#core/kit/errors';
 import logo from '../assets/images/logos/logo.png';
 import { Toast } from '../feedback/Toast';
 import { StoredAvatar } from '../people/StoredAvatar';
+import type { EntryIcon } from './areaViews';
 import { badgeText } from './badges';
-import { ENTRY_ICONS } from './entryIcons';
 import { ShellIcon } from './icon';
 import { LogoutConfirmModal } from './LogoutConfirmModal';
 import './shell.css';
@@ -22,7 +22,7 @@ export interface SidebarEntry {
   label: ReactNode;
   /** The whole name, for the tooltip of a folded sidebar. */
   name: string;
-  icon: string;
+  icon: EntryIcon;
   sub?: boolean;
   badges?: EntryBadge[];
 }
@@ -132,7 +132,7 @@ interface EntryProps {
 
 function Entry({ entry, active, folded, onChoose }: EntryProps) {
   const badges = entry.badges?.filter(badge => badgeText(badge.count)) ?? [];
-  const Icon = ENTRY_ICONS[entry.id];
+  const { icon: Icon } = entry;
   const button = (
     <UnstyledButton
       className="sh-entry"
@@ -143,10 +143,10 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
     >
       {entry.sub ? (
         <span className="sh-dot" />
-      ) : Icon ? (
-        <Icon size={20} stroke={1.7} aria-hidden />
+      ) : typeof Icon === 'string' ? (
+        <ShellIcon file={Icon} />
       ) : (
-        <ShellIcon file={entry.icon} />
+        <Icon size={20} stroke={1.7} aria-hidden />
       )}
       <span className="sh-entry-label">{entry.label}</span>
       {badges.map(({ count, title }) => (

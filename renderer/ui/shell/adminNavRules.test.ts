@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { ROLE_SCREENS } from '#core/access/permissionMatrix';
 import { canAccessScreen, SCREEN_ACCESS_RULES } from '#core/access/screenRules';
+import '#dashboards/admin/adminNav';
 import { type AdminNavFacts, isPlatformAdmin, showsAdminEntry } from './adminNavRules';
 import { ADMIN_NAV_ITEMS } from './navItems';
 

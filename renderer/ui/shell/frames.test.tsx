@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import '#dashboards/admin/adminNav';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { Toast } from '../feedback/Toast';
 import { seriousFindings } from '../testing/accessibility';

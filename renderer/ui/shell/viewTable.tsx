@@ -1,32 +1,29 @@
-import { type ComponentType, createElement, type ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { backViewOf, type HabitsOf, type Navigation, optionsOf, type ViewHabits } from './navigation';
-import type { ScreenProps } from './screen';
-import type { Navigate, OptionsOf, ViewName } from './views';
-
-/** What a view may ask of the dashboard around it, besides the props that every screen gets. */
-export interface ViewContext {
-  navigation: Navigation;
-  habitsOf: HabitsOf;
-  onNavigate: Navigate;
-  onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
-}
+import type {
+  AboveViews,
+  AboveViewsProps,
+  AreaFile,
+  AreaView,
+  DashboardName,
+  ViewContext,
+} from './areaViews';
+import type { ShellNavItem } from './navItems';
+import type { ViewHabits } from './navigation';
+import { type ScreenProps, screen } from './screen';
+import type { Navigate, ViewName } from './views';
 
 export interface ViewRow extends ViewHabits {
   draw: (props: ScreenProps, context: ViewContext) => ReactNode;
 }
 
-interface ViewRules<P> extends ViewHabits {
-  /** What the screen gets besides the props of every screen. */
-  props?: (context: ViewContext) => Omit<P, keyof ScreenProps>;
-  /** When this changes, the screen starts anew: nothing of the former choice may stay on it. */
-  fresh?: (context: ViewContext) => unknown;
-}
+/** Views by their identifier, as `onNavigate` names them. */
+export type ViewTable = Readonly<Partial<Record<ViewName, ViewRow>>>;
 
-/** A row of a dashboard's table: `wards: view(inpatientScreens.wards, { props: initialOptions('wards') })`. */
+/** A view as the dashboards draw it. */
 export function view<P extends ScreenProps>(
   Screen: ComponentType<P>,
-  { props: more, fresh, ...habits }: ViewRules<P> = {},
+  { props: more, fresh, ...habits }: Pick<AreaView<P>, 'props' | 'fresh' | keyof ViewHabits> = {},
 ): ViewRow {
   return {
     ...habits,
@@ -36,19 +33,7 @@ export function view<P extends ScreenProps>(
   };
 }
 
-/** Views by their identifier, as `onNavigate` names them. */
-export type ViewTable = Readonly<Partial<Record<ViewName, ViewRow>>>;
-
-/** What the last call asked of a view. */
-export const given = <Name extends ViewName>({ navigation, habitsOf }: ViewContext, name: Name) =>
-  optionsOf(navigation, name, habitsOf) as Partial<OptionsOf<Name>> | null;
-export const initialOptions =
-  <Name extends ViewName>(name: Name) =>
-  (context: ViewContext) => ({ initialOptions: given(context, name) });
-export const visits = (name: ViewName) => (context: ViewContext) => context.navigation.visits[name];
-export const backPage = ({ navigation }: ViewContext): ViewName => backViewOf(navigation);
-
-/** What stands around all views of a role gets: alerts, notices and data that several of them share. */
+/** What a dashboard puts around its views. */
 export interface AroundViewsProps {
   user: StoredSessionUser;
   view: ViewName;
@@ -56,29 +41,63 @@ export interface AroundViewsProps {
   children?: ReactNode;
 }
 
-/** What an area's `adminViews.tsx`, `doctorViews.tsx` … may export. */
-export interface AreaViews {
-  views: ViewTable;
-  around?: ComponentType<AroundViewsProps>;
+interface Above extends Pick<AboveViews, 'offered'> {
+  Shown: ComponentType<AboveViewsProps>;
 }
 
-/** One dashboard's own views with those that the areas add by a file of their own. */
-export function joinViews(own: ViewTable, added: Record<string, AreaViews>): ViewTable {
+/** Everything that areas give to one dashboard. */
+export interface DashboardViews {
+  table: ViewTable;
+  /** The sidebar; an entry leads to the view of its identifier. */
+  entries: ShellNavItem<ViewName>[];
+  above: Above[];
+}
+
+/**
+ * The views of a dashboard from the areas' `views.ts`. Its own file lists the names in the sidebar in their order;
+ * entries that it does not name follow at the end.
+ */
+export function dashboardViews(
+  dashboard: DashboardName,
+  files: Record<string, AreaFile>,
+  order: readonly ViewName[],
+): DashboardViews {
+  const table: Partial<Record<ViewName, ViewRow>> = {};
+  const entries: ShellNavItem<ViewName>[] = [];
+  const above: Above[] = [];
   const givenBy = new Map<string, string>();
-  for (const [file, { views }] of Object.entries(added)) {
-    for (const name of Object.keys(views)) {
+  for (const [file, area] of Object.entries(files)) {
+    for (const [name, row] of Object.entries(area.views) as [ViewName, AreaView<ScreenProps>][]) {
+      if (!row.for.includes(dashboard)) continue;
       const other = givenBy.get(name);
       if (other)
         console.error(`The view "${name}" is given by ${other} and ${file}: nobody sees the first one.`);
       givenBy.set(name, file);
+      const {
+        label,
+        icon = '',
+        iconActive,
+        taskBadge,
+        ungated,
+        open,
+        early,
+        ...more
+      } = {
+        ...row,
+        ...row.but?.[dashboard],
+      };
+      if (label) entries.push({ id: name, label, icon, iconActive, taskBadge, ungated });
+      if (open) table[name] = view(screen(open), more);
+      // Rules are also read where nothing is drawn.
+      if (early && typeof document !== 'undefined') open?.().catch(() => {});
     }
+    if (area.above?.for.includes(dashboard))
+      above.push({ offered: area.above.offered, Shown: screen(area.above.open) });
   }
-  return Object.assign({}, own, ...Object.values(added).map(area => area.views));
-}
-
-/** Everything that areas put around a role's views, one inside the other. */
-export function joinAround(added: Record<string, AreaViews>): ComponentType<AroundViewsProps> {
-  const layers = Object.values(added).flatMap(area => area.around ?? []);
-  return ({ children, ...props }) =>
-    layers.reduceRight<ReactNode>((inside, Layer) => createElement(Layer, props, inside), children);
+  for (const name of order) {
+    if (!entries.some(({ id }) => id === name))
+      console.error(`The sidebar of "${dashboard}" lists "${name}", and no area gives it that entry.`);
+  }
+  const placeOf = ({ id }: ShellNavItem<ViewName>) => (order.includes(id) ? order.indexOf(id) : order.length);
+  return { table, entries: entries.sort((one, other) => placeOf(one) - placeOf(other)), above };
 }

@@ -17,55 +17,9 @@ export interface Views {
   settings: Fields;
 }
 
-/** Views that are called by their name alone, or whose area has not said yet what may be asked of them. */
-type PlainView =
-  | 'approvals'
-  | 'audit'
-  | 'billing'
-  | 'calendar'
-  | 'clinical-library'
-  | 'deceased'
-  | 'departmentWorkspace'
-  | 'departments'
-  | 'drugMaster'
-  | 'externalDiagnostics'
-  | 'facility-requests'
-  | 'facilityFeatures'
-  | 'formBuilder'
-  | 'integration'
-  | 'levelAuthority'
-  | 'mpi'
-  | 'myShifts'
-  | 'operatingTheatres'
-  | 'orders'
-  | 'patientAccess'
-  | 'postmortem'
-  | 'prnIntervalReview'
-  | 'profile'
-  | 'providerCatalog'
-  | 'providers'
-  | 'reports'
-  | 'researchDashboard'
-  | 'theatreBookings'
-  | 'theatreUtilization'
-  | 'tracking'
-  | 'vaccineSettings'
-  | 'commandCentre'
-  | 'theatrePreparation'
-  | 'transfusions'
-  | 'wardMeals'
-  | 'worklists'
-  | 'compounding'
-  | 'controlled-drugs'
-  | 'medication-issues'
-  | 'new-sale'
-  | 'stewardship'
-  | 'ward-stock'
-  | 'warehouse';
+export type ViewName = keyof Views;
 
-export type ViewName = keyof Views | PlainView;
-
-export type OptionsOf<Name extends ViewName> = Name extends keyof Views ? Views[Name] : Fields;
+export type OptionsOf<Name extends ViewName> = Views[Name];
 
 /** Opens a view; the options are its own. Whoever has typed something that is not saved is asked first. */
 export type Navigate = <Name extends ViewName>(view: Name, options?: OptionsOf<Name> | null) => void;

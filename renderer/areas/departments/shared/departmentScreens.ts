@@ -24,7 +24,7 @@ export interface DepartmentScreenProps extends ScreenProps {
 }
 
 /**
- * An area's `departmentViews.tsx` exports `screens: DepartmentScreens`, by the keys of `departmentScreensFor`: they are
+ * An area's `departmentParts.ts` exports `screens: DepartmentScreens`, by the keys of `departmentScreensFor`: they are
  * found by being there.
  */
 export type DepartmentScreens = Readonly<Record<string, ComponentType<DepartmentScreenProps>>>;

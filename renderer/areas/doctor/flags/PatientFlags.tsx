@@ -2,12 +2,12 @@ import { useState } from 'react';
 import type { PatientFlag } from '#areas/nursing/services/patientFlags';
 import { idOf } from '#core/kit/answers';
 import { mayLeave } from '#ui/dialogs/unsaved';
-import type { AroundViewsProps } from '#ui/shell/viewTable';
+import type { AboveViewsProps } from '#ui/shell/areaViews';
 import { PatientFlagAlert } from './PatientFlagAlert';
 import { usePatientFlagQueue } from './usePatientFlagQueue';
 
 /** Shows a doctor, whatever they are doing, whom a nurse wants them to see. */
-export function PatientFlags({ user, onNavigate, children }: AroundViewsProps) {
+export function PatientFlags({ user, onNavigate }: AboveViewsProps) {
   const flags = usePatientFlagQueue(idOf(user));
   const [isLeaving, setLeaving] = useState(false);
 
@@ -20,19 +20,16 @@ export function PatientFlags({ user, onNavigate, children }: AroundViewsProps) {
     setLeaving(false);
   };
   return (
-    <>
-      {children}
-      <PatientFlagAlert
-        key={flags.current?.id}
-        flag={isLeaving ? undefined : flags.current}
-        index={flags.index}
-        total={flags.total}
-        busy={flags.busy}
-        error={flags.error}
-        onOpenPatient={flag => void openChart(flag)}
-        onReviewed={flag => void flags.markReviewed(flag)}
-        onLater={flags.dismiss}
-      />
-    </>
+    <PatientFlagAlert
+      key={flags.current?.id}
+      flag={isLeaving ? undefined : flags.current}
+      index={flags.index}
+      total={flags.total}
+      busy={flags.busy}
+      error={flags.error}
+      onOpenPatient={flag => void openChart(flag)}
+      onReviewed={flag => void flags.markReviewed(flag)}
+      onLater={flags.dismiss}
+    />
   );
 }

@@ -28,9 +28,8 @@ beforeEach(async () => {
 const open = () =>
   render(
     <VeltoProvider>
-      <PatientFlags user={user} view="dashboard" onNavigate={onNavigate}>
-        <DoctorHomePage user={user} onNavigate={onNavigate} onLogout={() => {}} />
-      </PatientFlags>
+      <PatientFlags user={user} onNavigate={onNavigate} />
+      <DoctorHomePage user={user} onNavigate={onNavigate} onLogout={() => {}} />
     </VeltoProvider>,
   );
 

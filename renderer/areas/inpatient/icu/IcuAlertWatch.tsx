@@ -3,13 +3,13 @@ import { IconBellOff } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
-import type { AroundViewsProps } from '#ui/shell/viewTable';
+import type { AboveViewsProps } from '#ui/shell/areaViews';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { offerStay } from './alertToasts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 
 /** Whoever looks after intensive care hears of a critical value on every view, not only beside the list. */
-export function IcuAlertWatch({ user, onNavigate }: Pick<AroundViewsProps, 'user' | 'onNavigate'>) {
+export function IcuAlertWatch({ user, onNavigate }: AboveViewsProps) {
   useEffect(
     () => offerStay(admissionId => onNavigate('icuRounds', admissionId ? { admissionId } : undefined)),
     [onNavigate],

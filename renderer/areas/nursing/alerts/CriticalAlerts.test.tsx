@@ -11,9 +11,7 @@ test('an alert stays until it was noted, also one that its server does not name'
   const { world, user } = await startWork('nurse');
   const screen = await render(
     <VeltoProvider>
-      <CriticalAlerts view="dashboard" user={user} onNavigate={vi.fn()}>
-        <p>Work</p>
-      </CriticalAlerts>
+      <CriticalAlerts user={user} onNavigate={vi.fn()} />
     </VeltoProvider>,
   );
   const alert = { type: 'Critical', message: 'Oxygen supply fails', at: new Date().toISOString() };
@@ -39,9 +37,7 @@ test('a dangerous reading of her patient is told at once, not when the page asks
   const { patientId } = beds.find(bed => bed.patientId)!;
   const screen = await render(
     <VeltoProvider>
-      <CriticalAlerts view="dashboard" user={user} onNavigate={vi.fn()}>
-        <p>Work</p>
-      </CriticalAlerts>
+      <CriticalAlerts user={user} onNavigate={vi.fn()} />
     </VeltoProvider>,
   );
   // The first may come before the channel stands.

@@ -10,7 +10,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
-import type { AroundViewsProps } from '#ui/shell/viewTable';
+import type { AboveViewsProps } from '#ui/shell/areaViews';
 import {
   type DashboardAlert,
   dashboardAlertOf,
@@ -30,7 +30,7 @@ function useSteadyOrder(alerts: readonly DashboardAlert[]): DashboardAlert[] {
 }
 
 /** Critical alerts above whatever somebody does; they stay until one of those who care for the patient has taken note. */
-export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps) {
+export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
   const userId = idOf(user);
   const [heard, setHeard] = useState<DashboardAlert[]>([]);
   const [isOpen, setOpen] = useState(false);
@@ -136,7 +136,6 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
           Critical alerts could not be looked up. It is tried again by itself.
         </Alert>
       )}
-      {children}
     </>
   );
 }

@@ -2,9 +2,9 @@ import { Box, Button, Text } from '@mantine/core';
 import { Suspense, useState } from 'react';
 import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { inpatientScreens } from '#areas/inpatient/screens';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
 import { reasonText } from '#areas/inpatient/shared/newborn';
+import { IcuAdmissionsScreen } from '#areas/inpatient/shared/unitScreens';
 import { nameWithMark } from '#core/display/babies';
 import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -24,8 +24,6 @@ import { type UnitStay, unitBoardOf, unitStaysOf } from './emergencyRecords';
 import { openEnrolment } from './openEnrolment';
 
 type Unit = 'icu' | 'neonatal';
-
-const IcuAdmissionsScreen = inpatientScreens.icuAdmissions;
 
 /** Why somebody came there. */
 const reasonOf = (unit: Unit, { admissionDiagnosis, admissionReason }: UnitStay) =>

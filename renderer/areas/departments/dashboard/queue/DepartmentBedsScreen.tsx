@@ -1,11 +1,9 @@
 import { Alert } from '@mantine/core';
 import { Suspense } from 'react';
-import { inpatientScreens } from '#areas/inpatient/screens';
+import { BedsAndWardsScreen } from '#areas/inpatient/shared/unitScreens';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { isSwitchedOff } from '../../shared/workspaceRules';
-
-const Beds = inpatientScreens.beds;
 
 /** The beds of the wards that serve the department. */
 export function DepartmentBedsScreen({ department, user, onNavigate, onLogout }: DepartmentScreenProps) {
@@ -24,7 +22,7 @@ export function DepartmentBedsScreen({ department, user, onNavigate, onLogout }:
         </Alert>
       )}
       <Suspense fallback={<SkeletonRows />}>
-        <Beds
+        <BedsAndWardsScreen
           user={user}
           onNavigate={onNavigate}
           onLogout={onLogout}

@@ -1,0 +1,27 @@
+import type { Fields } from '#core/kit/answers';
+import { areaViews } from '#ui/shell/areaViews';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    departments: Fields;
+    departmentWorkspace: Fields;
+  }
+}
+
+export const views = areaViews({
+  departments: {
+    label: 'Departments',
+    icon: 'departement.svg',
+    for: ['admin'],
+    open: () => import('./administration/AdminDepartmentsPage').then(m => m.AdminDepartmentsPage),
+  },
+  departmentWorkspace: {
+    label: 'My Department',
+    icon: 'departement.svg',
+    for: ['doctor', 'nurse'],
+    open: () => import('./my-department/DoctorMyDepartment').then(m => m.DoctorMyDepartment),
+    but: {
+      nurse: { open: () => import('./my-department/NurseMyDepartment').then(m => m.NurseMyDepartment) },
+    },
+  },
+});

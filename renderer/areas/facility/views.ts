@@ -1,0 +1,70 @@
+import { IconClipboardText } from '@tabler/icons-react';
+import {
+  canSeeFacilityRequests,
+  isCateringRequestsOn,
+  isMaintenanceRequestsOn,
+} from '#core/access/facilityRequests';
+import type { Fields } from '#core/kit/answers';
+import { areaViews, initialOptions, visits } from '#ui/shell/areaViews';
+import type { AccessOptions } from './access/StaffAccessEditor';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    'access-control': AccessOptions;
+    audit: Fields;
+    'clinical-library': Fields;
+    'facility-requests': Fields;
+    facilityFeatures: Fields;
+    levelAuthority: Fields;
+  }
+}
+
+export const views = areaViews({
+  levelAuthority: {
+    label: 'Level Authority',
+    icon: 'analytics-02.svg',
+    for: ['admin'],
+    open: () => import('./levels/LevelAuthorityConsole').then(m => m.LevelAuthorityConsole),
+  },
+  settings: {
+    for: ['admin'],
+    open: () => import('./settings/AdminSettingsPage').then(m => m.AdminSettingsPage),
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  },
+  facilityFeatures: {
+    for: ['admin'],
+    open: () => import('./features/FacilityFeaturesPage').then(m => m.FacilityFeaturesPage),
+  },
+  'access-control': {
+    for: ['admin'],
+    open: () => import('./access/StaffAccessEditor').then(m => m.StaffAccessEditor),
+    props: initialOptions('access-control'),
+    fresh: visits('access-control'),
+    afresh: given => Boolean(given),
+  },
+  audit: {
+    label: 'Audit Logs/Conflicts',
+    icon: 'detective.svg',
+    for: ['admin'],
+    open: () => import('./audit/AuditLogPage').then(m => m.AuditLogPage),
+  },
+  'clinical-library': {
+    label: 'Clinical Library',
+    icon: 'clinical-library-dark.svg',
+    for: ['admin'],
+    open: () => import('./library/ClinicalLibraryPage').then(m => m.ClinicalLibraryPage),
+  },
+  'facility-requests': {
+    label: 'Facility Requests',
+    icon: IconClipboardText,
+    for: ['admin', 'radiology', 'catering', 'maintenance'],
+    offered: canSeeFacilityRequests,
+    open: () => import('./requests/FacilityRequestsPage').then(m => m.FacilityRequestsPage),
+    but: {
+      // The kitchen and the workshop ask each other; their own requests stand on their desks.
+      catering: { offered: isMaintenanceRequestsOn, props: () => ({ only: 'maintenance' as const }) },
+      maintenance: { offered: isCateringRequestsOn, props: () => ({ only: 'catering' as const }) },
+    },
+  },
+});

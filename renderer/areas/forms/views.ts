@@ -1,0 +1,17 @@
+import type { Fields } from '#core/kit/answers';
+import { areaViews } from '#ui/shell/areaViews';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    formBuilder: Fields;
+  }
+}
+
+export const views = areaViews({
+  formBuilder: {
+    label: 'Form Builder',
+    icon: 'Notepad.svg',
+    for: ['admin'],
+    open: () => import('./workspace/FormBuilderPage').then(m => m.FormBuilderPage),
+  },
+});

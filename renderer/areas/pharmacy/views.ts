@@ -1,0 +1,168 @@
+import { IconHourglass, IconPackages, IconPill } from '@tabler/icons-react';
+import type { Fields } from '#core/kit/answers';
+import { areaViews, given, visits } from '#ui/shell/areaViews';
+import type { StockHubTab } from './stock/stockTabs';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    compounding: Fields;
+    'controlled-drugs': Fields;
+    'dispensing-queue': { tab?: 'queue' | 'owings' };
+    drugMaster: Fields;
+    'medication-issues': Fields;
+    'new-sale': Fields;
+    'patient-profile': { patientId: string; returnTo?: 'dashboard' | 'prescriptions' };
+    'pharmacy-tasks': object;
+    prescriptions: { tab?: string };
+    prnIntervalReview: Fields;
+    stewardship: Fields;
+    stock: { tab?: StockHubTab };
+    'ward-stock': Fields;
+    warehouse: Fields;
+  }
+}
+
+export const views = areaViews({
+  drugMaster: {
+    label: 'Drug Master',
+    icon: IconPill,
+    for: ['admin'],
+    open: () => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage),
+  },
+  prnIntervalReview: {
+    label: 'PRN Interval Review',
+    icon: IconHourglass,
+    for: ['admin'],
+    open: () => import('./medicines/PrnIntervalReview').then(m => m.PrnIntervalReview),
+  },
+  dashboard: {
+    label: 'Dashboard',
+    icon: 'dashboard-square-01-dark.svg',
+    iconActive: 'dashboard-square-01.svg',
+    for: ['pharmacy'],
+    open: () => import('./home/PharmacyHome').then(m => m.PharmacyHome),
+    early: true,
+  },
+  prescriptions: {
+    label: 'Prescriptions',
+    icon: 'Notepad.svg',
+    for: ['pharmacy'],
+    open: () => import('./prescriptions/PrescriptionsPage').then(m => m.PrescriptionsPage),
+    props: context => ({ initialTab: given(context, 'prescriptions')?.tab }),
+    fresh: visits('prescriptions'),
+    afresh: options => Boolean(options?.tab),
+  },
+  'dispensing-queue': {
+    label: 'Dispensing',
+    icon: 'streamline-plump_pharmacy.svg',
+    for: ['pharmacy'],
+    open: () => import('./dispensing/DispensingHub').then(m => m.DispensingHub),
+    props: context => ({ initialTab: given(context, 'dispensing-queue')?.tab }),
+    fresh: visits('dispensing-queue'),
+    afresh: options => Boolean(options?.tab),
+  },
+  referrals: {
+    label: 'Referrals',
+    icon: 'referral.svg',
+    for: ['pharmacy'],
+    open: () => import('./referrals/PharmacyReferralsPage').then(m => m.PharmacyReferralsPage),
+  },
+  stock: {
+    label: 'Stock',
+    icon: IconPackages,
+    for: ['pharmacy'],
+    open: () => import('./stock/StockHub').then(m => m.StockHub),
+    props: context => ({ initialTab: given(context, 'stock')?.tab }),
+    fresh: visits('stock'),
+    afresh: options => Boolean(options?.tab),
+  },
+  'ward-stock': {
+    label: 'Ward Stock',
+    icon: 'hospital-bed-02-alt1.svg',
+    for: ['pharmacy'],
+    open: () => import('./ward-supply/WardStockPage').then(m => m.WardStockPage),
+  },
+  warehouse: {
+    label: 'Warehouse',
+    icon: 'departement.svg',
+    for: ['pharmacy'],
+    open: () => import('./warehouse/WarehousePage').then(m => m.WarehousePage),
+  },
+  'pharmacy-tasks': {
+    label: 'Tasks',
+    icon: 'mt-requests.svg',
+    for: ['pharmacy'],
+    open: () => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage),
+  },
+  'controlled-drugs': {
+    label: 'Controlled Drugs',
+    icon: 'detective.svg',
+    for: ['pharmacy'],
+    open: () => import('./controlled-drugs/ControlledDrugsHub').then(m => m.ControlledDrugsHub),
+  },
+  compounding: {
+    label: 'Compounding',
+    icon: 'Flask.svg',
+    for: ['pharmacy'],
+    open: () => import('./compounding/CompoundingHub').then(m => m.CompoundingHub),
+  },
+  stewardship: {
+    label: 'Stewardship',
+    icon: 'mt-approvals.svg',
+    for: ['pharmacy'],
+    open: () =>
+      import('./stewardship/AntimicrobialStewardshipPage').then(m => m.AntimicrobialStewardshipPage),
+  },
+  'medication-issues': {
+    label: 'Medication Issues',
+    icon: 'Microscope.svg',
+    for: ['pharmacy'],
+    open: () => import('./safety/MedicationSafetyPage').then(m => m.MedicationSafetyPage),
+  },
+  'patient-profile': {
+    for: ['pharmacy'],
+    open: () => import('./safety/PatientMedicationProfile').then(m => m.PatientMedicationProfile),
+    props: context => ({ ...given(context, 'patient-profile') }),
+    // Nothing of one patient may stay on screen under the next one's name.
+    fresh: context => given(context, 'patient-profile')?.patientId,
+    keep: (options, former) => options ?? former,
+  },
+  // Its entry in the sidebar leads back from an open invoice to the list.
+  billing: {
+    label: 'Billing',
+    icon: 'invoice-02.svg',
+    for: ['pharmacy'],
+    open: () => import('./money/PharmacyBillingPage').then(m => m.PharmacyBillingPage),
+    fresh: visits('billing'),
+    afresh: () => true,
+  },
+  'new-sale': {
+    for: ['pharmacy'],
+    open: () => import('./money/NewSaleScreen').then(m => m.NewSaleScreen),
+    toggle: true,
+  },
+  reports: {
+    label: 'Reports',
+    icon: 'analytics-02.svg',
+    for: ['pharmacy'],
+    open: () => import('./reports/PharmacyReportsPage').then(m => m.PharmacyReportsPage),
+  },
+  settings: {
+    for: ['pharmacy'],
+    open: () => import('./settings/PharmacySettingsPage').then(m => m.PharmacySettingsPage),
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  },
+  calendar: {
+    label: 'Calendar',
+    icon: 'calendar-02.svg',
+    for: ['pharmacy'],
+    open: () => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar),
+    toggle: true,
+  },
+  emailSettings: {
+    for: ['pharmacy'],
+    open: () => import('./emails/PharmacyEmailSettingsPage').then(m => m.PharmacyEmailSettingsPage),
+    toggle: true,
+  },
+});

@@ -1,4 +1,0 @@
-import { type ViewTable, view } from '#ui/shell/viewTable';
-import { taskScreens } from './screens';
-
-export const views: ViewTable = { tasks: view(taskScreens.myTasks) };
