@@ -26,6 +26,8 @@ export default defineConfig({
   test: {
     maxWorkers,
     globalSetup: './tools/testServers.ts',
+    // The first page waits until its packages are bundled; a project's own word on it isn't asked.
+    browser: { connectTimeout: 400_000 },
     projects: [
       {
         ...shared,
@@ -73,8 +75,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            // The first page waits until the packages are bundled.
-            connectTimeout: 400_000,
             provider: playwright({ launchOptions: { executablePath: findChromium(), args: chromiumArgs } }),
             instances: [{ browser: 'chromium', viewport: { width: 1440, height: 900 } }],
           },

@@ -196,6 +196,9 @@ test('an approval that is refused names its prescription, whose dialog has gone'
   // A colleague was quicker, and the queue doesn't show it yet.
   const body = { message: 'This order is returned already' };
   await world.fail({ server: 'ehr', mode: 'status', status: 422, body, path: '/approve' });
+  // Enalapril for somebody who is pregnant.
+  await expect.element(button('Approve')).toBeDisabled();
+  await page.getByRole('checkbox', { name: 'I have settled this with the prescriber' }).click();
   await button('Approve').click();
   await expect
     .element(page.getByText(/^RX-20900 for .+ was not approved: This order is returned already/))

@@ -218,7 +218,12 @@ describe('signing out', () => {
 
   test('ends the session here and on the server', async () => {
     const { token } = await signIn('doctor');
+    const copies = () => Object.keys(localStorage).filter(key => key.includes('patients'));
+    await apiClient.get('/patients');
+    localCache.flushPendingWrites();
+    expect(copies()).not.toEqual([]);
     await sessionStore.logoutSession();
+    expect(copies()).toEqual([]);
     expect(sessionStore.getCurrentUser()).toBeUndefined();
     expect(sessionStore.getFacilityId()).toBeUndefined();
     setAuthToken(token);

@@ -18,11 +18,11 @@ let screen: Awaited<ReturnType<typeof open>>;
 const onClose = vi.fn();
 const onPrescribed = vi.fn();
 
-const open = () =>
+const open = (whom = patient) =>
   render(
     <VeltoProvider>
       <main>
-        <PrescriptionComposer patient={patient} onPrescribed={onPrescribed} onClose={onClose} />
+        <PrescriptionComposer patient={whom} onPrescribed={onPrescribed} onClose={onClose} />
       </main>
     </VeltoProvider>,
   );
@@ -197,6 +197,13 @@ async function orderUnsigned() {
 test('what could not be signed is not ordered twice, also after the session has ended', async () => {
   await orderUnsigned();
   raise('velto:session-expired', { message: 'Session expired' });
+  await screen.unmount();
+  // Whoever is opened first is somebody else: nothing of it stands there.
+  const other = (await world.records<Held & OrderPatient>('ehr', 'patients')).find(
+    each => !each.isDeceased && each._id !== patient._id,
+  )!;
+  screen = await open(other);
+  await expect.element(page.getByText('No medicine added yet.')).toBeVisible();
   await screen.unmount();
   screen = await open();
   await button('Sign electronically').click();

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
 import { raise } from '#core/events/windowEvents';
+import { addDays, today } from '#core/kit/dates';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -31,10 +32,14 @@ beforeEach(async () => {
   forgetFormularies();
   vi.clearAllMocks();
   ({ world } = await startWork('doctor'));
-  const visits = await world.records('ehr', 'encounters');
-  const visit = visits.find(({ type, status }) => type === 'OPD' && status === 'active')!;
+  const here = (await world.records('ehr', 'encounters'))
+    .filter(({ type, status }) => type === 'OPD' && status === 'active')
+    .map(({ patientId }) => patientId);
+  const pregnant = (await world.records('ehr', 'pregnancies')).map(({ patientId }) => patientId);
   const patients = await world.records<Held & OrderPatient>('ehr', 'patients');
-  patient = patients.find(({ _id }) => _id === visit.patientId)!;
+  patient = patients.find(
+    ({ _id, gender }) => here.includes(_id) && gender === 'female' && !pregnant.includes(_id),
+  )!;
   await world.put('ehr', 'patients', [{ _id: patient._id, allergies: [] }]);
   screen = await open();
   return () => {
@@ -57,8 +62,13 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   await field('Heart rate').fill('104');
   await field('In your own words').fill('Pneumonia');
   await button(/^Confirm Pneumonia/).click();
+  const estimatedDeliveryDate = addDays(today(), 100);
+  const pregnancy = { _id: 'now', patientId: patient._id, status: 'active', estimatedDeliveryDate };
+  await world.put('ehr', 'pregnancies', [pregnancy]);
   await button(/^Doxycycline 100 mg/).click();
+  await expect.element(page.getByText(/^Pregnant, week 25: doxycycline/)).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
+  await field('Why it is given all the same').fill('Scrub typhus');
   await button('Add In Rx').click();
   await button('Sign electronically').click();
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/prescribe-medication', times: 1 });
@@ -73,7 +83,13 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
     { status: 'completed', icdCode: 'J18.9', reasonForVisit: 'Cough for 4 days' },
   ]);
   const orders = (await ofPatient('orders')).filter(({ signature }) => signature);
-  expect(orders).toMatchObject([{ medicationName: 'Doxycycline 100 mg', encounterId: visits[0]!._id }]);
+  expect(orders).toMatchObject([
+    {
+      medicationName: 'Doxycycline 100 mg',
+      encounterId: visits[0]!._id,
+      interactionOverrideReason: 'Scrub typhus',
+    },
+  ]);
   const readings = (await ofPatient('patient-vitals')).filter(
     ({ encounterId }) => encounterId === visits[0]!._id,
   );

@@ -165,9 +165,9 @@ test('a refused condition goes back, an accepted one stays', async () => {
   };
   await choose('Critical');
   await expect.element(page.getByRole('alert').first()).toBeVisible();
-  await expect.element(button('Condition: Stable')).toBeEnabled();
+  await expect.element(button(/^Condition: Stable/)).toBeEnabled();
   await choose('Warning');
-  await expect.element(button('Condition: Warning')).toBeEnabled();
+  await expect.element(button(/^Condition: Warning/)).toBeEnabled();
   const saved = (await world.records('ehr', 'patients')).find(row => row._id === patient._id);
   expect(saved?.condition).toBe('warning');
 });
@@ -189,11 +189,12 @@ test('an unanswered critical result takes the calm colour from the word that was
       <ConditionPicker patientId="p" condition="stable" />
     </VeltoProvider>,
   );
-  const picker = button('Condition: Stable');
+  const picker = button(/^Condition: Stable/);
   const colour = () => getComputedStyle(picker.element()).backgroundColor;
   const calm = colour();
   await rerender(chartOf(patient));
-  await expect.element(picker).toHaveTextContent('Potassium 7.4 mmol/L');
+  await expect.element(picker).toHaveAccessibleName('Condition: Stable Potassium 7.4 mmol/L');
+  expect(await seriousFindings()).toEqual([]);
   expect(colour()).not.toBe(calm);
 });
 

@@ -12,6 +12,13 @@ let world: TestWorld;
 const onSaved = vi.fn();
 const onClose = vi.fn();
 
+const dialogOf = (patient: { _id: string; name: string }) => (
+  <VeltoProvider>
+    <AddVitalsModal patient={patient} type="bp" onSaved={onSaved} onClose={onClose} />
+  </VeltoProvider>
+);
+let screen: Awaited<ReturnType<typeof render>>;
+
 beforeEach(async () => {
   localStorage.clear();
   onSaved.mockClear();
@@ -27,16 +34,7 @@ beforeEach(async () => {
   await world.put('ehr', 'encounters', [
     { _id: 'v1', patientId: 'p1', status: 'active', doctorId: user.id, facilityId },
   ]);
-  await render(
-    <VeltoProvider>
-      <AddVitalsModal
-        patient={{ _id: 'p1', name: 'Ada Low' }}
-        type="bp"
-        onSaved={onSaved}
-        onClose={onClose}
-      />
-    </VeltoProvider>,
-  );
+  screen = await render(dialogOf({ _id: 'p1', name: 'Ada Low' }));
 });
 afterEach(() => world.close());
 
@@ -120,6 +118,15 @@ test('weight and height are entered from here too, and Escape leads back to the 
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByLabelText('Weight', { exact: true })).not.toBeInTheDocument();
   await expect.element(save).toBeVisible();
+});
+
+test('what was typed for one patient does not stand in the form of the next', async () => {
+  await tab('Heart rate').click();
+  await page.getByRole('textbox', { name: 'Heart Rate (bpm)' }).fill('72');
+  await expect.element(tab('Heart rate')).toHaveTextContent('72');
+  await screen.rerender(dialogOf({ _id: 'p2', name: 'Ben Low' }));
+  await expect.element(page.getByText('Ben Low').first()).toBeVisible();
+  await expect.element(tab('Heart rate')).not.toHaveTextContent('72');
 });
 
 test('a critical value that nobody else can hear of yet says whom to tell', async () => {

@@ -64,7 +64,6 @@ export function ConditionPicker(props: ConditionPickerProps) {
           rightSection={!readOnly && <IconChevronDown size={14} />}
           loading={change.busy}
           disabled={readOnly || !patientId}
-          aria-label={`Condition: ${label || 'not set'}`}
         >
           <span className="pd-condition">
             {label ? `Condition: ${label}` : 'Set condition'}
