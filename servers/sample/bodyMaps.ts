@@ -1,10 +1,10 @@
-import type { BodyMap, BodyMark, BurnRegion } from '#areas/patients/services/bodyMap';
-import { ageBandFromDob, figureForAgeBand } from '#areas/patients/services/bodyRegions';
 import {
   bodyFigureGeometry,
   normalisedPoint,
   shapeCentroid,
-} from '#areas/patients/shared/body-maps/bodyFigureGeometry';
+} from '#areas/patients/services/bodyFigureGeometry';
+import type { BodyMap, BodyMark, BurnRegion } from '#areas/patients/services/bodyMap';
+import { ageBandFromDob, figureForAgeBand } from '#areas/patients/services/bodyRegions';
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import type { Patient } from './patients';

@@ -1,5 +1,3 @@
-import { parsePaperDate, sameAsRecord } from '#areas/patients/documents/review/paperValues';
-import { matchOption, textOf } from '#areas/patients/documents/review/templateRules';
 import type {
   PaperDifference,
   PatientCheck,
@@ -7,6 +5,8 @@ import type {
   ReviewDraft,
   TemplateInstance,
 } from '#areas/patients/services/documentReviewRecord';
+import { parsePaperDate, sameAsRecord } from '#areas/patients/services/paperValues';
+import { matchOption, textOf } from '#areas/patients/services/templateRules';
 import type { Call } from '../kit/routes';
 import { isSameName } from '../kit/searchText';
 import type { Row } from '../kit/table';

@@ -4,8 +4,8 @@ import {
   parsePaperNumber,
   parsePaperTime,
   splitDateTime,
-} from '#areas/patients/documents/review/paperValues';
-import { isNoKnownAllergies, matchOption, textOf } from '#areas/patients/documents/review/templateRules';
+} from '#areas/patients/services/paperValues';
+import { isNoKnownAllergies, matchOption, textOf } from '#areas/patients/services/templateRules';
 import type { AssignResult, TemplateInstance } from '#areas/patients/services/documentReviewRecord';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';

@@ -9,6 +9,10 @@ afterAll(() => rmSync(root, { recursive: true }));
 
 test('an import that leans the wrong way is found however it is written', () => {
   const files: Record<string, string> = {
+    'servers/beds.ts': "import { tone } from '#areas/inpatient/shared/tones';",
+    'servers/wards.ts': "import { Toast } from '../renderer/ui/feedback/Toast';",
+    'servers/fine.ts':
+      "import { beds } from '#areas/inpatient/services/beds';\nimport { x } from '#core/kit/a';",
     'core/kit/a.ts': "import { Toast } from '../../ui/feedback/Toast';",
     'core/kit/b.ts': "import type { Toast } from '#ui/feedback/Toast';",
     'ui/page/a.tsx': "import {\n  Wards,\n} from '#areas/inpatient/screens';",
@@ -21,12 +25,16 @@ test('an import that leans the wrong way is found however it is written', () => 
     'areas/inpatient/shared/Who.tsx': "import { PatientCell } from '#areas/patients/shared/PatientCell';",
   };
   for (const [name, text] of Object.entries(files)) {
-    mkdirSync(dirname(join(root, name)), { recursive: true });
-    writeFileSync(join(root, name), text);
+    const file = join(root, name.startsWith('servers/') ? '' : 'renderer', name);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, text);
   }
-  const found = wrongDirections(root).join('\n');
-  expect(wrongDirections(root)).toHaveLength(6);
+  const problems = wrongDirections(join(root, 'renderer'), join(root, 'servers'));
+  const found = problems.join('\n');
+  expect(problems).toHaveLength(8);
   for (const name of [
+    'servers/beds.ts',
+    'servers/wards.ts',
     'core/kit/a.ts',
     'core/kit/b.ts',
     'ui/page/a.tsx',

@@ -7,7 +7,7 @@ import {
   BURN_DEPTHS,
   bodyRegion,
 } from '#areas/patients/services/bodyRegions';
-import { burnReferralFlags, computeTbsa, parklandPlan } from '#areas/patients/shared/body-maps/burnRules';
+import { burnReferralFlags, computeTbsa, parklandPlan } from '#areas/patients/services/burnRules';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';

@@ -1,4 +1,4 @@
-import { checkBesideRecord } from '#areas/patients/documents/review/reviewRules';
+import { checkBesideRecord } from '#areas/patients/services/reviewRules';
 import type {
   DraftSavePayload,
   OnRecord,

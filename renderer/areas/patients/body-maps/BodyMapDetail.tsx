@@ -9,8 +9,8 @@ import {
   markTypeLabel,
   regionLabel,
 } from '../services/bodyRegions';
+import { regionPercent } from '../services/burnRules';
 import { BodyFigure } from '../shared/body-maps/BodyFigure';
-import { regionPercent } from '../shared/body-maps/burnRules';
 import { burnedPart, mapTime, markSize, numbersOf } from '../shared/body-maps/mapTexts';
 import { BurnSummaryPanel } from './BurnSummaryPanel';
 import { DepthKey, DepthSwatch } from './DepthKey';

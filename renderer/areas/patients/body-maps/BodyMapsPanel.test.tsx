@@ -7,7 +7,7 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
-import { bodyFigureGeometry, shapeCentroid } from '../shared/body-maps/bodyFigureGeometry';
+import { bodyFigureGeometry, shapeCentroid } from '../services/bodyFigureGeometry';
 
 let world: TestWorld;
 

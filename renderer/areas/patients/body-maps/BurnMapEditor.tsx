@@ -15,8 +15,8 @@ import {
   figureForAgeBand,
   regionLabel,
 } from '../services/bodyRegions';
+import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../services/burnRules';
 import { BodyFigure } from '../shared/body-maps/BodyFigure';
-import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../shared/body-maps/burnRules';
 import { AgeBandChooser } from './AgeBandChooser';
 import type { MapEditorProps } from './BodyMarksEditor';
 import { BurnSummaryPanel } from './BurnSummaryPanel';

@@ -2,7 +2,7 @@ import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { formatTime, MONTHS, parseMoment } from '#core/kit/dates';
 import type { BurnTotals, FluidPlan, ReferralFlag } from '../services/bodyMap';
-import { fluidThreshold, isChildBand } from '../shared/body-maps/burnRules';
+import { fluidThreshold, isChildBand } from '../services/burnRules';
 
 interface BurnSummaryPanelProps {
   totals?: BurnTotals | null;

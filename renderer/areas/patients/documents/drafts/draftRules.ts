@@ -7,7 +7,7 @@ import type {
   ReviewDraft,
   TemplateInstance,
 } from '../../services/documentReviewRecord';
-import { textOf } from '../review/templateRules';
+import { textOf } from '../../services/templateRules';
 
 /** What the device keeps of one document under review. */
 export interface DeviceDraftRecord {

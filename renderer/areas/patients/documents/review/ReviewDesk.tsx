@@ -4,6 +4,7 @@ import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { AssignResult, ReviewDocument, ReviewDraft } from '../../services/documentReviewRecord';
+import { boxesOn, type FieldPlace, pageSummaries, pagesOf, problemCount } from '../../services/reviewRules';
 import { PREVIOUS_UPLOAD_CATEGORIES } from '../../shared/previousUploadCategories';
 import { useIsOnline } from '../drafts/connection';
 import { AssignFooter } from './assign/AssignFooter';
@@ -14,7 +15,6 @@ import { ImageCard } from './fields/ImageCard';
 import { InstanceCard } from './fields/InstanceCard';
 import type { ReviewActions } from './fields/reviewActions';
 import { ReviewPatientCard } from './patient/ReviewPatientCard';
-import { boxesOn, type FieldPlace, pageSummaries, pagesOf, problemCount } from './reviewRules';
 import { ScanPane } from './scan/ScanPane';
 import type { ReviewSaving } from './useReviewSaving';
 

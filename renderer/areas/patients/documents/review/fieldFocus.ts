@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { type FieldPlace, fieldKey } from './reviewRules';
+import { type FieldPlace, fieldKey } from '../../services/reviewRules';
 
 const CONTROLS = [
   'input:not([readonly], :disabled, [type="radio"])',

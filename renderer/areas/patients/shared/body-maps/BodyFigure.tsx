@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
+import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from '../../services/bodyFigureGeometry';
 import type { BodyMark, BurnRegion } from '../../services/bodyMap';
 import {
   type BodyFigureName,
@@ -8,7 +9,6 @@ import {
   regionLabel,
 } from '../../services/bodyRegions';
 import { BURN_COLORS, BURN_OUTLINE, burnOpacity } from './bodyColors';
-import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from './bodyFigureGeometry';
 import { bodyOutlines } from './bodyOutlines';
 import './body-figure.css';
 

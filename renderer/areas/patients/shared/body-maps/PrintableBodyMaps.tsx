@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import type { DateValue } from '#core/kit/dates';
+import { bodyFigureGeometry, FIGURE_WIDTH } from '../../services/bodyFigureGeometry';
 import type { BodyMap } from '../../services/bodyMap';
 import {
   type AgeBand,
@@ -12,7 +13,6 @@ import {
   regionLabel,
 } from '../../services/bodyRegions';
 import { BURN_COLORS, BURN_OUTLINE, burnOpacity, markColor } from './bodyColors';
-import { bodyFigureGeometry, FIGURE_WIDTH } from './bodyFigureGeometry';
 import { bodyOutlines } from './bodyOutlines';
 import { burnedPart, mapTime, markSize } from './mapTexts';
 

@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
+import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from '../../services/bodyFigureGeometry';
 import type { BodyMap, BodyMark, BurnRegion } from '../../services/bodyMap';
 import {
   AGE_BANDS,
@@ -10,9 +11,8 @@ import {
   figureForAgeBand,
   markTypesForKind,
 } from '../../services/bodyRegions';
-import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from './bodyFigureGeometry';
+import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../../services/burnRules';
 import { bodyMapErrorMessage, compareBodyMaps, previousBodyMap } from './bodyMapChanges';
-import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from './burnRules';
 import { marksOnFigure } from './marksOnFigure';
 import { PrintableBodyMaps } from './PrintableBodyMaps';
 

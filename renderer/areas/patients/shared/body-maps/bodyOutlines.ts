@@ -1,5 +1,5 @@
+import { CENTRE, FIGURE_DIMENSIONS, figureLevels, sideSign } from '../../services/bodyFigureGeometry';
 import type { BodyFigureName, BodyView } from '../../services/bodyRegions';
-import { CENTRE, FIGURE_DIMENSIONS, figureLevels, sideSign } from './bodyFigureGeometry';
 import { backwards, bar, bow, contour, mirrorOf, pathOf, type Spot, type Stroke } from './outlinePath';
 
 export interface BodyOutlines {

@@ -1,6 +1,6 @@
+import { type BodyShape, bodyFigureGeometry, normalisedPoint } from '../../services/bodyFigureGeometry';
 import type { BodyMark } from '../../services/bodyMap';
 import type { BodyFigureName } from '../../services/bodyRegions';
-import { type BodyShape, bodyFigureGeometry, normalisedPoint } from './bodyFigureGeometry';
 
 function boxOf({ ellipse, points = [] }: BodyShape) {
   if (ellipse) {

@@ -1,8 +1,8 @@
 import { Group, NativeSelect, Textarea, TextInput, type TextInputProps } from '@mantine/core';
 import { useState } from 'react';
 import type { TemplateField } from '../../../services/documentReviewRecord';
-import { joinDateTime, parsePaperBoolean, splitDateTime } from '../paperValues';
-import { matchOption } from '../templateRules';
+import { joinDateTime, parsePaperBoolean, splitDateTime } from '../../../services/paperValues';
+import { matchOption } from '../../../services/templateRules';
 
 interface FieldControlProps {
   id: string;

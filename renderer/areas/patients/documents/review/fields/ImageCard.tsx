@@ -1,10 +1,10 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { memo } from 'react';
 import type { ExtractedImage } from '../../../services/documentReviewRecord';
+import { takenAtProblem } from '../../../services/reviewRules';
 import { PREVIOUS_UPLOAD_CATEGORIES } from '../../../shared/previousUploadCategories';
 import { changeImage } from '../../drafts/draftRules';
 import { imageFile } from '../../drafts/reviewFiles';
-import { takenAtProblem } from '../reviewRules';
 import { isPicture, pictureAddress, useReviewFile } from '../useReviewFile';
 import type { ReviewActions } from './reviewActions';
 

@@ -2,8 +2,6 @@ import { Alert, Checkbox, Text } from '@mantine/core';
 import { memo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import type { ReviewDocument, TemplateInstance } from '../../../services/documentReviewRecord';
-import { changeInstance } from '../../drafts/draftRules';
-import { Pictogram } from '../Pictogram';
 import {
   checkOf,
   pagesOf,
@@ -11,8 +9,10 @@ import {
   registrationsFor,
   sectionsOf,
   templateFor,
-} from '../reviewRules';
-import { isNoKnownAllergies } from '../templateRules';
+} from '../../../services/reviewRules';
+import { isNoKnownAllergies } from '../../../services/templateRules';
+import { changeInstance } from '../../drafts/draftRules';
+import { Pictogram } from '../Pictogram';
 import { RegistryQuestion } from './RegistryQuestion';
 import { ReviewField } from './ReviewField';
 import type { ReviewActions } from './reviewActions';

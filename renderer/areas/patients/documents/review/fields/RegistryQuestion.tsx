@@ -1,7 +1,7 @@
 import { NativeSelect, Radio, Stack, Text } from '@mantine/core';
 import type { CancerRegistration, TemplateInstance } from '../../../services/documentReviewRecord';
+import { registrationText } from '../../../services/reviewRules';
 import { changeInstance } from '../../drafts/draftRules';
-import { registrationText } from '../reviewRules';
 import type { ReviewActions } from './reviewActions';
 
 interface RegistryQuestionProps {

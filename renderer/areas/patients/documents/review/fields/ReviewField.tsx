@@ -1,10 +1,10 @@
 import { UnstyledButton } from '@mantine/core';
 import { memo } from 'react';
 import type { ReadField, TemplateField } from '../../../services/documentReviewRecord';
+import { displayOf, fieldKey } from '../../../services/reviewRules';
+import { textOf } from '../../../services/templateRules';
 import { writeField } from '../../drafts/draftRules';
 import { Pictogram } from '../Pictogram';
-import { displayOf, fieldKey } from '../reviewRules';
-import { textOf } from '../templateRules';
 import { FieldControl } from './FieldControl';
 import type { ReviewActions } from './reviewActions';
 

@@ -1,5 +1,5 @@
+import type { FieldPlace } from '../../../services/reviewRules';
 import type { DraftChange } from '../../drafts/draftRules';
-import type { FieldPlace } from '../reviewRules';
 
 /** What the fields tell the dialog; the same functions as long as it is open, so that typing draws one card. */
 export interface ReviewActions {

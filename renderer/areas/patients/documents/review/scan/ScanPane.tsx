@@ -3,8 +3,6 @@ import { IconChevronLeft, IconChevronRight, IconZoomIn, IconZoomOut } from '@tab
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { screen } from '#ui/shell/screen';
 import type { ReviewDocument, ReviewDraft } from '../../../services/documentReviewRecord';
-import { SCAN } from '../../drafts/reviewFiles';
-import { Pictogram } from '../Pictogram';
 import {
   type FieldPlace,
   fieldKey,
@@ -12,7 +10,9 @@ import {
   type PageSummary,
   pageBadge,
   pageTooltip,
-} from '../reviewRules';
+} from '../../../services/reviewRules';
+import { SCAN } from '../../drafts/reviewFiles';
+import { Pictogram } from '../Pictogram';
 import { isPicture, pictureAddress, useReviewFile } from '../useReviewFile';
 
 const PdfPage = screen(async () => (await import('./PdfPage')).default);

@@ -4,7 +4,7 @@ import type {
   ReviewDocument,
   TemplateField,
   TemplateInstance,
-} from '../../services/documentReviewRecord';
+} from './documentReviewRecord';
 import { checkOf, displayOf, pageBadge, pageSummaries, pageTooltip, problemCount } from './reviewRules';
 
 const details: RecognitionTemplate = {

@@ -1,9 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type {
-  RecognitionTemplate,
-  TemplateField,
-  TemplateInstance,
-} from '../../services/documentReviewRecord';
+import type { RecognitionTemplate, TemplateField, TemplateInstance } from './documentReviewRecord';
 import { parsePaperDate, parsePaperNumber, parsePaperTime, sameAsRecord, splitDateTime } from './paperValues';
 import { checkInstance, fieldProblem, isNoKnownAllergies, matchOption } from './templateRules';
 

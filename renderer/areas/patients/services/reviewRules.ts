@@ -10,7 +10,7 @@ import type {
   ReviewDraft,
   TemplateField,
   TemplateInstance,
-} from '../../services/documentReviewRecord';
+} from './documentReviewRecord';
 import { parsePaperDate, sameAsRecord } from './paperValues';
 import { checkInstance, type InstanceCheck, matchOption, textOf } from './templateRules';
 

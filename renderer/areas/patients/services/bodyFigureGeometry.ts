@@ -1,4 +1,4 @@
-import type { BodyFigureName, BodyView } from '../../services/bodyRegions';
+import type { BodyFigureName, BodyView } from './bodyRegions';
 
 export type Point = readonly [x: number, y: number];
 

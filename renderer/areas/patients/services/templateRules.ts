@@ -1,11 +1,6 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { asText } from '#core/kit/answers';
-import type {
-  ReadField,
-  RecognitionTemplate,
-  TemplateField,
-  TemplateInstance,
-} from '../../services/documentReviewRecord';
+import type { ReadField, RecognitionTemplate, TemplateField, TemplateInstance } from './documentReviewRecord';
 import {
   parsePaperBoolean,
   parsePaperDate,

@@ -1,5 +1,5 @@
-import type { BurnRegion, BurnTotals, FluidPlan, ReferralFlag } from '../../services/bodyMap';
-import { AGE_BANDS, bodyRegion, REGION_PERCENT_BY_AGE } from '../../services/bodyRegions';
+import type { BurnRegion, BurnTotals, FluidPlan, ReferralFlag } from './bodyMap';
+import { AGE_BANDS, bodyRegion, REGION_PERCENT_BY_AGE } from './bodyRegions';
 
 const HOUR = 3_600_000;
 const oneDecimal = (value: number) => Math.round(value * 10) / 10;
