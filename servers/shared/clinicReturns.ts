@@ -107,7 +107,7 @@ const hasEnded = (call: Call, { year, month }: ReturnMonth) =>
 
 /** Lets a clinic count, submit and approve the return of a month; call it in the file of the clinic's routes. */
 export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicReturnRules): void {
-  const path = DEPARTMENT_ROUTES.clinicReturn.replace(
+  const path = DEPARTMENT_ROUTES.clinicReturn[1].replace(
     ':clinic',
     clinic,
   ) as '/department-workspace/:id/returns/x';

@@ -205,7 +205,7 @@ test('the export holds the answers to questions that the form asks no more', asy
   await as('superadmin', 'PUT', `${path}/draft`, { draftRevision: 1, name: 'Fear', draft });
   const changed = await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 2, changeNote: 'Fear' });
   expect(changed.data.version).toBe(2);
-  const address = fillPath(DEPARTMENT_ROUTES.formExport, departmentId, String(made.data.formCode));
+  const address = fillPath(DEPARTMENT_ROUTES.formExport[1], departmentId, String(made.data.formCode));
   const [head, row] = String((await as('superadmin', 'GET', address)).data.csv).split('\r\n');
   expect(head).toMatch(/"Fear".*"Pain"/);
   expect(row).toContain('"severe"');
@@ -221,7 +221,7 @@ test('a form that a department has switched off stays off there in its next vers
   const customFormId = String(made.data.id);
   const path = `${builder}/${customFormId}`;
   await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 1 });
-  const switches = fillPath(DEPARTMENT_ROUTES.formSwitches, here);
+  const switches = fillPath(DEPARTMENT_ROUTES.formSwitches[1], here);
   const off = { customFormId, touchpoint: place.touchpoint, enabled: false };
   expect((await as('department', 'PUT', switches, off)).status).toBe(200);
   const publishAs = async (draftRevision: number, requirement: string) => {
@@ -249,7 +249,7 @@ test('a discharge waits for no form that can not be filled again; a department m
   await as('superadmin', 'POST', `${builder}/${String(made.data.id)}/publish`, { draftRevision: 1 });
   const query = new URLSearchParams({ patientId, encounterId, encounterType: 'IPD' }).toString();
   const asked = async () => {
-    const { data } = await as('nurse', 'GET', `${CUSTOM_FORM_ROUTES.required}?${query}`);
+    const { data } = await as('nurse', 'GET', `${CUSTOM_FORM_ROUTES.required[1]}?${query}`);
     const isMissing = (data.missing as Fields[]).some(form => form.formCode === formCode);
     return { isMissing, enforced: data.enforced };
   };

@@ -70,7 +70,7 @@ export const accessCalls = {
   myAccess: async (departmentId: string, signal?: AbortSignal): Promise<DepartmentAccess> =>
     departmentAccessOf.one(await readDepartment('access', [departmentId], undefined, signal)),
   requestAccess: (departmentId: string, reason: string) =>
-    writeDepartment('post', 'requestAccess', [departmentId], { reason }),
+    writeDepartment('requestAccess', [departmentId], { reason }),
   summary: async (departmentId: string, days?: number, signal?: AbortSignal): Promise<DepartmentSummary> =>
     summaryOf.one(await readDepartment('summary', [departmentId], { days }, signal)),
   /** Who needs attention now, and what happened last. */

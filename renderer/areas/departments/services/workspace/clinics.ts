@@ -1,11 +1,11 @@
 import { openPdf } from '#areas/forms/services/pdfWindow';
 import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
-import { fillPath, queryOf } from '#core/kit/paths';
+import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { saveFile } from '#ui/files/saveFile';
-import { getSupportFacility, type Ids, readDepartment, writeDepartment } from '../departmentCalls';
-import { DEPARTMENT_ROUTES, type DepartmentRoute } from '../departmentRoutes';
+import { departmentAddress, getSupportFacility, readDepartment, writeDepartment } from '../departmentCalls';
+import type { DepartmentRoute } from '../departmentRoutes';
 
 /** A clinic's register, board or catalogue. */
 const ofDepartment =
@@ -34,25 +34,20 @@ type Given = readonly [departmentId: string, ...records: string[], body: object]
 
 /** A write: the department, the records that it is about, and last what is sent. */
 const writes =
-  (method: 'post' | 'patch', route: DepartmentRoute) =>
+  (route: DepartmentRoute) =>
   async (...given: Given): Promise<Partial<Fields>> =>
-    writtenRecord(
-      await writeDepartment(method, route, given.slice(0, -1) as unknown as Ids, given.at(-1) as object),
-    );
-
-const adds = (route: DepartmentRoute) => writes('post', route);
-const changes = (route: DepartmentRoute) => writes('patch', route);
+    writtenRecord(await writeDepartment(route, given.slice(0, -1) as string[], given.at(-1) as object));
 
 /** Adds a record of a patient, or changes the one that is named. */
 const saves =
-  (all: DepartmentRoute, one: DepartmentRoute) =>
+  (add: DepartmentRoute, update: DepartmentRoute) =>
   (departmentId: string, enrolmentId: string, id: string | undefined, body: object) =>
-    id ? changes(one)(departmentId, enrolmentId, id, body) : adds(all)(departmentId, enrolmentId, body);
+    id ? writes(update)(departmentId, enrolmentId, id, body) : writes(add)(departmentId, enrolmentId, body);
 
 /** Marks a record as entered in error; it stays, with the reason. */
 const voids =
   (route: DepartmentRoute) => (departmentId: string, enrolmentId: string, id: string, reason: string) =>
-    adds(route)(departmentId, enrolmentId, id, { reason });
+    writes(route)(departmentId, enrolmentId, id, { reason });
 
 export interface Month {
   year: number;
@@ -66,9 +61,9 @@ const monthly =
   async (departmentId: string, month: Month, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readDepartment('clinicReturn', [departmentId, clinic], { ...month }, signal));
 const submits = (clinic: string) => (departmentId: string, report: Month & Fields) =>
-  adds('clinicReturn')(departmentId, clinic, report);
+  writes('submitClinicReturn')(departmentId, clinic, report);
 const approves = (clinic: string) => (departmentId: string, approval: Month & Fields) =>
-  adds('clinicReturnApproval')(departmentId, clinic, approval);
+  writes('approveClinicReturn')(departmentId, clinic, approval);
 
 /** Shows a paper that the server draws; where no window opens, it is saved. */
 export async function printDepartmentPdf(address: string, name: string): Promise<void> {
@@ -83,14 +78,14 @@ export async function printDepartmentPdf(address: string, name: string): Promise
 export const clinicCalls = {
   dentalRegister: ofDepartment('dentalRegister'),
   dentalChart: ofPatient('dentalChart'),
-  addDentalEntry: adds('dentalEntries'),
-  voidDentalEntry: voids('dentalEntryVoid'),
+  addDentalEntry: writes('addDentalEntry'),
+  voidDentalEntry: voids('voidDentalEntry'),
   listPeriodontal: entriesOf('periodontal'),
-  addPeriodontal: adds('periodontal'),
+  addPeriodontal: writes('addPeriodontal'),
   dentalTreatmentPlan: ofPatient('dentalTreatmentPlan'),
-  updateDentalEntry: changes('dentalEntry'),
-  completeDentalVisit: adds('dentalVisit'),
-  captureDentalConsent: adds('dentalConsent'),
+  updateDentalEntry: writes('updateDentalEntry'),
+  completeDentalVisit: writes('completeDentalVisit'),
+  captureDentalConsent: writes('captureDentalConsent'),
   dentalMonthly: monthly('dental'),
   submitDentalMonthly: submits('dental'),
   approveDentalMonthly: approves('dental'),
@@ -99,32 +94,32 @@ export const clinicCalls = {
   ncdCatalogue: ofDepartment('ncdCatalogue'),
   ncdPatient: ofPatient('ncdPatient'),
   ncdTrends: ofPatient('ncdTrends'),
-  addNcdCondition: adds('ncdConditions'),
-  updateNcdCondition: changes('ncdCondition'),
+  addNcdCondition: writes('addNcdCondition'),
+  updateNcdCondition: writes('updateNcdCondition'),
   voidNcdCondition: (...[departmentId, enrolmentId, id, reason]: readonly [string, string, string, string]) =>
-    writeDepartment('delete', 'ncdCondition', [departmentId, enrolmentId, id], { reason }),
-  addNcdComplication: adds('ncdComplications'),
-  saveChronicCareReview: adds('chronicCareReviews'),
+    writeDepartment('voidNcdCondition', [departmentId, enrolmentId, id], { reason }),
+  addNcdComplication: writes('addNcdComplication'),
+  saveChronicCareReview: writes('saveChronicCareReview'),
   ncdMonthly: monthly('ncd'),
   submitNcdMonthly: submits('ncd'),
 
   oncologyRegistry: ofDepartment('oncologyRegistry'),
   oncologyCatalogue: ofDepartment('oncologyCatalogue'),
   oncologyPatient: ofPatient('oncologyPatient'),
-  saveTumour: saves('tumours', 'tumour'),
-  saveTreatmentCourse: saves('treatmentCourses', 'treatmentCourse'),
+  saveTumour: saves('addTumour', 'updateTumour'),
+  saveTreatmentCourse: saves('addTreatmentCourse', 'updateTreatmentCourse'),
   oncologyMonthly: monthly('oncology'),
   submitOncologyMonthly: submits('oncology'),
   approveOncologyMonthly: approves('oncology'),
-  addCycle: adds('cycles'),
-  updateCycle: changes('cycle'),
+  addCycle: writes('addCycle'),
+  updateCycle: writes('updateCycle'),
 
   obstetricsBoard: ofDepartment('obstetricsBoard'),
   obstetricsMother: ofPatient('obstetricsMother'),
   maternityHivStatus: ofPatient('maternityHivStatus'),
-  registerPregnancy: adds('pregnancies'),
-  recordAncVisit: adds('ancVisits'),
-  closePregnancy: adds('pregnancyEnd'),
+  registerPregnancy: writes('registerPregnancy'),
+  recordAncVisit: writes('recordAncVisit'),
+  closePregnancy: writes('closePregnancy'),
   gynecologyRecall: ofDepartment('gynecologyRecall'),
   pediatricsBoard: ofDepartment('pediatricsBoard'),
   eyeBoard: ofDepartment('eyeBoard'),
@@ -132,11 +127,11 @@ export const clinicCalls = {
   entBoard: ofDepartment('entBoard'),
   entPatient: ofPatient('entPatient'),
   entExamCatalogue: ofDepartment('entCatalogue'),
-  addEntExam: adds('entExams'),
-  addAudiogram: adds('audiograms'),
-  addTympanogram: adds('tympanograms'),
-  addToEntWaitlist: adds('entWaitlist'),
-  updateEntWaitlist: changes('entWaitlistEntry'),
+  addEntExam: writes('addEntExam'),
+  addAudiogram: writes('addAudiogram'),
+  addTympanogram: writes('addTympanogram'),
+  addToEntWaitlist: writes('addToEntWaitlist'),
+  updateEntWaitlist: writes('updateEntWaitlist'),
   entMonthly: monthly('ent'),
   submitEntMonthly: submits('ent'),
   approveEntMonthly: approves('ent'),
@@ -144,8 +139,8 @@ export const clinicCalls = {
   psychBoard: ofDepartment('psychBoard'),
   psychCatalogue: ofDepartment('psychCatalogue'),
   psychPatient: ofPatient('psychPatient'),
-  addPsychMeasure: adds('psychMeasures'),
-  addRiskAssessment: adds('riskAssessments'),
+  addPsychMeasure: writes('addPsychMeasure'),
+  addRiskAssessment: writes('addRiskAssessment'),
 
   stiBoard: ofDepartment('stiBoard'),
   stiCatalogue: ofDepartment('stiCatalogue'),
@@ -157,21 +152,21 @@ export const clinicCalls = {
       'members',
     ),
   stiPatient: ofPatient('stiPatient'),
-  openStiEpisode: adds('stiEpisodes'),
-  updateStiEpisode: changes('stiEpisode'),
-  closeStiEpisode: adds('stiEpisodeEnd'),
-  reopenStiEpisode: adds('stiEpisodeReopening'),
-  addStiReview: adds('stiReviews'),
-  updateStiVisit: changes('stiVisit'),
-  signStiVisit: adds('stiVisitSignature'),
-  voidStiVisit: adds('stiVisitVoid'),
-  orderStiLabs: adds('stiLabs'),
-  syncStiLabs: adds('stiLabResults'),
-  prescribeSti: adds('stiPrescriptions'),
-  bookStiClinicianReview: adds('stiClinicianReview'),
+  openStiEpisode: writes('openStiEpisode'),
+  updateStiEpisode: writes('updateStiEpisode'),
+  closeStiEpisode: writes('closeStiEpisode'),
+  reopenStiEpisode: writes('reopenStiEpisode'),
+  addStiReview: writes('addStiReview'),
+  updateStiVisit: writes('updateStiVisit'),
+  signStiVisit: writes('signStiVisit'),
+  voidStiVisit: writes('voidStiVisit'),
+  orderStiLabs: writes('orderStiLabs'),
+  syncStiLabs: writes('syncStiLabs'),
+  prescribeSti: writes('prescribeSti'),
+  bookStiClinicianReview: writes('bookStiClinicianReview'),
   printStiVisit: (departmentId: string, enrolmentId: string, visitId: string) =>
     printDepartmentPdf(
-      fillPath(DEPARTMENT_ROUTES.stiVisitPdf, departmentId, enrolmentId, visitId),
+      departmentAddress('stiVisitPdf', [departmentId, enrolmentId, visitId]),
       'sti-visit.pdf',
     ),
   stiMonthly: monthly('sti'),
@@ -179,26 +174,26 @@ export const clinicCalls = {
   /** `more` asks for the paper layout or one version. */
   printStiMonthly: (departmentId: string, month: Month, more: Readonly<Record<string, string>> = {}) =>
     printDepartmentPdf(
-      `${fillPath(DEPARTMENT_ROUTES.stiReturnPdf, departmentId)}${queryOf({ ...month, ...more })}`,
+      `${departmentAddress('stiReturnPdf', [departmentId])}${queryOf({ ...month, ...more })}`,
       `sti-return-${month.year}-${month.month}.pdf`,
     ),
 
   hivBoard: ofDepartment('hivBoard'),
   hivCatalogue: ofDepartment('hivCatalogue'),
   hivPatient: ofPatient('hivPatient'),
-  saveHivVisit: saves('hivVisits', 'hivVisit'),
-  signHivVisit: adds('hivVisitSignature'),
-  voidHivVisit: voids('hivVisitVoid'),
-  prescribeHiv: adds('hivPrescriptions'),
-  addHivLab: adds('hivLabs'),
-  reviewHivLab: adds('hivLabReview'),
-  voidHivLab: voids('hivLabVoid'),
-  orderHivLabs: adds('hivLabOrders'),
-  syncHivLabs: adds('hivLabResults'),
-  saveHivInfant: saves('hivInfants', 'hivInfant'),
-  voidHivInfant: voids('hivInfantVoid'),
-  saveHivContact: saves('hivContacts', 'hivContact'),
-  voidHivContact: voids('hivContactVoid'),
+  saveHivVisit: saves('addHivVisit', 'updateHivVisit'),
+  signHivVisit: writes('signHivVisit'),
+  voidHivVisit: voids('voidHivVisit'),
+  prescribeHiv: writes('prescribeHiv'),
+  addHivLab: writes('addHivLab'),
+  reviewHivLab: writes('reviewHivLab'),
+  voidHivLab: voids('voidHivLab'),
+  orderHivLabs: writes('orderHivLabs'),
+  syncHivLabs: writes('syncHivLabs'),
+  saveHivInfant: saves('addHivInfant', 'updateHivInfant'),
+  voidHivInfant: voids('voidHivInfant'),
+  saveHivContact: saves('addHivContact', 'updateHivContact'),
+  voidHivContact: voids('voidHivContact'),
   hivMonthly: monthly('hiv'),
   submitHivMonthly: submits('hiv'),
   approveHivMonthly: approves('hiv'),
@@ -207,8 +202,8 @@ export const clinicCalls = {
   surgeryCatalogue: ofDepartment('surgeryCatalogue'),
   surgeryPatient: ofPatient('surgeryPatient'),
   surgeryPatientWaitlist: ofPatient('surgeryWaitlist'),
-  addToSurgeryWaitlist: adds('surgeryWaitlist'),
-  updateSurgeryWaitlist: changes('surgeryWaitlistEntry'),
+  addToSurgeryWaitlist: writes('addToSurgeryWaitlist'),
+  updateSurgeryWaitlist: writes('updateSurgeryWaitlist'),
   surgeryMonthly: monthly('surgery'),
   submitSurgeryMonthly: submits('surgery'),
   approveSurgeryMonthly: approves('surgery'),

@@ -95,13 +95,13 @@ export const enrolmentCalls = {
     departmentId: string,
     body: { patientId: string; sourceType: string; referringOfficerName?: string },
   ): Promise<Enrolment> => {
-    const answer = await writeDepartment('post', 'enrolments', [departmentId], body);
+    const answer = await writeDepartment('enrol', [departmentId], body);
     const _id = enrolledIn(answer);
     return _id ? enrolmentOf({ ...body, _id, departmentId }) : enrolmentOf.written(answer);
   },
   updateEnrolment: async (departmentId: string, id: string, change: EnrolmentChange) => {
     try {
-      return await writeDepartment('patch', 'enrolment', [departmentId, id], change);
+      return await writeDepartment('updateEnrolment', [departmentId, id], change);
     } finally {
       // A death is recorded for everybody: no other screen may go on showing them alive.
       if ('status' in change && change.status === 'deceased') emitDataChanged('patients', 'update');
@@ -121,24 +121,24 @@ export const enrolmentCalls = {
     departmentId: string,
     id: string,
     body: { item: string; itemType: string; targetDate?: string },
-  ) => writeDepartment('post', 'treatmentPlans', [departmentId, id], body),
+  ) => writeDepartment('createTreatmentPlan', [departmentId, id], body),
   updateTreatmentPlan: (departmentId: string, id: string, planId: string, status: string) =>
-    writeDepartment('patch', 'treatmentPlan', [departmentId, id, planId], { status }),
+    writeDepartment('updateTreatmentPlan', [departmentId, id, planId], { status }),
 
   listFollowUps: async (departmentId: string, id: string, signal?: AbortSignal) =>
     followUp.list(await readDepartment('followUps', [departmentId, id], undefined, signal)),
   createFollowUp: (departmentId: string, id: string, body: { dueAt: string; type: string; notes?: string }) =>
-    writeDepartment('post', 'followUps', [departmentId, id], body),
+    writeDepartment('createFollowUp', [departmentId, id], body),
   updateFollowUp: (departmentId: string, id: string, followUpId: string, status: 'done' | 'missed') =>
-    writeDepartment('patch', 'followUp', [departmentId, id, followUpId], { status }),
+    writeDepartment('updateFollowUp', [departmentId, id, followUpId], { status }),
 
   listContactLogs: async (departmentId: string, id: string, signal?: AbortSignal) =>
-    contact.list(await readDepartment('contacts', [departmentId, id], undefined, signal)),
+    contact.list(await readDepartment('listContactLogs', [departmentId, id], undefined, signal)),
   createContactLog: (
     departmentId: string,
     id: string,
     body: { channel: string; outcome: string; notes?: string },
-  ) => writeDepartment('post', 'contacts', [departmentId, id], body),
+  ) => writeDepartment('createContactLog', [departmentId, id], body),
   /** Who has not come, with the days after which the department counts somebody as missing. */
   defaulters: async (departmentId: string, signal?: AbortSignal) => {
     const answer = expectRecord(await readDepartment('defaulters', [departmentId], undefined, signal));
@@ -150,14 +150,14 @@ export const enrolmentCalls = {
 
   /** The factors that somebody has, and the catalogue that says which there are. */
   getRiskFactors: async (departmentId: string, id: string, signal?: AbortSignal) =>
-    riskOf(await readDepartment('riskFactors', [departmentId, id], undefined, signal)),
+    riskOf(await readDepartment('getRiskFactors', [departmentId, id], undefined, signal)),
   /** Only the changed ones: a colleague may have recorded others meanwhile. */
   setRiskFactors: async (
     departmentId: string,
     id: string,
     changed: Fields,
   ): Promise<Pick<RiskSheet, 'riskLevel'>> => {
-    const answer = await writeDepartment('put', 'riskFactors', [departmentId, id], { factors: changed });
+    const answer = await writeDepartment('setRiskFactors', [departmentId, id], { factors: changed });
     const told = writtenRecord(answer);
     if ('riskLevel' in told || 'current' in told) return riskOf(answer);
     // Saved, but without a word of the level: one that nobody told is not "none".

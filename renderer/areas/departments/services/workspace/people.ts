@@ -140,9 +140,9 @@ export const peopleCalls = {
   listMembers: async (departmentId: string, signal?: AbortSignal): Promise<DepartmentMember[]> =>
     member.list(await readDepartment('members', [departmentId], undefined, signal)),
   updateMember: (departmentId: string, userId: string, changed: MemberChange) =>
-    writeDepartment('patch', 'member', [departmentId, userId], changed),
+    writeDepartment('updateMember', [departmentId, userId], changed),
   removeMember: (departmentId: string, userId: string, reason: string) =>
-    writeDepartment('delete', 'member', [departmentId, userId], { reason }),
+    writeDepartment('removeMember', [departmentId, userId], { reason }),
   memberHistory: async (departmentId: string, signal?: AbortSignal) =>
     change.list(await readDepartment('memberHistory', [departmentId], undefined, signal)),
 
@@ -151,16 +151,16 @@ export const peopleCalls = {
   adminCandidates: async (departmentId: string, signal?: AbortSignal): Promise<AdminCandidate[]> =>
     candidate.list(await readDepartment('adminCandidates', [departmentId], undefined, signal)),
   appointAdmin: (departmentId: string, body: { userId: string; isPrimary?: boolean; reason?: string }) =>
-    writeDepartment('post', 'admins', [departmentId], body),
+    writeDepartment('appointAdmin', [departmentId], body),
   removeAdmin: (departmentId: string, userId: string, body: { reason: string; keepAsMember?: boolean }) =>
-    writeDepartment('delete', 'admin', [departmentId, userId], body),
+    writeDepartment('removeAdmin', [departmentId, userId], body),
 
   listRequests: async (departmentId: string, signal?: AbortSignal): Promise<DepartmentAccessRequest[]> =>
-    accessRequest.list(await readDepartment('requestAccess', [departmentId], undefined, signal)),
+    accessRequest.list(await readDepartment('listRequests', [departmentId], undefined, signal)),
   approveRequest: (departmentId: string, requestId: string, preset?: string) =>
-    writeDepartment('post', 'approveRequest', [departmentId, requestId], { preset }),
+    writeDepartment('approveRequest', [departmentId, requestId], { preset }),
   rejectRequest: (departmentId: string, requestId: string, note?: string) =>
-    writeDepartment('post', 'rejectRequest', [departmentId, requestId], { note }),
+    writeDepartment('rejectRequest', [departmentId, requestId], { note }),
   /** Of all departments, with how many there are in each state. */
   facilityAccessRequests: async (signal?: AbortSignal) => {
     const answer = await readDepartment('facilityAccessRequests', [], undefined, signal);
@@ -176,16 +176,16 @@ export const peopleCalls = {
   createStaffRequest: (
     departmentId: string,
     body: { targetUserId?: string; role?: string; reason?: string },
-  ) => writeDepartment('post', 'staffRequests', [departmentId], body),
+  ) => writeDepartment('createStaffRequest', [departmentId], body),
   listFacilityStaffRequests: async (signal?: AbortSignal): Promise<StaffRequest[]> =>
     staffRequest.list(await readDepartment('facilityStaffRequests', [], undefined, signal)),
   getStaffRequestCandidates: async (requestId: string, search: string, limit = 50, signal?: AbortSignal) =>
     candidate.list(await readDepartment('staffRequestCandidates', [requestId], { search, limit }, signal)),
   /** The person is chosen here where the request named nobody. */
   approveStaffRequest: (requestId: string, note?: string, userId?: string) =>
-    writeDepartment('post', 'approveStaffRequest', [requestId], { note, userId }),
+    writeDepartment('approveStaffRequest', [requestId], { note, userId }),
   rejectStaffRequest: (requestId: string, reason: string) =>
-    writeDepartment('post', 'rejectStaffRequest', [requestId], { reason }),
+    writeDepartment('rejectStaffRequest', [requestId], { reason }),
 
   /** Who opened which patient's record. */
   accessLog: async (

@@ -122,7 +122,7 @@ export const queueCalls = {
     };
   },
   setOperatingHours: async (departmentId: string, hours: OpeningHours | { clear: true }) => {
-    const answer = await writeDepartment('put', 'hours', [departmentId], hours);
+    const answer = await writeDepartment('setOperatingHours', [departmentId], hours);
     return 'clear' in hours ? undefined : (hoursOf(isRecord(answer) && answer.hours) ?? hours);
   },
 
@@ -135,7 +135,7 @@ export const queueCalls = {
     referral.list(await readDepartment('incomingReferrals', [departmentId], { period, status }, signal)),
   /** Accepting enrols the patient: the answer names the enrolment. */
   decideReferral: async (departmentId: string, id: string, decision: 'accept' | 'decline', notes?: string) =>
-    enrolledIn(await writeDepartment('post', 'decideReferral', [departmentId, id], { decision, notes })),
+    enrolledIn(await writeDepartment('decideReferral', [departmentId, id], { decision, notes })),
   sentReferrals: async (departmentId: string, query?: ReadQuery, signal?: AbortSignal) =>
     referral.page(await readDepartment('sentReferrals', [departmentId], query, signal)),
   createReferral: (
@@ -148,5 +148,5 @@ export const queueCalls = {
       reasonShort?: string;
       priority: 'routine' | 'urgent' | 'emergency';
     },
-  ) => writeDepartment('post', 'referrals', [departmentId], body),
+  ) => writeDepartment('createReferral', [departmentId], body),
 };

@@ -42,7 +42,7 @@ export const settingsCalls = {
     settingsOf(await readDepartment('settings', [departmentId], undefined, signal)),
   saveSettings: async (departmentId: string, changed: DepartmentSettings): Promise<DepartmentSettings> =>
     writtenRecord<DepartmentSettings>(
-      await writeDepartment('patch', 'settings', [departmentId], changed),
+      await writeDepartment('saveSettings', [departmentId], changed),
       'settings',
     ),
 
@@ -53,7 +53,7 @@ export const settingsCalls = {
   setFormSwitch: (
     departmentId: string,
     body: { customFormId: string; touchpoint: string; enabled: boolean },
-  ) => writeDepartment('put', 'formSwitches', [departmentId], body),
+  ) => writeDepartment('setFormSwitch', [departmentId], body),
   formReports: async (departmentId: string, days: Days, signal?: AbortSignal): Promise<Fields[]> =>
     expectList(await readDepartment('formReports', [departmentId], { ...days }, signal), 'forms'),
   formExportCsv: async (departmentId: string, formCode: string, days: Days): Promise<string> => {
