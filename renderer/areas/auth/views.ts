@@ -3,7 +3,7 @@ import { areaViews, backPage, given } from '#ui/shell/areaViews';
 declare module '#ui/shell/views' {
   interface Views {
     /** Of the person; those of the research unit are under `settings`. */
-    ownSettings: object;
+    ownSettings: NoOptions;
   }
 }
 

@@ -1,9 +1,8 @@
-import type { Fields } from '#core/kit/answers';
 import { areaViews } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    billing: Fields;
+    billing: NoOptions;
   }
 }
 

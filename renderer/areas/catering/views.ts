@@ -6,11 +6,11 @@ import { areaViews, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    today: Fields;
-    statements: Fields;
-    menu: Fields;
+    today: NoOptions;
+    statements: NoOptions;
+    menu: NoOptions;
     requests: Fields;
-    wardMeals: Fields;
+    wardMeals: NoOptions;
   }
 }
 

@@ -1,10 +1,9 @@
-import type { Fields } from '#core/kit/answers';
 import { areaViews } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    departments: Fields;
-    departmentWorkspace: Fields;
+    departments: NoOptions;
+    departmentWorkspace: NoOptions;
   }
 }
 

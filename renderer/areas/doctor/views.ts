@@ -1,11 +1,11 @@
-import { type Fields, firstOf } from '#core/kit/answers';
+import { firstOf } from '#core/kit/answers';
 import { type AboveViews, areaViews, backPage, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    calendar: Fields;
-    orders: Fields;
-    profile: Fields;
+    calendar: NoOptions;
+    orders: NoOptions;
+    profile: NoOptions;
   }
 }
 

@@ -4,18 +4,17 @@ import {
   isCateringRequestsOn,
   isMaintenanceRequestsOn,
 } from '#core/access/facilityRequests';
-import type { Fields } from '#core/kit/answers';
 import { areaViews, initialOptions, visits } from '#ui/shell/areaViews';
 import type { AccessOptions } from './access/StaffAccessEditor';
 
 declare module '#ui/shell/views' {
   interface Views {
     'access-control': AccessOptions;
-    audit: Fields;
-    'clinical-library': Fields;
-    'facility-requests': Fields;
-    facilityFeatures: Fields;
-    levelAuthority: Fields;
+    audit: NoOptions;
+    'clinical-library': NoOptions;
+    'facility-requests': NoOptions;
+    facilityFeatures: NoOptions;
+    levelAuthority: NoOptions;
   }
 }
 

@@ -1,6 +1,5 @@
 import { IconActivityHeartbeat, IconBed } from '@tabler/icons-react';
 import { hasWards } from '#core/access/features';
-import type { Fields } from '#core/kit/answers';
 import { type AboveViews, areaViews, given, initialOptions } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
@@ -9,10 +8,10 @@ declare module '#ui/shell/views' {
     beds: { wardId?: string };
     /** With the ward whose beds are shown, or the form for a new ward of this type. */
     bedsManagement: { wardId?: string; newWardType?: string };
-    icuAdmissions: Fields;
+    icuAdmissions: NoOptions;
     /** With the stay to open. */
     icuRounds: { admissionId?: string };
-    newbornUnit: Fields;
+    newbornUnit: NoOptions;
     /** With the tab to open: "ipd", "discharge" … */
     'patient-worklist': { tab?: string };
   }

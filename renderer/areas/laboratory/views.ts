@@ -1,33 +1,32 @@
-import type { Fields } from '#core/kit/answers';
 import { areaViews, given, visits } from '#ui/shell/areaViews';
 import type { LabOrder } from './services/labOrder';
 
 declare module '#ui/shell/views' {
   interface Views {
-    bloodBank: Fields;
-    externalDiagnostics: Fields;
-    'imaging-requests': Fields;
-    'incoming-requests': Record<never, never>;
-    integration: Fields;
-    'lab-email-settings': Record<never, never>;
-    labAnalytics: Record<never, never>;
-    labBilling: Record<never, never>;
-    labCalendar: Record<never, never>;
-    labEquipment: Record<never, never>;
-    labInventory: Record<never, never>;
+    bloodBank: NoOptions;
+    externalDiagnostics: NoOptions;
+    'imaging-requests': NoOptions;
+    'incoming-requests': NoOptions;
+    integration: NoOptions;
+    'lab-email-settings': NoOptions;
+    labAnalytics: NoOptions;
+    labBilling: NoOptions;
+    labCalendar: NoOptions;
+    labEquipment: NoOptions;
+    labInventory: NoOptions;
     /** The patient behind a request. */
     labPatientDetails: { request: LabOrder };
-    labPatients: Record<never, never>;
-    labStaff: Record<never, never>;
-    mpi: Fields;
-    providerCatalog: Fields;
-    providers: Fields;
-    qualityControl: Record<never, never>;
-    'result-dispatch': Fields;
-    'results-dispatch': Record<never, never>;
-    'sample-collections': Record<never, never>;
-    tracking: Fields;
-    worklists: Fields;
+    labPatients: NoOptions;
+    labStaff: NoOptions;
+    mpi: NoOptions;
+    providerCatalog: NoOptions;
+    providers: NoOptions;
+    qualityControl: NoOptions;
+    'result-dispatch': NoOptions;
+    'results-dispatch': NoOptions;
+    'sample-collections': NoOptions;
+    tracking: NoOptions;
+    worklists: NoOptions;
   }
 }
 

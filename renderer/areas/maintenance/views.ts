@@ -7,18 +7,18 @@ import {
   IconShoppingCart,
   IconTool,
 } from '@tabler/icons-react';
-import { asText, type Fields } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { areaViews, given, visits } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    approvals: Fields;
-    assets: Fields;
-    inspections: Fields;
-    parts: Fields;
-    procurement: Fields;
+    approvals: NoOptions;
+    assets: NoOptions;
+    inspections: NoOptions;
+    parts: NoOptions;
+    procurement: NoOptions;
     servicing: { assetId?: string };
-    workorders: Fields;
+    workorders: NoOptions;
   }
 }
 

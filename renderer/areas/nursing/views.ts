@@ -1,16 +1,16 @@
 import { IconCalendarUser, IconChecklist, IconDroplet, IconPill, IconUserShield } from '@tabler/icons-react';
 import { hasWards } from '#core/access/features';
-import { type Fields, firstOf } from '#core/kit/answers';
+import { firstOf } from '#core/kit/answers';
 import { type AboveViews, areaViews, backPage, given, initialOptions } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
     /** The medicine round; with a patient, it opens on their medicines. */
     medications: { patientId?: string };
-    patientAccess: Fields;
-    transfusions: Fields;
+    patientAccess: NoOptions;
+    transfusions: NoOptions;
     /** Who covers which beds of a ward. */
-    wardStaffing: object;
+    wardStaffing: NoOptions;
   }
 }
 

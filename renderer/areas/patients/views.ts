@@ -4,8 +4,8 @@ import { areaViews, backPage, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    documentUpload: Fields;
-    myAssignedDocuments: Fields;
+    documentUpload: NoOptions;
+    myAssignedDocuments: NoOptions;
     /** The patient's record, or as much of it as the caller has: at least an identifier. */
     patientDetails: Fields;
   }

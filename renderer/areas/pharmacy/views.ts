@@ -1,24 +1,23 @@
 import { IconHourglass, IconPackages, IconPill } from '@tabler/icons-react';
-import type { Fields } from '#core/kit/answers';
 import { areaViews, given, visits } from '#ui/shell/areaViews';
 import type { StockHubTab } from './stock/stockTabs';
 
 declare module '#ui/shell/views' {
   interface Views {
-    compounding: Fields;
-    'controlled-drugs': Fields;
+    compounding: NoOptions;
+    'controlled-drugs': NoOptions;
     'dispensing-queue': { tab?: 'queue' | 'owings' };
-    drugMaster: Fields;
-    'medication-issues': Fields;
-    'new-sale': Fields;
+    drugMaster: NoOptions;
+    'medication-issues': NoOptions;
+    'new-sale': NoOptions;
     'patient-profile': { patientId: string; returnTo?: 'dashboard' | 'prescriptions' };
-    'pharmacy-tasks': object;
+    'pharmacy-tasks': NoOptions;
     prescriptions: { tab?: string };
-    prnIntervalReview: Fields;
-    stewardship: Fields;
+    prnIntervalReview: NoOptions;
+    stewardship: NoOptions;
     stock: { tab?: StockHubTab };
-    'ward-stock': Fields;
-    warehouse: Fields;
+    'ward-stock': NoOptions;
+    warehouse: NoOptions;
   }
 }
 

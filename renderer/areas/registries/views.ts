@@ -1,5 +1,4 @@
 import { hasWards } from '#core/access/features';
-import type { Fields } from '#core/kit/answers';
 import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
 import { areaViews, given, initialOptions, visits } from '#ui/shell/areaViews';
 import type { BirthsOptions } from './births/birthDesks';
@@ -13,7 +12,7 @@ declare module '#ui/shell/views' {
     deceased: DeceasedOptions;
     postmortem: PostmortemOptions;
     registry: BirthsOptions;
-    vaccineSettings: Fields;
+    vaccineSettings: NoOptions;
   }
 }
 

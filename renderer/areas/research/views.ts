@@ -1,20 +1,19 @@
-import type { Fields } from '#core/kit/answers';
 import { areaViews, backPage, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
     candidate: { candidateId: string };
     cohort: { studyId?: string };
-    consent: Fields;
+    consent: NoOptions;
     editTrial: { studyId: string };
     exports: { studyId?: string };
     feasibility: { studyId: string };
-    newTrial: Fields;
+    newTrial: NoOptions;
     pipeline: { studyId?: string };
     recordConsent: { candidateId: string };
-    researchDashboard: Fields;
+    researchDashboard: NoOptions;
     trial: { studyId: string; tab?: string };
-    trials: Fields;
+    trials: NoOptions;
   }
 }
 

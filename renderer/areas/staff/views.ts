@@ -1,5 +1,4 @@
 import { IconCalendarWeek, IconClockHour4 } from '@tabler/icons-react';
-import type { Fields } from '#core/kit/answers';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { areaViews, given, initialOptions, visits } from '#ui/shell/areaViews';
@@ -12,9 +11,9 @@ import type { ShiftDirectoryOptions } from './shift-directory/ShiftDirectoryPage
 declare module '#ui/shell/views' {
   interface Views {
     allStaff: AllStaffOptions;
-    commandCentre: Fields;
+    commandCentre: NoOptions;
     doctorProfile: DoctorProfileOptions;
-    myShifts: Fields;
+    myShifts: NoOptions;
     /** With the unit, the period and the shift to open. */
     rosterBoard: RosterBoardOptions;
     'shift-directory': ShiftDirectoryOptions;

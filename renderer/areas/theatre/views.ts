@@ -1,13 +1,12 @@
 import { IconListCheck, IconScissors } from '@tabler/icons-react';
-import type { Fields } from '#core/kit/answers';
 import { areaViews } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    operatingTheatres: Fields;
-    theatreBookings: Fields;
-    theatrePreparation: Fields;
-    theatreUtilization: Fields;
+    operatingTheatres: NoOptions;
+    theatreBookings: NoOptions;
+    theatrePreparation: NoOptions;
+    theatreUtilization: NoOptions;
   }
 }
 

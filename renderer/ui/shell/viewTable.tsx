@@ -73,19 +73,8 @@ export function dashboardViews(
       if (other)
         console.error(`The view "${name}" is given by ${other} and ${file}: nobody sees the first one.`);
       givenBy.set(name, file);
-      const {
-        label,
-        icon = '',
-        iconActive,
-        taskBadge,
-        ungated,
-        open,
-        early,
-        ...more
-      } = {
-        ...row,
-        ...row.but?.[dashboard],
-      };
+      const own = { ...row, ...row.but?.[dashboard] };
+      const { label, icon = '', iconActive, taskBadge, ungated, open, early, ...more } = own;
       if (label) entries.push({ id: name, label, icon, iconActive, taskBadge, ungated });
       if (open) table[name] = view(screen(open), more);
       // Rules are also read where nothing is drawn.

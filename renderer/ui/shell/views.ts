@@ -1,11 +1,14 @@
 import type { Fields } from '#core/kit/answers';
 
+/** Of views that are called by their name alone. */
+export type NoOptions = Record<string, never>;
+
 /**
- * What may be asked of the views of the dashboards, by their identifiers. An area says it of its own, and a
- * mistyped name or option then no longer compiles:
+ * What may be asked of the views of the dashboards, by their identifiers. An area says it of its own in its `views.ts`,
+ * and a mistyped name or option then no longer compiles:
  *
  *     declare module '#ui/shell/views' {
- *       interface Views { wards: { wardId?: string } }
+ *       interface Views { wards: { wardId?: string }; wardMeals: NoOptions }
  *     }
  *
  * Dashboards share these names: "patients" is another screen for a doctor than for the front desk.
@@ -13,7 +16,7 @@ import type { Fields } from '#core/kit/answers';
 export interface Views {
   dashboard: Fields;
   messages: Fields;
-  emailSettings: Fields;
+  emailSettings: NoOptions;
   settings: Fields;
 }
 
