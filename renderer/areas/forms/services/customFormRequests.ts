@@ -1,18 +1,27 @@
 import { isOfflineError } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import { path } from '#core/kit/paths';
-import { CUSTOM_FORM_ROUTES, type CustomFormRoute, type RouteValues } from './customFormRoutes';
+import { type Ids, type RouteTable, routeCalls } from '#core/kit/routeCalls';
+import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
 import { unwrapEnvelope } from './offlineForms';
 
 /** The payload of an answer about own forms. */
 export const unwrapCustomFormsAnswer = <T = unknown>(answer: unknown): T => unwrapEnvelope(answer) as T;
 
-/** The address of a route, with its names put in. */
-export function addressOf<Route extends CustomFormRoute>(route: Route, values: RouteValues<Route>): string {
-  const given = values as Record<string, string | number>;
-  return CUSTOM_FORM_ROUTES[route].replace(/:(\w+)/g, (_, name: string) => path`${given[name] ?? ''}`);
+/** Calls that are answered by the server alone: nothing of them is cached or queued. */
+export function onServer<Route extends string>(table: RouteTable<Route>) {
+  const { addressOf, readNow, online } = routeCalls(table, {});
+  return {
+    addressOf,
+    ask: async <T = unknown>(route: Route, ids?: Ids, query?: object): Promise<T> =>
+      unwrapCustomFormsAnswer<T>(await readNow(route, ids, query)),
+    tell: async <T = unknown>(route: Route, ids?: Ids, body?: object): Promise<T> =>
+      unwrapCustomFormsAnswer<T>(await online(route, ids, body)),
+  };
 }
+
+export const { addressOf, read, readNow, write } = routeCalls(CUSTOM_FORM_ROUTES, {});
+export const { ask, tell } = onServer(CUSTOM_FORM_ROUTES);
 
 const OFFLINE = 'There is no connection to the server. Please try again when you are online.';
 

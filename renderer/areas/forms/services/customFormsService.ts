@@ -1,11 +1,20 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
-import { queryOf } from '#core/kit/paths';
+import { fillPath, queryOf } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
-import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
-import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
-import { createFormBuilderApi, onServer } from './formBuilderApi';
+import {
+  addressOf,
+  ask,
+  onServer,
+  read,
+  readNow,
+  tell,
+  unwrapCustomFormsAnswer,
+  write,
+} from './customFormRequests';
+import { builderRoutes, FORM_BUILDERS } from './customFormRoutes';
+import { createFormBuilderApi } from './formBuilderApi';
 import { approvalReviewOf, builtForm, previewPatient, published, windDownsOf } from './formBuilding';
 import type { FormScore } from './formComputation';
 import type { ClinicalFormContext } from './formDefinition';
@@ -146,14 +155,15 @@ const NOT_HERE = 'Not available offline: open it once while online.';
 
 /** What a form needs while it is filled: from the server, its cached answer, or the device's copy of the forms. */
 async function withOfflineFallback<T>(
-  address: string,
+  route: 'definition' | 'context',
+  formCode: string,
   query: object,
   fallback: () => Promise<T | null>,
   signal?: AbortSignal,
 ): Promise<T> {
   let answer: unknown;
   try {
-    answer = await apiClient.get(address, query, { _noMerge: true, signal });
+    answer = await read(route, [formCode], query, signal);
   } catch (error) {
     const copy = isOfflineError(error) ? await fallback() : null;
     if (copy === null) throw error;
@@ -176,9 +186,7 @@ async function withOfflineFallback<T>(
 
 async function available(context: FormPlaceContext, signal?: AbortSignal): Promise<AvailableForms> {
   try {
-    const answer = unwrapCustomFormsAnswer(
-      await apiClient.get(CUSTOM_FORM_ROUTES.available, context, { noOffline: true, signal }),
-    );
+    const answer = unwrapCustomFormsAnswer(await readNow('available', [], context, signal));
     const { forms, requiredMissing, patient, offlineContext, ...more } = expectRecord(answer);
     void refreshCustomFormsCache();
     if (isRecord(patient)) void saveOfflinePatientSnapshot(patient, offlineContext as OfflinePatientSnapshot);
@@ -232,7 +240,8 @@ const entries = {
   /** A form as it is filled now, or as it was at an earlier version. */
   fillDefinition: (formCode: string, version?: number, signal?: AbortSignal): Promise<FillDefinition> =>
     withOfflineFallback(
-      addressOf('definition', { code: formCode }),
+      'definition',
+      formCode,
       { version },
       () => getOfflineFormDefinition(formCode, version),
       signal,
@@ -245,21 +254,23 @@ const entries = {
     signal?: AbortSignal,
   ): Promise<ClinicalFormContext> =>
     withOfflineFallback(
-      addressOf('context', { code: formCode }),
+      'context',
+      formCode,
       request,
       () => buildOfflineFormContext(formCode, request),
       signal,
     ),
 
   entry: async (entryId: string, signal?: AbortSignal): Promise<OpenedFormEntry> =>
-    expectRecord(await apiClient.get(addressOf('entry', { id: entryId }), {}, { _noMerge: true, signal })),
+    expectRecord(await read('entry', [entryId], {}, signal)),
 
   record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> => {
     // Without a connection it may reach the server hours later.
     const submittedAt = new Date().toISOString();
     return saved(
-      await apiClient.post(
-        addressOf('record', { code: formCode }),
+      await write(
+        'record',
+        [formCode],
         { ...entry, submittedAt },
         { collection, localOnlyFields: localEntry({ formCode, formName, submittedAt }) },
       ),
@@ -278,8 +289,9 @@ const entries = {
     const place = { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId };
     const amendedAt = new Date().toISOString();
     return saved(
-      await apiClient.post(
-        addressOf('amend', { id: entryId }),
+      await write(
+        'amend',
+        [entryId],
         { data, ...(reason && { reason }), amendedAt },
         // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
         {
@@ -292,16 +304,18 @@ const entries = {
 
   sign: (_formCode: string, entryId: string): Promise<unknown> => {
     const signedAt = new Date().toISOString();
-    return apiClient.post(
-      addressOf('sign', { id: entryId }),
+    return write(
+      'sign',
+      [entryId],
       { signedAt },
       { collection, itemId: entryId, operation: 'update', localOnlyFields: { isSigned: true } },
     );
   },
 
   enteredInError: (_formCode: string, entryId: string, reason: string): Promise<unknown> =>
-    apiClient.post(
-      addressOf('enteredInError', { id: entryId }),
+    write(
+      'enteredInError',
+      [entryId],
       { reason, markedAt: new Date().toISOString() },
       {
         collection,
@@ -312,7 +326,7 @@ const entries = {
     ),
 
   printBlob: (formCode: string, target: PrintTarget): Promise<Blob> =>
-    apiClient.getBlob(addressOf('print', { code: formCode }) + queryOf(target)),
+    apiClient.getBlob(addressOf('print', [formCode]) + queryOf(target)),
 
   /** Everything that was filled for a patient, the newest first; with what still waits on this device. */
   patientEntries: async (
@@ -320,14 +334,15 @@ const entries = {
     { includeHistory = false } = {},
     signal?: AbortSignal,
   ): Promise<CustomFormPatientEntry[]> => {
-    const answer = await apiClient.get(
-      addressOf('patientEntries', { patientId }),
+    const answer = await read(
+      'patientEntries',
+      [patientId],
       { includeHistory: includeHistory || undefined },
+      signal,
       {
         collection,
         fits: entry =>
           entry.patientId === patientId && (includeHistory || entry.status !== 'entered_in_error'),
-        signal,
       },
     );
     // What waits here would stand below the others.
@@ -339,7 +354,7 @@ const entries = {
 
   /** Opens a department's own entries of this patient for an hour; its leads are told. */
   breakGlass: (entryId: string, reason: string): Promise<unknown> =>
-    onServer.post(addressOf('breakGlass', { id: entryId }), { reason }),
+    tell('breakGlass', [entryId], { reason }),
 };
 
 const pointOfCare = {
@@ -351,32 +366,24 @@ const pointOfCare = {
     context: Partial<Omit<FormPlaceContext, 'touchpoint'>>,
     signal?: AbortSignal,
   ): Promise<MissingForms> => {
-    const answer = await apiClient.get(CUSTOM_FORM_ROUTES.required, context, { noOffline: true, signal });
+    const answer = await readNow('required', [], context, signal);
     const { missing, enforced } = expectRecord(unwrapCustomFormsAnswer(answer));
     return { missing: expectList(missing), enforced: enforced === true };
   },
 
   supplyItems: async (search: string, limit = 15, signal?: AbortSignal): Promise<SupplyItem[]> =>
-    listOf(
-      await apiClient.get(CUSTOM_FORM_ROUTES.supplyItems, { search, limit }, { noOffline: true, signal }),
-    ),
+    listOf(await readNow('supplyItems', [], { search, limit }, signal)),
   bloodUnits: async (search: string, patientId?: string | null, signal?: AbortSignal): Promise<BloodUnit[]> =>
-    listOf(
-      await apiClient.get(CUSTOM_FORM_ROUTES.bloodUnits, { search, patientId }, { noOffline: true, signal }),
-    ),
+    listOf(await readNow('bloodUnits', [], { search, patientId }, signal)),
 };
-
-const { get, post, put, remove } = onServer;
 
 const administration = {
   /** Patients of this facility for the preview; the server notes each search. */
   previewPatients: async (search: string, signal?: AbortSignal) =>
-    previewPatient.list(
-      await apiClient.get(CUSTOM_FORM_ROUTES.previewPatients, { search }, { noOffline: true, signal }),
-    ),
+    previewPatient.list(await readNow('previewPatients', [], { search }, signal)),
 
   settings: async () => {
-    const settings = expectRecord<FormBuilderSettings>(await get(CUSTOM_FORM_ROUTES.settings));
+    const settings = expectRecord<FormBuilderSettings>(await ask('settings'));
     // Nonsense would read as "Warn", while discharges stop.
     if (typeof settings.enforceRequiredForms !== 'boolean')
       throw new ApiError('The server did not say whether missing forms block a discharge.');
@@ -384,67 +391,60 @@ const administration = {
   },
   /** What counts now: what was sent, where the answer does not say. */
   saveSettings: async ({ enforceRequiredForms: sent }: Pick<FormBuilderSettings, 'enforceRequiredForms'>) => {
-    const saved = inside(await put(CUSTOM_FORM_ROUTES.settings, { enforceRequiredForms: sent }));
+    const saved = inside(await tell('saveSettings', [], { enforceRequiredForms: sent }));
     const { enforceRequiredForms: told } = saved;
     return { enforceRequiredForms: typeof told === 'boolean' ? told : sent };
   },
 
-  windDowns: async (status = 'open') => windDownsOf(await get(CUSTOM_FORM_ROUTES.windDowns, { status })),
+  windDowns: async (status = 'open') => windDownsOf(await ask('windDowns', [], { status })),
   decideWindDown: (
     windDownId: string,
     formId: string,
     decision: { action: string; toDepartmentId?: string },
-  ) => put(addressOf('windDownForm', { id: windDownId, formId }), decision),
+  ) => tell('decideWindDown', [windDownId, formId], decision),
 
-  approval: async (approvalId: string) =>
-    approvalReviewOf(await get(addressOf('approval', { id: approvalId }))),
+  approval: async (approvalId: string) => approvalReviewOf(await ask('approval', [approvalId])),
   decide: async (approvalId: string, decision: string, comment?: string) =>
-    published.written(await post(addressOf('decide', { id: approvalId }), { decision, comment })),
+    published.written(await tell('decide', [approvalId], { decision, comment })),
   decideDepartment: async (approvalId: string, decision: string, comment?: string) =>
-    published.written(await post(addressOf('decideDepartment', { id: approvalId }), { decision, comment })),
-  withdraw: (approvalId: string) => post(addressOf('withdraw', { id: approvalId })),
+    published.written(await tell('decideDepartment', [approvalId], { decision, comment })),
+  withdraw: (approvalId: string) => tell('withdraw', [approvalId]),
 
-  library: async ({ all }: { all?: boolean } = {}) =>
-    libraryOf(await get(CUSTOM_FORM_ROUTES.library, { all })),
-  libraryTemplate: async (templateId: string) =>
-    libraryFormOf(await get(addressOf('libraryTemplate', { id: templateId }))),
-  libraryPacks: async () => packsOf(await get(CUSTOM_FORM_ROUTES.libraryPacks)),
-  adoptPack: async (departmentId: string) =>
-    adoptedPackOf(await post(addressOf('adoptPack', { departmentId }))),
+  library: async ({ all }: { all?: boolean } = {}) => libraryOf(await ask('library', [], { all })),
+  libraryTemplate: async (templateId: string) => libraryFormOf(await ask('libraryTemplate', [templateId])),
+  libraryPacks: async () => packsOf(await ask('libraryPacks')),
+  adoptPack: async (departmentId: string) => adoptedPackOf(await tell('adoptPack', [departmentId])),
   adoptTemplate: async (templateId: string, { departmentId }: { departmentId?: string } = {}) =>
-    notLimitedIn(await post(addressOf('adoptTemplate', { id: templateId }), { departmentId })),
-  libraryUpdate: async (formId: string) => libraryUpdateOf(await get(addressOf('libraryUpdate', { formId }))),
+    notLimitedIn(await tell('adoptTemplate', [templateId], { departmentId })),
+  libraryUpdate: async (formId: string) => libraryUpdateOf(await ask('libraryUpdate', [formId])),
   applyLibraryUpdate: async (formId: string, choice: string, extra: Fields = {}) =>
-    builtForm.written(await post(addressOf('libraryUpdate', { formId }), { ...extra, choice })),
+    builtForm.written(await tell('applyLibraryUpdate', [formId], { ...extra, choice })),
 
   /** "*" stands for every country. */
-  blockPolicy: async (country: string) => blockPolicyOf(await get(addressOf('blockPolicy', { country }))),
+  blockPolicy: async (country: string) => blockPolicyOf(await ask('blockPolicy', [country])),
   setBlockPolicy: (country: string, touchpoint: string, blocks: unknown) =>
-    put(addressOf('blockPolicyPlace', { country, touchpoint }), { blocks }),
-  clearBlockPolicy: (country: string, touchpoint: string) =>
-    remove(addressOf('blockPolicyPlace', { country, touchpoint })),
-  blockVersions: async () => blockVersionsOf(await get(CUSTOM_FORM_ROUTES.blockVersions)),
-  retireBlockVersion: (code: string, version: number) =>
-    post(addressOf('retireBlockVersion', { code, version })),
-  restoreBlockVersion: (code: string, version: number) =>
-    post(addressOf('restoreBlockVersion', { code, version })),
+    tell('setBlockPolicy', [country, touchpoint], { blocks }),
+  clearBlockPolicy: (country: string, touchpoint: string) => tell('clearBlockPolicy', [country, touchpoint]),
+  blockVersions: async () => blockVersionsOf(await ask('blockVersions')),
+  retireBlockVersion: (code: string, version: number) => tell('retireBlockVersion', [code, version]),
+  restoreBlockVersion: (code: string, version: number) => tell('restoreBlockVersion', [code, version]),
   formLimits: async (search = '') =>
-    formLimitsRow.list(await get(CUSTOM_FORM_ROUTES.formLimits, { search: search || undefined })),
+    formLimitsRow.list(await ask('formLimits', [], { search: search || undefined })),
   setFormLimits: async (
     facilityId: string,
     limits: { maxActiveForms?: number | null; maxFieldsPerForm?: number | null; reason?: string },
-  ) => savedFormLimits.written(await put(addressOf('facilityLimits', { facilityId }), limits)),
+  ) => savedFormLimits.written(await tell('setFacilityLimits', [facilityId], limits)),
 
   reportSummary: (query: { from?: string; to?: string; departmentId?: string; formCode?: string }) =>
-    get(CUSTOM_FORM_ROUTES.reportSummary, query),
+    ask('reportSummary', [], query),
   exportCsv: (formId: string, period: { from?: string; to?: string } = {}): Promise<Blob> =>
-    apiClient.getBlob(addressOf('exportCsv', { formId }) + queryOf(period)),
-  dictionaryCsv: (formId: string): Promise<Blob> => apiClient.getBlob(addressOf('dictionaryCsv', { formId })),
+    apiClient.getBlob(addressOf('exportCsv', [formId]) + queryOf(period)),
+  dictionaryCsv: (formId: string): Promise<Blob> => apiClient.getBlob(addressOf('dictionaryCsv', [formId])),
 };
 
 /** The forms that a facility builds itself: building them, offering them, and what was filled. */
 export const customFormsService = {
-  ...createFormBuilderApi(CUSTOM_FORM_ROUTES.builder),
+  ...createFormBuilderApi(FORM_BUILDERS.facility),
   ...administration,
   ...pointOfCare,
   ...entries,
@@ -452,13 +452,13 @@ export const customFormsService = {
 
 /** The forms that one department builds for itself. */
 export const departmentFormsApi = (departmentId: string) =>
-  createFormBuilderApi(addressOf('departmentBuilder', { departmentId }));
+  createFormBuilderApi(fillPath(FORM_BUILDERS.department, departmentId));
 
 /** The templates that facilities may take over. */
 export const formLibraryApi = {
-  ...createFormBuilderApi(CUSTOM_FORM_ROUTES.libraryBuilder),
+  ...createFormBuilderApi(FORM_BUILDERS.library),
   /** The templates with where each is offered. */
-  templates: async () => libraryRowsOf(await get(CUSTOM_FORM_ROUTES.libraryBuilder)),
+  templates: async () => libraryRowsOf(await onServer(builderRoutes(FORM_BUILDERS.library)).ask('list')),
   setOffered: async (
     templateId: string,
     offered: {
@@ -467,9 +467,6 @@ export const formLibraryApi = {
       departmentCodes: readonly string[];
       countries: readonly string[];
     },
-  ) =>
-    savedOffer.written(
-      await put(`${CUSTOM_FORM_ROUTES.libraryBuilder}/${encodeURIComponent(templateId)}/offered`, offered),
-    ),
-  installStarters: async () => starterOutcome(await post(`${CUSTOM_FORM_ROUTES.libraryBuilder}/starters`)),
+  ) => savedOffer.written(await tell('offerTemplate', [templateId], offered)),
+  installStarters: async () => starterOutcome(await tell('installStarters')),
 };

@@ -1,7 +1,7 @@
 import { apiClient } from '#core/http/apiClient';
 import { asNumber, asText, expectRecord, type Fields } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
-import { unwrapCustomFormsAnswer as unwrap } from './customFormRequests';
+import { onServer, unwrapCustomFormsAnswer as unwrap } from './customFormRequests';
+import { builderRoutes } from './customFormRoutes';
 import {
   builderMetaOf,
   builtForm,
@@ -15,21 +15,6 @@ import {
 } from './formBuilding';
 import { normalizeDraft } from './formDraft';
 import type { FormDraft } from './formPlaces';
-
-// What is built needs the server's word at once: nothing of it is cached or queued.
-const online = { noOffline: true } as const;
-
-const get = async <T = unknown>(address: string, query: object = {}): Promise<T> =>
-  unwrap<T>(await apiClient.get(address, query, { ...online, _noMerge: true }));
-const post = async <T = unknown>(address: string, body: object = {}): Promise<T> =>
-  unwrap<T>(await apiClient.post(address, body, online));
-const put = async <T = unknown>(address: string, body: object): Promise<T> =>
-  unwrap<T>(await apiClient.put(address, body, online));
-const remove = async <T = unknown>(address: string): Promise<T> =>
-  unwrap<T>(await apiClient.delete(address, online));
-
-/** Calls that are answered by the server alone. */
-export const onServer = { get, post, put, remove };
 
 export interface DraftToSave {
   draftRevision: number;
@@ -64,12 +49,10 @@ export interface ImportedForm {
 }
 
 /** The pages of a paper form travel as they are, so that the reader sees what was scanned. */
-async function importScan(base: string, files: readonly File[]): Promise<ImportedForm> {
+async function importScan(address: string, files: readonly File[]): Promise<ImportedForm> {
   const body = new FormData();
   for (const file of files) body.append('files', file, file.name);
-  const answer = unwrap(
-    await apiClient.request(`${base}/import`, { method: 'POST', body, timeoutMs: IMPORT_MS }),
-  );
+  const answer = unwrap(await apiClient.request(address, { method: 'POST', body, timeoutMs: IMPORT_MS }));
   const { engine, pages, name, draft } = expectRecord(answer);
   return {
     engine: asText(engine),
@@ -81,38 +64,38 @@ async function importScan(base: string, files: readonly File[]): Promise<Importe
 
 /** Building forms, wherever they belong: to the facility, to one department, or to the library. */
 export function createFormBuilderApi(base: string) {
-  const form = (formId: string, rest = '') => `${base}/${path`${formId}`}${rest}`;
+  const { addressOf, ask, tell } = onServer(builderRoutes(base));
   return {
-    meta: async () => builderMetaOf(await get(`${base}/meta`)),
-    list: async (params: Fields = {}) => customForm.list(await get(base, params)),
-    create: async (body: NewForm) => customForm.written(await post(base, body)),
-    get: async (formId: string) => builtForm.one(await get(form(formId))),
+    meta: async () => builderMetaOf(await ask('meta')),
+    list: async (params: Fields = {}) => customForm.list(await ask('list', [], params)),
+    create: async (body: NewForm) => customForm.written(await tell('create', [], body)),
+    get: async (formId: string) => builtForm.one(await ask('form', [formId])),
     saveDraft: async (formId: string, { draftRevision, name, description, category, draft }: DraftToSave) =>
       builtForm.written(
-        await put(form(formId, '/draft'), { draftRevision, name, description, category, draft }),
+        await tell('saveDraft', [formId], { draftRevision, name, description, category, draft }),
       ),
     lint: async (formId: string, draft?: FormDraft) =>
-      lintOf(await post(form(formId, '/lint'), draft ? { draft } : {})),
+      lintOf(await tell('lint', [formId], draft ? { draft } : {})),
     diff: async (formId: string, { from = 'live', to = 'draft' }: { from?: string; to?: string } = {}) =>
-      diffOf(await get(form(formId, '/diff'), { from, to })),
-    version: (formId: string, version: number | string) => get(form(formId, path`/versions/${version}`)),
+      diffOf(await ask('diff', [formId], { from, to })),
+    version: (formId: string, version: number | string) => ask('version', [formId, version]),
     previewRender: async (formId: string, body: Fields = {}) =>
-      previewFactsOf(await post(form(formId, '/preview/render'), body)),
+      previewFactsOf(await tell('previewRender', [formId], body)),
     previewValidate: async (formId: string, body: Fields = {}) =>
-      previewCheckOf(await post(form(formId, '/preview/validate'), body)),
+      previewCheckOf(await tell('previewValidate', [formId], body)),
     previewPdf: (formId: string, body: Fields = {}): Promise<Blob> =>
-      apiClient.postBlob(form(formId, '/preview/pdf'), body),
+      apiClient.postBlob(addressOf('previewPdf', [formId]), body),
     publish: async (
       formId: string,
       { changeNote, draftRevision }: { changeNote?: string; draftRevision: number },
-    ) => published.written(await post(form(formId, '/publish'), { changeNote, draftRevision })),
-    retire: (formId: string) => post(form(formId, '/retire')),
-    restore: (formId: string) => post(form(formId, '/restore')),
-    markReviewed: (formId: string, note?: string) => post(form(formId, '/reviewed'), note ? { note } : {}),
-    setOwner: (formId: string, ownerUserId: string) => put(form(formId, '/owner'), { ownerUserId }),
-    remove: (formId: string) => remove(form(formId)),
-    importScan: (files: readonly File[]) => importScan(base, files),
-    importLint: async (draft: FormDraft) => lintOf(await post(`${base}/import/lint`, { draft })),
+    ) => published.written(await tell('publish', [formId], { changeNote, draftRevision })),
+    retire: (formId: string) => tell('retire', [formId]),
+    restore: (formId: string) => tell('restore', [formId]),
+    markReviewed: (formId: string, note?: string) => tell('reviewed', [formId], note ? { note } : {}),
+    setOwner: (formId: string, ownerUserId: string) => tell('setOwner', [formId], { ownerUserId }),
+    remove: (formId: string) => tell('remove', [formId]),
+    importScan: (files: readonly File[]) => importScan(addressOf('importScan'), files),
+    importLint: async (draft: FormDraft) => lintOf(await tell('importLint', [], { draft })),
   };
 }
 

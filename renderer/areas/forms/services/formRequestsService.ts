@@ -3,9 +3,8 @@ import { raise } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
 import { expectRecord, type Fields, inside, listOf } from '#core/kit/answers';
 import { flag, many, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
-import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
-import type { CustomFormRoute, RouteValues } from './customFormRoutes';
-import { onServer } from './formBuilderApi';
+import type { Ids } from '#core/kit/routeCalls';
+import { addressOf, ask, tell, unwrapCustomFormsAnswer, write } from './customFormRequests';
 
 /** Raised whenever a request was made, changed or answered on this page. */
 export const FORM_REQUESTS_CHANGED_EVENT = 'velto:form-requests-changed';
@@ -92,10 +91,11 @@ export interface NewFormRequest {
   urgency: string;
 }
 
-const { get, post } = onServer;
-
-async function openFile<Route extends CustomFormRoute>(route: Route, values: RouteValues<Route>) {
-  const answer = await get(addressOf(route, values));
+async function openFile(
+  route: 'departmentAttachment' | 'requestAttachment' | 'platformAttachment',
+  ...ids: Ids
+) {
+  const answer = await ask(route, ids);
   const { url } = inside(answer);
   // Addresses come from outside, and the system would run whatever they name.
   if (typeof url === 'string' && /^https?:\/\//i.test(url)) openExternalLink(url);
@@ -107,41 +107,40 @@ const READING_MS = 180_000;
 /** Nothing of it waits on a device: what a department asks for is answered by people. */
 export const formRequestsService = {
   rights: async (departmentId: string): Promise<FormRequestRights> =>
-    rightsOf.one(await get(addressOf('requestRights', { departmentId }))),
+    rightsOf.one(await ask('requestRights', [departmentId])),
   listForDepartment: async (departmentId: string, status = 'all'): Promise<FormRequest[]> =>
-    formRequest.list(await get(addressOf('departmentRequests', { departmentId }), { status })),
+    formRequest.list(await ask('departmentRequests', [departmentId], { status })),
   create: async (departmentId: string, body: NewFormRequest): Promise<FormRequest> =>
-    formRequest.written(await post(addressOf('departmentRequests', { departmentId }), body)),
-  withdraw: (departmentId: string, id: string) => post(addressOf('withdrawRequest', { departmentId, id })),
+    formRequest.written(await tell('addRequest', [departmentId], body)),
+  withdraw: (departmentId: string, id: string) => tell('withdrawRequest', [departmentId, id]),
   attach: async (departmentId: string, id: string, file: File): Promise<unknown> => {
     const body = new FormData();
     body.append('file', file, file.name);
     return unwrapCustomFormsAnswer(
-      await apiClient.request(addressOf('attachToRequest', { departmentId, id }), { method: 'POST', body }),
+      await apiClient.request(addressOf('attachToRequest', [departmentId, id]), { method: 'POST', body }),
     );
   },
   openDepartmentAttachment: (departmentId: string, id: string, index: number) =>
-    openFile('departmentAttachment', { departmentId, id, index }),
+    openFile('departmentAttachment', departmentId, id, index),
 
   listForFacility: async (params: { status?: string } = {}) => {
-    const answer = expectRecord(await get(addressOf('requests', {}), params));
+    const answer = expectRecord(await ask('requests', [], params));
     return { requests: formRequest.list(answer), waiting: number('waiting')(answer) ?? 0 };
   },
-  get: async (id: string): Promise<FormRequest> => formRequest.one(await get(addressOf('request', { id }))),
+  get: async (id: string): Promise<FormRequest> => formRequest.one(await ask('request', [id])),
   /** Makes the first draft; reading the paper form into it can take a minute. */
   start: async (id: string, body: { name?: string; readAttachments?: true }): Promise<{ formId: string }> => {
-    const answer = await apiClient.post(addressOf('startRequest', { id }), body, {
+    const answer = await write('startRequest', [id], body, {
       noOffline: true,
       timeoutMs: READING_MS,
     });
     return { formId: reference('form', 'formId')(inside(unwrapCustomFormsAnswer(answer))) };
   },
-  decline: (id: string, reason: string) => post(addressOf('declineRequest', { id }), { reason }),
-  openAttachment: (id: string, index: number) => openFile('requestAttachment', { id, index }),
+  decline: (id: string, reason: string) => tell('declineRequest', [id], { reason }),
+  openAttachment: (id: string, index: number) => openFile('requestAttachment', id, index),
 
   listForPlatform: async (params: { status?: string } = {}): Promise<FormRequest[]> =>
-    formRequest.list(await get(addressOf('platformRequests', {}), params)),
-  declineForPlatform: (id: string, reason: string) =>
-    post(addressOf('declinePlatformRequest', { id }), { reason }),
-  openPlatformAttachment: (id: string, index: number) => openFile('platformAttachment', { id, index }),
+    formRequest.list(await ask('platformRequests', [], params)),
+  declineForPlatform: (id: string, reason: string) => tell('declinePlatformRequest', [id], { reason }),
+  openPlatformAttachment: (id: string, index: number) => openFile('platformAttachment', id, index),
 };

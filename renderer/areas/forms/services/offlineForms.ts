@@ -96,7 +96,7 @@ async function fetchBundle(facilityId: string): Promise<OfflineFormsBundle | nul
   try {
     const since = stored?.bundleVersion;
     const answer = unwrapEnvelope(
-      await apiClient.get(CUSTOM_FORM_ROUTES.offlineBundle, since ? { since } : {}, {
+      await apiClient.get(CUSTOM_FORM_ROUTES.offlineBundle[1], since ? { since } : {}, {
         _noMerge: true,
         noOffline: true,
       }),
