@@ -1,7 +1,7 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { storageService } from '#core/files/storageService';
-import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord, writtenRecord } from '#core/kit/answers';
+import { routeCalls } from '#core/kit/routeCalls';
 import { validDocumentId } from '#ui/documents/assigned/assignedDocuments';
 import type {
   AssignResult,
@@ -36,11 +36,9 @@ export interface StoredBytes {
   contentType: string;
 }
 
-const online = { noOffline: true };
 const ASSIGN_MS = 120_000;
 
-const addressOf = (route: keyof typeof REVIEW_ROUTES, id: string) =>
-  REVIEW_ROUTES[route].replace(':id', encodeURIComponent(validDocumentId(id)));
+const { readNow, online } = routeCalls(REVIEW_ROUTES, {});
 
 function bodyOf<T extends object>(answer: unknown): T {
   const body = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
@@ -64,43 +62,42 @@ function queueItemOf(row: Fields): ReviewQueueItem[] {
 }
 
 export async function fetchReviewQueue(): Promise<ReviewQueueItem[]> {
-  const answer = await apiClient.get(REVIEW_ROUTES.queue, undefined, online);
+  const answer = await readNow('queue');
   return expectList(answer).flatMap(queueItemOf);
 }
 
 export const fetchReview = async (id: string): Promise<ReviewDocument> =>
-  reviewOf(await apiClient.get(addressOf('review', id), undefined, online));
+  reviewOf(await readNow('review', [validDocumentId(id)]));
 
 /** Gives the new revision where the server names it. Refused with the code "DRAFT_CHANGED" after another's save. */
 export async function saveReviewDraft(id: string, payload: DraftSavePayload): Promise<number | undefined> {
-  const answer = await apiClient.patch(addressOf('draft', id), payload, online);
+  const answer = await online('saveDraft', [validDocumentId(id)], payload);
   const { revision } = writtenRecord(answer);
   return typeof revision === 'number' ? revision : undefined;
 }
 
 export async function fetchEligibleReviewers(): Promise<EligibleReviewer[]> {
-  const answer = await apiClient.get(REVIEW_ROUTES.reviewers, undefined, online);
+  const answer = await readNow('reviewers');
   return expectList(answer).map(row => ({ id: idOf(row), name: asText(row.name) || 'Unnamed staff' }));
 }
 
 /** Makes somebody the document's reviewer. */
 export const assignReviewer = async (id: string, userId: string): Promise<unknown> =>
-  apiClient.patch(addressOf('reviewer', id), { userId }, online);
+  online('chooseReviewer', [validDocumentId(id)], { userId });
 
 export const checkReviewPatient = async (id: string): Promise<PatientCheck> =>
-  bodyOf(await apiClient.get(addressOf('patientCheck', id), undefined, online));
+  bodyOf(await readNow('patientCheck', [validDocumentId(id)]));
 
 export const changeReviewPatient = async (id: string, change: PatientChange): Promise<unknown> =>
-  apiClient.patch(addressOf('patient', id), change, online);
+  online('changePatient', [validDocumentId(id)], change);
 
 /** Writes the reviewed document into the patient's record. */
 export async function assignReviewedDocument(
   id: string,
   confirmation: AssignConfirmation = {},
 ): Promise<AssignResult> {
-  const options = { ...online, timeoutMs: ASSIGN_MS };
   const result = writtenRecord<AssignResult>(
-    await apiClient.post(addressOf('assign', id), confirmation, options),
+    await online('assign', [validDocumentId(id)], confirmation, { timeoutMs: ASSIGN_MS }),
   );
   // A server that only says yes has written all of it: called a failure, it would be written twice.
   return result.items || result.files ? result : { complete: true, ...result };

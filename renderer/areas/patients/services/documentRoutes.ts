@@ -5,12 +5,12 @@ export type DocumentPurposeCode = (typeof DOCUMENT_PURPOSE)[keyof typeof DOCUMEN
 
 /** The addresses of the review, with the document in the place of ":id". */
 export const REVIEW_ROUTES = {
-  queue: '/document-ocr/reviews',
-  reviewers: '/document-ocr/reviewers',
-  review: '/document-ocr/:id/review',
-  draft: '/document-ocr/:id/review/draft',
-  reviewer: '/document-ocr/:id/review/reviewer',
-  patientCheck: '/document-ocr/:id/review/patient-check',
-  patient: '/document-ocr/:id/review/patient',
-  assign: '/document-ocr/:id/review/assign',
+  queue: ['get', '/document-ocr/reviews'],
+  reviewers: ['get', '/document-ocr/reviewers'],
+  review: ['get', '/document-ocr/:id/review'],
+  saveDraft: ['patch', '/document-ocr/:id/review/draft'],
+  chooseReviewer: ['patch', '/document-ocr/:id/review/reviewer'],
+  patientCheck: ['get', '/document-ocr/:id/review/patient-check'],
+  changePatient: ['patch', '/document-ocr/:id/review/patient'],
+  assign: ['post', '/document-ocr/:id/review/assign'],
 } as const;
