@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { surveillanceRoutes } from '#areas/surveillance/services/surveillanceRoutes';
+import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
 import { openWorld } from '#servers/kit/testWorld';
 
 type Answer = { status: number; data: Record<string, unknown> & Record<string, unknown>[] };
@@ -8,8 +8,8 @@ test('alerts go forward once, rules fire once, and nobody decides beyond their a
   const world = await openWorld({ sample: true });
   const as = async (name: string) => {
     const { token } = await world.signIn(name, 'surveillance');
-    return async (call: keyof typeof surveillanceRoutes, id = '', body?: object): Promise<Answer> => {
-      const [method, path = ''] = surveillanceRoutes[call].split(' ');
+    return async (call: SurveillanceCall, id = '', body?: object): Promise<Answer> => {
+      const { method, path } = routeOf(call);
       const response = await fetch(world.settings.surveillanceApiBaseUrl + path.replace(':id', id), {
         method,
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },

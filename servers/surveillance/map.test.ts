@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { surveillanceRoutes } from '#areas/surveillance/services/surveillanceRoutes';
+import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
 import { openWorld } from '#servers/kit/testWorld';
 
 test('a map counts the same cases as the list of diseases, and an officer moves only facilities of their own area', async () => {
@@ -7,8 +7,8 @@ test('a map counts the same cases as the list of diseases, and an officer moves 
   const base = world.settings.surveillanceApiBaseUrl;
   const as = async (name: string) => {
     const { token } = await world.signIn(name, 'surveillance');
-    return async (call: keyof typeof surveillanceRoutes, query = '', id = '', body?: object) => {
-      const [method, path = ''] = surveillanceRoutes[call].split(' ');
+    return async (call: SurveillanceCall, query = '', id = '', body?: object) => {
+      const { method, path } = routeOf(call);
       const response = await fetch(`${base}${path.replace(':id', id)}?${query}`, {
         method,
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },

@@ -51,7 +51,6 @@ export const SURVEILLANCE_CONTROLLED_BALANCE = {
   lastActionDate: text('lastActionDate', 'lastMovement'),
 };
 export const surveillanceControlledBalanceOf = recordReader('balance', SURVEILLANCE_CONTROLLED_BALANCE);
-export type SurveillanceControlledBalance = RecordBy<typeof surveillanceControlledBalanceOf>;
 
 export const SURVEILLANCE_CONTROLLED_LOG = {
   ...controlled,
