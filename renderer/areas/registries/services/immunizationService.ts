@@ -149,9 +149,7 @@ export function readListAnswer<Row>(answer: unknown, read: (answer: unknown) => 
 export const unwrapEnvelope = (answer: unknown): unknown =>
   isRecord(answer) && 'data' in answer && 'statusCode' in answer ? answer.data : answer;
 
-const { read, write, online } = routeCalls(IMMUNIZATION_ROUTES, {});
-/** Nothing of it is kept here. */
-const NOW = { noOffline: true } as const;
+const { readNow, write, online } = routeCalls(IMMUNIZATION_ROUTES, {});
 
 /** Writes that need the server; the screens of this page hear of them. */
 async function telling<Answer>(writing: Promise<Answer>): Promise<Answer> {
@@ -163,7 +161,7 @@ async function telling<Answer>(writing: Promise<Answer>): Promise<Answer> {
 /** The facility's vaccine schedule and stock, its due lists, and doses that are given several at once. */
 export const immunizationService = {
   getFacilitySchedule: async (signal?: AbortSignal): Promise<ListAnswer<FacilityScheduleDose>> =>
-    readListAnswer(await read('schedule', [], {}, signal, NOW), scheduleDoseOf.list),
+    readListAnswer(await readNow('schedule', [], {}, signal), scheduleDoseOf.list),
   updateFacilitySetting: async (doseId: string, setting: Fields): Promise<Partial<Fields>> =>
     writtenRecord(await telling(online('changeScheduleDose', [doseId], setting)), 'dose'),
   createFacilityVaccine: async (vaccine: Fields): Promise<Partial<Fields>> =>
@@ -175,11 +173,11 @@ export const immunizationService = {
     writtenRecord(await telling(online('makePlans'))),
   getVaccineStock: async (search = '', signal?: AbortSignal): Promise<VaccineStockItem[]> => {
     const query = search.trim() ? { search: search.trim() } : undefined;
-    return stockItemOf.list(await read('stock', [], query, signal, NOW));
+    return stockItemOf.list(await readNow('stock', [], query, signal));
   },
   /** `view`: "upcoming" or "given"; without one, who needs a vaccine now. */
   getDueList: async (query: Fields = {}, signal?: AbortSignal): Promise<ListAnswer<DueListGroup>> =>
-    readListAnswer(await read('due', [], query, signal, NOW), dueGroupOf.list),
+    readListAnswer(await readNow('due', [], query, signal), dueGroupOf.list),
   /**
    * Several doses, each recorded by itself. What waits on this device answers without `results`. `needsServer`: a vial that
    * the server chooses must be the one that is in the hand now, not one of the hour at which a queue is sent.
@@ -200,7 +198,7 @@ export const immunizationService = {
   prescribe: (patientId: string, body: Fields): Promise<unknown> =>
     telling(online('prescribe', [patientId], body)),
   getCoverage: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<VaccineCoverageRow>> =>
-    readListAnswer(await read('coverage', [], { months }, signal, NOW), coverageRowOf.list),
+    readListAnswer(await readNow('coverage', [], { months }, signal), coverageRowOf.list),
   getReactions: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<VaccineReactionRow>> =>
-    readListAnswer(await read('reactions', [], { months }, signal, NOW), reactionRowOf.list),
+    readListAnswer(await readNow('reactions', [], { months }, signal), reactionRowOf.list),
 };

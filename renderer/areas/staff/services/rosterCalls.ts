@@ -6,6 +6,3 @@ export const ROSTERS = 'rosters';
 
 /** A shift is promised to people at once: what is written goes `online` and never waits on a device. */
 export const rosters = routeCalls(ROSTER_ROUTES, { collection: ROSTERS, changes: [], ofRecord: true });
-
-/** For checks and trials: what they were answered before says nothing about now. */
-export const NOW = { noOffline: true } as const;

@@ -9,7 +9,7 @@ import {
   listOf,
   writtenRecord,
 } from '#core/kit/answers';
-import { NOW, rosters } from './rosterCalls';
+import { rosters } from './rosterCalls';
 import type { DayRange } from './rosterOwnShifts';
 import type { UnitType } from './rosterPlanning';
 import {
@@ -72,7 +72,7 @@ export const rosterOversight = {
     asked: { staffId: string; date: string; shiftType: string },
     signal?: AbortSignal,
   ) => {
-    const answer = expectRecord(await rosters.read('availabilityCheck', [], asked, signal, NOW));
+    const answer = expectRecord(await rosters.readNow('availabilityCheck', [], asked, signal));
     return expectList(answer.violations).map(rosterViolationOf);
   },
 
@@ -80,7 +80,7 @@ export const rosterOversight = {
     shiftSwapOf.list(await rosters.read('swapsToApprove', [], {}, signal)),
   /** Messages begin with "requester: " or "counterparty: ", whose roster they speak of. */
   validateSwap: async (swapId: string, signal?: AbortSignal) => {
-    const answer = expectRecord(await rosters.read('swapCheck', [swapId], {}, signal, NOW));
+    const answer = expectRecord(await rosters.readNow('swapCheck', [swapId], {}, signal));
     return { ok: answer.ok !== false, violations: listOf(answer.violations).map(rosterViolationOf) };
   },
   decideSwap: (swapId: string, body: { approve: boolean; notes?: string; override?: boolean }) =>
@@ -88,7 +88,7 @@ export const rosterOversight = {
   previewLeaveImpact: async (
     query: { staffId: string; startDate: string; endDate: string },
     signal?: AbortSignal,
-  ) => leaveImpactOf(expectRecord(await rosters.read('leaveImpact', [], query, signal, NOW))),
+  ) => leaveImpactOf(expectRecord(await rosters.readNow('leaveImpact', [], query, signal))),
 
   getAttendance: async (query: DayRange & { unitId?: string }, signal?: AbortSignal) =>
     attendanceRowOf.list(await rosters.read('attendance', [], query, signal)),
@@ -213,7 +213,7 @@ export const caseTeams = {
     signal?: AbortSignal,
   ) =>
     caseCandidateOf.list(
-      await rosters.read('caseCandidates', [bookingId], { role, includeUnrostered }, signal, NOW),
+      await rosters.readNow('caseCandidates', [bookingId], { role, includeUnrostered }, signal),
     ),
   assignCaseStaff: (
     bookingId: string,

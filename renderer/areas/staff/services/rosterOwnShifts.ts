@@ -8,7 +8,7 @@ import {
   recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
-import { NOW, ROSTERS, rosters } from './rosterCalls';
+import { ROSTERS, rosters } from './rosterCalls';
 import {
   attendanceRowOf,
   leaveBalanceOf,
@@ -95,7 +95,7 @@ export const rosterOwnShifts = {
   getMyLeaveBalances: async (signal?: AbortSignal) =>
     leaveBalanceOf.list(await rosters.read('myLeaveBalances', [], {}, signal)),
   checkLeave: async (asked: { code: string; startDate: string; endDate: string }, signal?: AbortSignal) =>
-    leaveCheckOf(expectRecord(await rosters.read('leaveCheck', [], asked, signal, NOW))),
+    leaveCheckOf(expectRecord(await rosters.readNow('leaveCheck', [], asked, signal))),
 
   /** The wards that the person is charge nurse of; none where `source` is "pick". */
   getMyLeadWards: async (signal?: AbortSignal) => {

@@ -1,5 +1,5 @@
 import { expectRecord, inside, recordOf, writtenRecord } from '#core/kit/answers';
-import { NOW, rosters } from './rosterCalls';
+import { rosters } from './rosterCalls';
 import {
   candidateOf,
   generateResultOf,
@@ -111,9 +111,9 @@ export const rosterPlanning = {
     signal?: AbortSignal,
   ) => rosterShiftOf.list(await rosters.read('slots', [], query, signal)),
   getSlot: async (slotId: string, signal?: AbortSignal) =>
-    rosterShiftOf.one(await rosters.read('slot', [slotId], {}, signal, NOW)),
+    rosterShiftOf.one(await rosters.readNow('slot', [slotId], {}, signal)),
   getCandidates: async (slotId: string, signal?: AbortSignal) =>
-    candidateOf.list(await rosters.read('candidates', [slotId], {}, signal, NOW)),
+    candidateOf.list(await rosters.readNow('candidates', [slotId], {}, signal)),
   /**
    * Refused with ROSTER_RULE_VIOLATION where it breaks a rule: then again with `override` and a `reason`. `shown` is
    * the place as it was on the screen, so that nobody who got it meanwhile loses it.
@@ -146,7 +146,7 @@ export const rosterPlanning = {
     rosters.online('changeTemplate', [id], body),
   deleteTemplate: (id: string) => rosters.online('removeTemplate', [id]),
   previewTemplates: async (periodId: string, signal?: AbortSignal) =>
-    linePreviewOf(inside(recordOf(await rosters.read('templatePreview', [periodId], {}, signal, NOW)))),
+    linePreviewOf(inside(recordOf(await rosters.readNow('templatePreview', [periodId], {}, signal)))),
   getTemplateAssignments: async (templateId: string, signal?: AbortSignal) =>
     lineAssignmentOf.list(await rosters.read('templateMembers', [templateId], {}, signal)),
   assignToTemplate: ({ templateId, ...body }: { templateId: string; staffId: string; anchorDate: string }) =>
@@ -158,5 +158,5 @@ export const rosterPlanning = {
     rosters.online('setWeight', [key], { value, facilityId }),
   /** Runs the real fill and rolls it back. */
   previewOptimisation: async (periodId: string, signal?: AbortSignal) =>
-    optimiserPreviewOf(inside(recordOf(await rosters.read('optimiserPreview', [periodId], {}, signal, NOW)))),
+    optimiserPreviewOf(inside(recordOf(await rosters.readNow('optimiserPreview', [periodId], {}, signal)))),
 };
