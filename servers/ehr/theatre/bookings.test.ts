@@ -31,7 +31,7 @@ const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOS
 test('emergencies that come one after the other never get the same theatre at the same time', async () => {
   const given: { theatre: string; start: number }[] = [];
   for (const patientId of patients.slice(0, 8)) {
-    const { data } = await post(at.emergency, { patientId, procedureNameSnapshot: 'Laparotomy' });
+    const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
     const { theatre, slottedAt } = data as unknown as { theatre: { id: string }; slottedAt: string };
     given.push({ theatre: theatre.id, start: Date.parse(slottedAt) });
   }
@@ -47,12 +47,23 @@ test('an operation is planned only in a theatre that exists, and on a day to com
   const [, theatre] = await world.records('ehr', 'operating-theatres');
   const closed = { ...theatre!, _id: 'closed', id: 'closed', name: 'Theatre 9', status: 'closed' };
   await world.put('ehr', 'operating-theatres', [closed]);
+  let begun = '';
   const book = async (theatreId: string, days: number) => {
     const body = { patientId: patients[0], procedureNameSnapshot: 'Hernia repair' };
-    return (await post(at.bookings, { ...body, theatreId, scheduledStart: inDays(days) })).status;
+    begun = inDays(days);
+    return (await post(at.createBooking[1], { ...body, theatreId, scheduledStart: begun })).status;
   };
   expect(await book('gone', 30)).toBe(409);
   expect(await book('closed', -1)).toBe(422);
   expect(await book('closed', 0)).toBe(409);
   expect(await book('closed', 30)).toBeLessThan(300);
+  // An hour later it is being cleaned.
+  const next = (minutes: number) => {
+    const [, patientId] = patients;
+    const scheduledStart = new Date(Date.parse(begun) + minutes * 60_000).toISOString();
+    const body = { patientId, procedureNameSnapshot: 'Hernia repair', theatreId: 'closed', scheduledStart };
+    return post(at.createBooking[1], body);
+  };
+  expect((await next(70)).status).toBe(409);
+  expect((await next(100)).status).toBeLessThan(300);
 });

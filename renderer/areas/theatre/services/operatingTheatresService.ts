@@ -1,7 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import { getUserDisplayName } from '#core/display/names';
-import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient, type PostOptions, type WriteOptions } from '#core/http/apiClient';
+import type { WriteOptions } from '#core/http/apiClient';
 import { asOwnCopy, noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
@@ -15,10 +14,10 @@ import {
   recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
-import { fillPath } from '#core/kit/paths';
 import type { ReadRecord } from '#core/kit/records';
+import { type Ids, routeCalls, type WriteRules } from '#core/kit/routeCalls';
 import { db, isRefused, promptly } from '#core/offline/database';
-import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
 import { getCurrentUser } from '#core/session/sessionUser';
 import { BOOKING_STATE_MACHINE, type BookingStateMachine } from './bookingStates';
@@ -61,7 +60,7 @@ import {
   theatreSessionOf,
   utilizationOf,
 } from './theatreRecords';
-import { THEATRE_ROUTES as at } from './theatreRoutes';
+import { THEATRE_ROUTES, type TheatreRoute } from './theatreRoutes';
 
 export type { TheatreBooking } from './theatreBooking';
 
@@ -101,34 +100,23 @@ export interface BookingStatusChange {
   actualEndTime?: string;
 }
 
-/** A change of a booking is also one of the theatres' day: each open view of it looks again. */
-async function changing<T>(work: Promise<T>, ...more: string[]): Promise<T> {
-  try {
-    return await work;
-  } finally {
-    emitDataChanged([BOOKINGS, ...more], 'update');
-  }
-}
+/** A change of a booking, or of what belongs to one, is also one of the theatres' day: each open view of it looks again. */
+const { addressOf, read, write, online } = routeCalls(THEATRE_ROUTES, { collection: BOOKINGS });
 
-const ofBooking = (id: string, more: WriteOptions = {}): PostOptions => ({
-  collection: BOOKINGS,
-  itemId: id,
-  operation: 'update',
-  ...more,
-});
+const ofFacility = (params: ReadQuery): ReadQuery => ({ ...getFacilityScope(), ...params });
 
-const change = async (route: string, id: string, body: object, more?: WriteOptions) =>
-  theatreBookingOf.written(await changing(apiClient.patch(fillPath(route, id), body, ofBooking(id, more))));
+const change = async (route: TheatreRoute, id: string, body: object, more?: WriteRules) =>
+  theatreBookingOf.written(await write(route, [id], body, { itemId: id, operation: 'update', ...more }));
 
 /**
  * What an act rests on: a colleague may have cancelled the operation since. `isOfTime` for what is decided about its
  * time: they may have given it another one.
  */
-const decidedOn = (booking: TheatreBooking | undefined, isOfTime = false): WriteOptions =>
+const decidedOn = (booking: TheatreBooking | undefined, isOfTime = false): WriteRules =>
   booking
     ? {
         decidedOn: {
-          read: fillPath(at.booking, booking._id),
+          read: addressOf('getBookingById', [booking._id]),
           facts: {
             'the state of the operation': [booking.status, 'status'],
             ...(isOfTime && { 'planned for': [booking.scheduledStart, ...START_NAMES] }),
@@ -167,13 +155,13 @@ const BEFORE: readonly string[] = [PARTS.checklist, PARTS.counts];
 
 async function partsOf<Found extends ReadRecord>(
   reader: ((record: Fields) => Found) & { list: (answer: unknown) => Found[] },
-  route: string,
+  route: TheatreRoute,
   id: string,
   collection: string,
   signal?: AbortSignal,
 ): Promise<Found[]> {
   try {
-    return reader.list(await apiClient.get(fillPath(route, id), undefined, { collection, signal }));
+    return reader.list(await read(route, [id], {}, signal, { collection }));
   } catch (error) {
     const { rows, isWhole } = await waitingParts(id, collection);
     if (!isWhole || BEFORE.includes(collection)) throw error;
@@ -181,25 +169,33 @@ async function partsOf<Found extends ReadRecord>(
   }
 }
 
-const add = (route: string, id: string, body: object, collection: string, more?: PostOptions) =>
-  changing(
-    apiClient.post(fillPath(route, id), body, { collection, operation: 'create', ...more }),
-    collection,
-  );
+/** `collection` is a part's own name, under which it waits. */
+const add = (
+  route: TheatreRoute,
+  ids: Ids,
+  body: object | undefined,
+  collection: string,
+  more?: WriteRules,
+) => write(route, ids, body, { collection, changes: [BOOKINGS, collection], ...more });
 
-const alter = (route: string, id: string, body: object, collection: string, more?: WriteOptions) =>
-  changing(apiClient.patch(fillPath(route, id), body, { collection, itemId: id, ...more }), collection);
+const alter = (
+  route: TheatreRoute,
+  id: string,
+  body: object | undefined,
+  collection: string,
+  more?: WriteRules,
+) => add(route, [id], body, collection, { itemId: id, ...more });
 
 /** The one record of its kind that an operation has, or null. */
 async function onePart<Found extends ReadRecord>(
   reader: ((record: Fields) => Found) & { oneOrNone: (answer: unknown) => Found | undefined },
-  route: string,
+  route: TheatreRoute,
   id: string,
   collection: string,
   signal?: AbortSignal,
 ): Promise<Found | null> {
   try {
-    const answer = await apiClient.get(fillPath(route, id), undefined, { collection, signal });
+    const answer = await read(route, [id], {}, signal, { collection });
     const found = reader.oneOrNone(answer);
     if (found?._id) return found;
   } catch (error) {
@@ -239,33 +235,27 @@ const photosIn = (answer: unknown): OperationPhoto[] | undefined => {
 export const operatingTheatresService = {
   // Theatres and their day
   getTheatres: async (params: ReadQuery = {}, signal?: AbortSignal): Promise<TheatreRecord[]> =>
-    theatreOf.list(await readOfFacility(at.theatres, params, { collection: THEATRES, signal })),
+    theatreOf.list(await read('getTheatres', [], ofFacility(params), signal, { collection: THEATRES })),
   getStatusBoard: async (signal?: AbortSignal): Promise<TheatreStatusBoard> => {
-    const answer = expectRecord(await readAsSent(at.board, {}, signal));
+    const answer = expectRecord(await read('getStatusBoard', [], ofFacility({}), signal));
     return {
       theatres: listOf(answer, 'theatres').map(boardEntryOf),
       allTheatresOccupied: answer.allTheatresOccupied === true,
     };
   },
   getTheatreById: async (id: string, signal?: AbortSignal): Promise<TheatreRecord> =>
-    theatreOf.one(await apiClient.get(fillPath(at.theatre, id), undefined, { collection: THEATRES, signal })),
+    theatreOf.one(await read('getTheatreById', [id], {}, signal, { collection: THEATRES })),
   createTheatre: async (theatre: object): Promise<TheatreRecord> =>
-    theatreOf.written(
-      await changing(
-        apiClient.post(at.theatres, { ...getFacilityScope(), ...theatre }, { collection: THEATRES }),
-        THEATRES,
-      ),
-    ),
+    theatreOf.written(await add('createTheatre', [], ofFacility({ ...theatre }), THEATRES)),
   updateTheatre: async (id: string, changes: object): Promise<TheatreRecord> =>
-    theatreOf.written(await alter(at.theatre, id, changes, THEATRES)),
-  deleteTheatre: (id: string): Promise<unknown> =>
-    changing(apiClient.delete(fillPath(at.theatre, id), { collection: THEATRES, itemId: id }), THEATRES),
+    theatreOf.written(await alter('updateTheatre', id, changes, THEATRES)),
+  deleteTheatre: (id: string): Promise<unknown> => alter('deleteTheatre', id, undefined, THEATRES),
 
   // Bookings and requests
   getBookings: async (params: ReadQuery = {}, signal?: AbortSignal): Promise<TheatreBooking[]> =>
-    theatreBookingOf.list(await readAsSent(at.bookings, params, signal)),
+    theatreBookingOf.list(await read('getBookings', [], ofFacility(params), signal)),
   getBookingsPaged: async (params: ReadQuery = {}, signal?: AbortSignal): Promise<Page<TheatreBooking>> =>
-    theatreBookingOf.page(await readAsSent(at.search, params, signal)),
+    theatreBookingOf.page(await read('searchBookings', [], ofFacility(params), signal)),
   /**
    * All of one patient, who may have two identifiers on this device. Without a connection those count too that other
    * screens have seen.
@@ -275,39 +265,37 @@ export const operatingTheatresService = {
     signal?: AbortSignal,
     ids: readonly string[] = [patientId],
   ): Promise<TheatreBooking[]> => {
-    const answer = await readAsSent(at.search, { patientId, limit: 100, sort: 'desc' }, signal);
+    const answer = await read(
+      'searchBookings',
+      [],
+      ofFacility({ patientId, limit: 100, sort: 'desc' }),
+      signal,
+    );
     if (!isRecord(answer) || !answer._offlineCache) return theatreBookingOf.list(answer);
-    const found = listOf(answer, 'bookings').map(theatreBookingOf);
+    const seen = localCache.getCollection(BOOKINGS).map(theatreBookingOf);
+    const own = seen.filter(each => ids.includes(each.patientId));
+    // Only a copy of the very list can say that there are none.
+    const found =
+      own.length > 0 ? listOf(answer, 'bookings').map(theatreBookingOf) : theatreBookingOf.list(answer);
     const known = new Set(found.map(each => each._id));
-    const others = localCache.getCollection(BOOKINGS).map(theatreBookingOf);
-    return [...found, ...others.filter(each => ids.includes(each.patientId) && !known.has(each._id))];
+    return [...found, ...own.filter(each => !known.has(each._id))];
   },
   getBookingById: async (id: string, signal?: AbortSignal): Promise<TheatreBooking> =>
-    theatreBookingOf.one(
-      await apiClient.get(fillPath(at.booking, id), undefined, { collection: BOOKINGS, signal }),
-    ),
+    theatreBookingOf.one(await read('getBookingById', [id], {}, signal, { collection: BOOKINGS })),
   /** A theatre is taken or it is not: this and all that gives one needs the server's answer. */
   createBooking: async (booking: object): Promise<TheatreBooking> =>
-    theatreBookingOf.written(
-      await changing(apiClient.post(at.bookings, booking, { collection: BOOKINGS, noOffline: true })),
-    ),
+    theatreBookingOf.written(await online('createBooking', [], booking)),
   emergencyBook: async (booking: object): Promise<EmergencySlotResult> =>
     emergencySlotOf(
       writtenRecord(
-        await changing(
-          apiClient.post(at.emergency, booking, { collection: BOOKINGS, noOffline: true }),
-          THEATRES,
-          'beds',
-          'allocations',
-          'wards',
-        ),
+        await online('emergencyBook', [], booking, {
+          changes: [BOOKINGS, THEATRES, 'beds', 'allocations', 'wards'],
+        }),
       ),
     ),
   /** `conflictWarning` says what else is planned for that time. */
   requestBooking: async (request: object): Promise<{ booking: TheatreBooking; conflictWarning: string }> => {
-    const answer = await changing(
-      apiClient.post(at.requests, request, { collection: BOOKINGS, noOffline: true }),
-    );
+    const answer = await online('requestBooking', [], request);
     const warning = [writtenRecord<Fields>(answer), isRecord(answer) ? answer : {}].find(
       each => each.conflictWarning,
     );
@@ -317,51 +305,48 @@ export const operatingTheatresService = {
     };
   },
   reviewBooking: (id: string, body: { reviewNote?: string } = {}) =>
-    change(at.review, id, body, { localOnlyFields: { status: 'under_review' } }),
+    change('reviewBooking', id, body, { localOnlyFields: { status: 'under_review' } }),
   approveBooking: (id: string, theatreId?: string) =>
-    changing(change(at.approve, id, theatreId ? { theatreId } : {}, { noOffline: true }), 'beds'),
+    change('approveBooking', id, theatreId ? { theatreId } : {}, {
+      noOffline: true,
+      changes: [BOOKINGS, 'beds'],
+    }),
   rejectBooking: (id: string, body: { reason: string }) =>
-    change(at.reject, id, body, {
+    change('rejectBooking', id, body, {
       localOnlyFields: { status: 'cancelled', cancelledReason: body.reason, cancellationSource: 'facility' },
     }),
   /** `known` is the booking as its author saw it: where it has moved on since, they are asked. */
   updateBookingStatus: (id: string, body: BookingStatusChange, known?: TheatreBooking) => {
     const isEnd = ['completed', 'aborted'].includes(body.status);
     const sent = isEnd ? { actualEndTime: serverNow().toISOString(), ...body } : body;
-    const work = change(at.status, id, sent, {
+    return change('updateBookingStatus', id, sent, {
       ...decidedOn(known, ['cancelled', 'postponed'].includes(body.status)),
       // A bed that somebody else got meanwhile would leave the patient without one.
       noOffline: Boolean(body.postOpBedId),
+      changes: [BOOKINGS, ...(body.status === 'completed' ? ['beds', 'allocations', 'wards'] : [])],
     });
-    return body.status === 'completed' ? changing(work, 'beds', 'allocations', 'wards') : work;
   },
   setPreOpReadiness: (id: string, body: { ready: true; checks: Record<string, boolean> }) =>
-    change(at.readiness, id, body, {
+    change('setPreOpReadiness', id, body, {
       localOnlyFields: { nursePreOpReady: true, nursePreOpByName: getUserDisplayName(getCurrentUser()) },
     }),
   /** `lists` are the assistants and nurses as they were shown: whom a colleague has added since stays. */
   updateBookingStaff: (id: string, body: object, lists?: WriteOptions['lists']) =>
-    change(at.staff, id, body, { lists }),
+    change('updateBookingStaff', id, body, { lists }),
   rescheduleBooking: (
     id: string,
     body: { scheduledStart: string; durationMinutes: number; theatreId?: string },
     known?: TheatreBooking,
-  ) => change(at.reschedule, id, body, { ...decidedOn(known, true), noOffline: true }),
-  setConsent: (id: string, consentObtained: boolean) => change(at.consent, id, { consentObtained }),
+  ) => change('rescheduleBooking', id, body, { ...decidedOn(known, true), noOffline: true }),
+  setConsent: (id: string, consentObtained: boolean) => change('setConsent', id, { consentObtained }),
   updateTimestamps: (id: string, stamps: Partial<Record<TheatreMoment, string>>) =>
-    change(at.timestamps, id, stamps),
+    change('updateTimestamps', id, stamps),
   /** `noOffline` where something else hangs on it: a cancellation that waits would come as a surprise. */
   cancelBooking: (id: string, reason?: string, more: WriteOptions = {}): Promise<unknown> =>
-    changing(
-      apiClient.delete(
-        fillPath(at.booking, id),
-        { collection: BOOKINGS, itemId: id, ...more },
-        reason ? { reason } : undefined,
-      ),
-    ),
+    write('cancelBooking', [id], reason ? { reason } : undefined, { itemId: id, ...more }),
   /** The server's own rules; those that are built in until it has answered. */
   getStateMachine: async (signal?: AbortSignal): Promise<BookingStateMachine> => {
-    const answer = expectRecord(await readAsSent(at.stateMachine, {}, signal));
+    const answer = expectRecord(await read('getStateMachine', [], ofFacility({}), signal));
     if (!isRecord(answer.transitions)) return BOOKING_STATE_MACHINE;
     const lists = Object.entries(answer.transitions).map(([from, to]) => [
       from,
@@ -376,11 +361,11 @@ export const operatingTheatresService = {
     params: ReadQuery = {},
     signal?: AbortSignal,
   ): Promise<TheatreUtilizationSummary> =>
-    utilizationOf(expectRecord(await readAsSent(at.utilization, params, signal))),
+    utilizationOf(expectRecord(await read('getUtilizationReport', [], ofFacility(params), signal))),
 
   // Safety checklist
   getChecklist: (id: string, signal?: AbortSignal): Promise<ChecklistPhaseRecord[]> =>
-    partsOf(checklistPhaseOf, at.checklist, id, PARTS.checklist, signal),
+    partsOf(checklistPhaseOf, 'getChecklist', id, PARTS.checklist, signal),
   /** Those that were completed here and are not sent yet, where nobody knows the others. */
   getOwnChecklist: async (id: string): Promise<ChecklistPhaseRecord[]> =>
     (await waitingParts(id, PARTS.checklist)).rows.map(checklistPhaseOf),
@@ -388,7 +373,7 @@ export const operatingTheatresService = {
     id: string,
     body: { phase: string; items: ChecklistItem[]; notes?: string; completedAt?: string },
     shows: Fields = {},
-  ) => add(at.checklist, id, body, PARTS.checklist, { localOnlyFields: shows }),
+  ) => add('completeChecklistPhase', [id], body, PARTS.checklist, { localOnlyFields: shows }),
 
   // Recovery
   admitToRecovery: async (body: {
@@ -397,28 +382,19 @@ export const operatingTheatresService = {
     postOpDestination: string;
   }): Promise<RecoveryRecord> =>
     recoveryOf.written(
-      await changing(
-        apiClient.post(
-          at.newRecovery,
-          { admittedAt: serverNow().toISOString(), ...body },
-          {
-            collection: PARTS.recovery,
-            // Another unit has to know at once that somebody comes.
-            noOffline: ['ICU', 'HDU', 'WARD'].includes(body.postOpDestination),
-          },
-        ),
+      await add(
+        'admitToRecovery',
+        [],
+        { admittedAt: serverNow().toISOString(), ...body },
         PARTS.recovery,
+        // Another unit has to know at once that somebody comes.
+        { noOffline: ['ICU', 'HDU', 'WARD'].includes(body.postOpDestination) },
       ),
     ),
   getActiveRecovery: async (facilityId?: string, signal?: AbortSignal): Promise<RecoveryRecord[]> =>
-    recoveryOf.list(
-      await apiClient.get(at.activeRecovery, facilityId ? { facilityId } : undefined, {
-        _noMerge: true,
-        signal,
-      }),
-    ),
+    recoveryOf.list(await read('getActiveRecovery', [], { facilityId }, signal)),
   getRecoveryByBooking: async (id: string, signal?: AbortSignal): Promise<RecoveryRecord | null> => {
-    const found = await onePart(recoveryOf, at.recovery, id, PARTS.recovery, signal);
+    const found = await onePart(recoveryOf, 'getRecoveryByBooking', id, PARTS.recovery, signal);
     if (!found) return null;
     const { changes } = await waitingWrites();
     const waiting = changes.filter(
@@ -435,67 +411,65 @@ export const operatingTheatresService = {
     body: object = {},
     known?: { bookingId: string; observations: number },
   ) =>
-    alter(at.leaveRecovery, recoveryId, body, PARTS.recovery, {
+    alter('dischargeRecovery', recoveryId, body, PARTS.recovery, {
       decidedOn: known && {
-        read: fillPath(at.recovery, known.bookingId),
+        read: addressOf('getRecoveryByBooking', [known.bookingId]),
         facts: { observations: [known.observations, 'observations.length'] },
       },
       localOnlyFields: { status: 'discharged', dischargedAt: serverNow().toISOString() },
     }),
   addRecoveryObservation: (recoveryId: string, body: object) =>
-    add(at.observations, recoveryId, body, OBSERVATIONS),
+    add('addRecoveryObservation', [recoveryId], body, OBSERVATIONS),
 
   // Anaesthesia
-  createAnaesthesiaRecord: (id: string, body: object) => add(at.anaesthesia, id, body, PARTS.anaesthesia),
+  createAnaesthesiaRecord: (id: string, body: object) =>
+    add('createAnaesthesiaRecord', [id], body, PARTS.anaesthesia),
   getAnaesthesiaByBooking: (id: string, signal?: AbortSignal): Promise<AnaesthesiaRecord | null> =>
-    onePart(anaesthesiaOf, at.anaesthesia, id, PARTS.anaesthesia, signal),
+    onePart(anaesthesiaOf, 'getAnaesthesiaByBooking', id, PARTS.anaesthesia, signal),
   /** `lists` holds the agents as they were shown. */
   updateAnaesthesiaRecord: (
     id: string,
     body: object,
     { recordId, lists }: { recordId?: string; lists?: WriteOptions['lists'] } = {},
-  ) => alter(at.anaesthesia, id, body, PARTS.anaesthesia, { itemId: recordId ?? id, lists }),
+  ) => alter('updateAnaesthesiaRecord', id, body, PARTS.anaesthesia, { itemId: recordId ?? id, lists }),
 
   // Counts, notes, orders
-  recordCount: (id: string, body: object) => add(at.counts, id, body, PARTS.counts),
+  recordCount: (id: string, body: object) => add('recordCount', [id], body, PARTS.counts),
   getCountsByBooking: (id: string, signal?: AbortSignal): Promise<SurgicalCount[]> =>
-    partsOf(countOf, at.counts, id, PARTS.counts, signal),
-  createOperativeNote: (id: string, body: object) => add(at.operativeNote, id, body, PARTS.notes),
+    partsOf(countOf, 'getCountsByBooking', id, PARTS.counts, signal),
+  createOperativeNote: (id: string, body: object) => add('createOperativeNote', [id], body, PARTS.notes),
   getOperativeNoteByBooking: (id: string, signal?: AbortSignal): Promise<OperativeNote[]> =>
-    partsOf(noteReader, at.operativeNote, id, PARTS.notes, signal),
-  createPostOpOrder: (id: string, body: object) => add(at.postOpOrders, id, body, PARTS.orders),
+    partsOf(noteReader, 'getOperativeNoteByBooking', id, PARTS.notes, signal),
+  createPostOpOrder: (id: string, body: object) => add('createPostOpOrder', [id], body, PARTS.orders),
   getPostOpOrders: (id: string, signal?: AbortSignal): Promise<PostOpOrder[]> =>
-    partsOf(postOpOrderOf, at.postOpOrders, id, PARTS.orders, signal),
+    partsOf(postOpOrderOf, 'getPostOpOrders', id, PARTS.orders, signal),
   updatePostOpOrderStatus: (orderId: string, status: string) =>
-    alter(at.postOpOrderStatus, orderId, { status }, PARTS.orders),
+    alter('updatePostOpOrderStatus', orderId, { status }, PARTS.orders),
 
   // Implants and specimens
-  recordImplant: (id: string, body: object) => add(at.implants, id, body, PARTS.implants),
+  recordImplant: (id: string, body: object) => add('recordImplant', [id], body, PARTS.implants),
   getImplantsByBooking: (id: string, signal?: AbortSignal): Promise<ImplantRecord[]> =>
-    partsOf(implantOf, at.implants, id, PARTS.implants, signal),
-  updateImplant: (implantId: string, body: object) => alter(at.implant, implantId, body, PARTS.implants),
+    partsOf(implantOf, 'getImplantsByBooking', id, PARTS.implants, signal),
+  updateImplant: (implantId: string, body: object) => alter('updateImplant', implantId, body, PARTS.implants),
   deleteImplant: (implantId: string): Promise<unknown> =>
-    changing(
-      apiClient.delete(fillPath(at.implant, implantId), { collection: PARTS.implants, itemId: implantId }),
-      PARTS.implants,
-    ),
-  recordSpecimen: (id: string, body: object) => add(at.specimens, id, body, PARTS.specimens),
+    alter('deleteImplant', implantId, undefined, PARTS.implants),
+  recordSpecimen: (id: string, body: object) => add('recordSpecimen', [id], body, PARTS.specimens),
   getSpecimensByBooking: (id: string, signal?: AbortSignal): Promise<SpecimenRecord[]> =>
-    partsOf(specimenOf, at.specimens, id, PARTS.specimens, signal),
+    partsOf(specimenOf, 'getSpecimensByBooking', id, PARTS.specimens, signal),
   updateSpecimenStatus: (specimenId: string, status: string) =>
-    alter(at.specimenStatus, specimenId, { status }, PARTS.specimens),
+    alter('updateSpecimenStatus', specimenId, { status }, PARTS.specimens),
 
   // Charge
-  generateCharge: (id: string, body: object = {}) => add(at.charges, id, body, PARTS.charge),
+  generateCharge: (id: string, body: object = {}) => add('generateCharge', [id], body, PARTS.charge),
   getChargeByBooking: (id: string, signal?: AbortSignal): Promise<TheatreCharge | null> =>
-    onePart(chargeOf, at.charges, id, PARTS.charge, signal),
+    onePart(chargeOf, 'getChargeByBooking', id, PARTS.charge, signal),
   updateCharge: (chargeId: string, body: object, lists?: WriteOptions['lists']) =>
-    alter(at.charge, chargeId, body, PARTS.charge, { lists }),
+    alter('updateCharge', chargeId, body, PARTS.charge, { lists }),
   /** `known` is what the screen showed: a colleague may add to the charge meanwhile. */
   finalizeCharge: (chargeId: string, known?: { bookingId: string; total?: number }) =>
-    alter(at.finalizeCharge, chargeId, {}, PARTS.charge, {
+    alter('finalizeCharge', chargeId, {}, PARTS.charge, {
       decidedOn: known && {
-        read: fillPath(at.charges, known.bookingId),
+        read: addressOf('getChargeByBooking', [known.bookingId]),
         facts: { total: [known.total, 'totalAmount'] },
       },
       localOnlyFields: { status: 'finalized' },
@@ -503,7 +477,7 @@ export const operatingTheatresService = {
 
   // Photos and report
   getPhotos: async (id: string, signal?: AbortSignal): Promise<OperationPhoto[]> => {
-    const answer = await apiClient.get(fillPath(at.photos, id), undefined, { _noMerge: true, signal });
+    const answer = await read('getPhotos', [id], {}, signal);
     const photos = photosIn(answer) ?? photosIn(expectRecord<Fields>(answer).photos) ?? [];
     const known = new Set(photos.map(({ key }) => key));
     const waiting = (await waitingParts(id, PARTS.photos)).rows.map(operationPhotoOf);
@@ -516,32 +490,18 @@ export const operatingTheatresService = {
   },
   /** The whole new list, where the server tells it: what only waits here does not. */
   addPhoto: async (id: string, body: object): Promise<OperationPhoto[] | undefined> =>
-    photosIn(await add(at.photos, id, body, PARTS.photos)),
+    photosIn(await add('addPhoto', [id], body, PARTS.photos)),
   removePhoto: async (id: string, key: string): Promise<OperationPhoto[] | undefined> =>
-    photosIn(
-      await changing(
-        apiClient.delete(fillPath(at.photos, id), { collection: PARTS.photos, itemId: key }, { key }),
-        PARTS.photos,
-      ),
-    ),
+    photosIn(await add('removePhoto', [id], { key }, PARTS.photos, { itemId: key })),
   /** Never from a copy: a draft would take the place of a report that was published since. */
   getReport: async (id: string, signal?: AbortSignal): Promise<PublishedReport> =>
-    publishedReportOf(
-      recordOrNone(await apiClient.get(fillPath(at.report, id), undefined, { noOffline: true, signal })) ??
-        {},
-    ),
+    publishedReportOf(recordOrNone(await read('getReport', [id], {}, signal, { noOffline: true })) ?? {}),
   publishReport: async (
     id: string,
     body: object,
   ): Promise<{ publishedAt: string; publishedByName: string }> => {
     const written = writtenRecord<Fields>(
-      await changing(
-        apiClient.patch(fillPath(at.report, id), body, {
-          collection: PARTS.report,
-          itemId: id,
-          noOffline: true,
-        }),
-      ),
+      await online('publishReport', [id], body, { collection: PARTS.report, itemId: id }),
     );
     return {
       publishedAt: asText(written.publishedAt) || serverNow().toISOString(),
@@ -550,16 +510,12 @@ export const operatingTheatresService = {
   },
 
   // Weekly lists
-  createSession: (body: object) =>
-    changing(apiClient.post(at.sessions, body, { collection: SESSIONS }), SESSIONS),
+  createSession: (body: object) => add('createSession', [], body, SESSIONS),
   getSessions: async (params: ReadQuery = {}, signal?: AbortSignal): Promise<TheatreSession[]> =>
-    theatreSessionOf.list(await apiClient.get(at.sessions, params, { collection: SESSIONS, signal })),
+    theatreSessionOf.list(await read('getSessions', [], params, signal, { collection: SESSIONS })),
   /** All lists of a week, which servers may group by day or theatre. */
   getWeekSchedule: async (facilityId?: string, signal?: AbortSignal): Promise<TheatreSession[]> => {
-    const answer = await apiClient.get(at.week, facilityId ? { facilityId } : undefined, {
-      collection: SESSIONS,
-      signal,
-    });
+    const answer = await read('getWeekSchedule', [], { facilityId }, signal, { collection: SESSIONS });
     const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
     const isGrouped =
       isRecord(inner) && !inner._notCached && !['sessions', 'items', 'data'].some(name => name in inner);
@@ -570,29 +526,21 @@ export const operatingTheatresService = {
       : answer;
     return theatreSessionOf.list(rows);
   },
-  updateSession: (sessionId: string, body: object) => alter(at.session, sessionId, body, SESSIONS),
+  updateSession: (sessionId: string, body: object) => alter('updateSession', sessionId, body, SESSIONS),
   deleteSession: (sessionId: string): Promise<unknown> =>
-    changing(
-      apiClient.delete(fillPath(at.session, sessionId), { collection: SESSIONS, itemId: sessionId }),
-      SESSIONS,
-    ),
+    alter('deleteSession', sessionId, undefined, SESSIONS),
 
   // Preference cards
-  createPreferenceCard: (body: object) =>
-    changing(apiClient.post(at.cards, body, { collection: CARDS }), CARDS),
+  createPreferenceCard: (body: object) => add('createPreferenceCard', [], body, CARDS),
   getPreferenceCards: async (surgeonId?: string, signal?: AbortSignal): Promise<PreferenceCard[]> =>
-    preferenceCardOf.list(
-      await apiClient.get(at.cards, surgeonId ? { surgeonId } : undefined, { collection: CARDS, signal }),
-    ),
+    preferenceCardOf.list(await read('getPreferenceCards', [], { surgeonId }, signal, { collection: CARDS })),
   lookupPreferenceCard: async (
     surgeonId: string,
     procedureName: string,
     signal?: AbortSignal,
   ): Promise<PreferenceCard | undefined> =>
-    preferenceCardOf.oneOrNone(
-      await apiClient.get(at.cardLookup, { surgeonId, procedureName }, { _noMerge: true, signal }),
-    ),
-  updatePreferenceCard: (cardId: string, body: object) => alter(at.card, cardId, body, CARDS),
+    preferenceCardOf.oneOrNone(await read('lookupPreferenceCard', [], { surgeonId, procedureName }, signal)),
+  updatePreferenceCard: (cardId: string, body: object) => alter('updatePreferenceCard', cardId, body, CARDS),
   deletePreferenceCard: (cardId: string): Promise<unknown> =>
-    changing(apiClient.delete(fillPath(at.card, cardId), { collection: CARDS, itemId: cardId }), CARDS),
+    alter('deletePreferenceCard', cardId, undefined, CARDS),
 };
