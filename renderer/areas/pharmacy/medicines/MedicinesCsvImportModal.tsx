@@ -21,7 +21,7 @@ export function MedicinesCsvImportModal({ reload, onDone, onClose }: ListChange)
       (await prompt.confirm({
         title: 'Import all the same?',
         message: (
-          <ul>
+          <ul className="ui-bullets">
             {concerns.map(text => (
               <li key={text}>{text}</li>
             ))}
