@@ -185,7 +185,7 @@ function BatchMigration({ set, other }: PairProps) {
           <p>
             From version {other.version} to version {set.version} of {set.name}:
           </p>
-          <ul>
+          <ul className="ui-bullets">
             {ids.map(id => (
               <li key={id}>{nameOf(id)}</li>
             ))}

@@ -268,7 +268,7 @@ function ImportPreview(props: ImportPreviewProps) {
           {readOnly.length > 0 && (
             <div className="la-wrong">
               Staff there can read, and record nothing more, about:
-              <ul>
+              <ul className="ui-bullets">
                 {readOnly.map(line => (
                   <li key={line}>{line}</li>
                 ))}

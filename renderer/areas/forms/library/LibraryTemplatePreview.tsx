@@ -42,7 +42,7 @@ export function LibraryTemplatePreview({ templateId, onClose }: LibraryTemplateP
                   <h3>
                     {key.startsWith('std_') && <IconLock size={14} aria-label="Standard block" />} {title}
                   </h3>
-                  <ul>
+                  <ul className="ui-bullets">
                     {fieldsOfSection(definition, key)
                       .filter(({ type }) => type !== 'heading' && type !== 'static_text')
                       .map(({ code, label, required, options }) => (

@@ -68,7 +68,7 @@ export function LibraryUpdateDialog({ formId, draftRevision, onClose, onDone }: 
             <>
               <p>What changed in the library template since your copy was made:</p>
               {lines.length === 0 && <p>No changes to the questions.</p>}
-              <ul>
+              <ul className="ui-bullets">
                 {lines.map(line => (
                   <li key={line}>{line}</li>
                 ))}

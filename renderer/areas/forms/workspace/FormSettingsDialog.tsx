@@ -124,7 +124,7 @@ function Settings({
       {counted?.length === 0 && (
         <p>None yet: no live form is required in an in-patient or emergency place.</p>
       )}
-      <ul>
+      <ul className="ui-bullets">
         {counted?.map(({ _id, name, places }) => (
           <li key={_id}>
             {name} — {places.map(touchpointLabel).join(', ')}

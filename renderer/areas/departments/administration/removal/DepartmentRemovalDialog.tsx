@@ -165,7 +165,7 @@ function Records({ of: { records } }: { of: DeletionAssessment }) {
   return (
     <div>
       <Text size="sm">This department holds records that must be kept:</Text>
-      <ul>
+      <ul className="ui-bullets">
         {records.map(({ count, label }) => (
           <li key={label}>
             {count.toLocaleString('en')} {label}

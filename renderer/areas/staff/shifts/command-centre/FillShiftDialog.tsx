@@ -110,7 +110,7 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
               {others.length > 0 && (
                 <details className="cc-others">
                   <summary>{others.length} not eligible — why</summary>
-                  <ul>
+                  <ul className="ui-bullets">
                     {others.map(person => (
                       <li key={person.nurseId}>
                         {nameOf(person)} —{' '}
