@@ -259,7 +259,26 @@ test('a critical result that nobody has answered stands on the board of the unit
     await world.put('ehr', 'critical-results', [{ _id: unit, ...found }]);
     const shown = async () => (await staysIn(unit)).find(each => each._id === _id)!.criticalResults;
     expect(await shown()).toContain('Potassium 7.1 mmol/L');
+    // Nobody here has ordered it: whoever looks after the patient now is told.
+    const stay = (await held('encounters')).find(
+      each => each.patientId === patientId && each.status === 'active' && each.doctorId,
+    )!;
+    const alerts = await ask('doctor', 'GET', `/dashboard/critical-lab-alerts?doctorId=${stay.doctorId}`);
+    expect(alerts.data.map((each: Held) => each._id)).toContain(unit);
     await ask('doctor', 'PATCH', `/dashboard/alerts/${encodeURIComponent(unit)}/acknowledge`);
     expect(await shown()).not.toContain('Potassium 7.1 mmol/L');
   }
+});
+
+test('the next appointment of a doctor begins when the one before it ends, and no earlier', async () => {
+  const patients = (await held('patients')).filter(each => !each.isDeceased);
+  const providerId = people.doctor!.user.id;
+  const book = async (at: number, minutes: number) => {
+    const scheduledDate = new Date(Date.UTC(2099, 0, 5, 9, minutes)).toISOString();
+    const body = { patientId: patients[at]!._id, providerId, bookingType: 'timed', scheduledDate };
+    return ask('superadmin', 'POST', '/appointments', { ...body, durationMinutes: 30 });
+  };
+  expect((await book(0, 0)).status).toBeLessThan(300);
+  expect(await book(1, 15)).toMatchObject({ status: 409, code: 'PROVIDER_BOOKED' });
+  expect((await book(1, 30)).status).toBeLessThan(300);
 });

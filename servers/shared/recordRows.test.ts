@@ -29,6 +29,8 @@ test.each([
     { ...visit, _id: 'old', startedAt: day(900) },
     { ...visit, _id: 'secret', startedAt: day(9), icdCode: 'B20' },
     { ...visit, _id: 'own', startedAt: day(900), facilityId: 'here' },
+    // What one hospital shares opens nothing of a third one.
+    { ...visit, _id: 'third', startedAt: day(9), facilityId: 'elsewhere' },
   ])
     table('encounters').add(row);
   const between = { patientId: 'p', sourceFacilityId: 'there', requestingFacilityId: 'here' };
