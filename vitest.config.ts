@@ -35,7 +35,7 @@ export default defineConfig({
           ...patience,
           ...turn(0),
           name: 'node',
-          setupFiles: './tools/lib/patientWaits.ts',
+          setupFiles: ['./tools/lib/patientWaits.ts', './tools/lib/ownDevice.ts'],
           environment: 'node',
           include: ['{app,renderer,servers,tools}/**/*.test.ts'],
         },
