@@ -2,12 +2,12 @@ import { createRoot, type Root } from 'react-dom/client';
 import type { Measure } from '#tools/lib/measures';
 import { painted } from '#ui/testing/painted';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
+import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { prescriptionRowOf } from '../services/prescriptionRows';
 import { Bench } from './Bench';
-import type { Dispensing } from './useDispense';
+import { useDispense } from './useDispense';
 import type { QueueState } from './useDispensingQueue';
-import type { QueueSteps } from './useQueueSteps';
+import { useQueueSteps } from './useQueueSteps';
 import './dispensing.css';
 
 const WAITING = 500;
@@ -37,12 +37,26 @@ const state = {
   recalls: new Set(),
   queue: { data: { rows }, reload: async () => {} },
 } as unknown as QueueState;
-const dispensing = {
-  typed: {},
-  isWrong: nothing,
-  refusalOf: nothing,
-  recordWitness: {},
-} as unknown as Dispensing;
+
+const USER = { id: 'joseph', email: '', name: 'Joseph Mek', role: 'pharmacist', roles: ['pharmacist'] };
+
+function WorkingBench() {
+  const { queue, recalls } = state;
+  const dispensing = useDispense({ user: USER, queue, recalls, isWhole: true });
+  const steps = useQueueSteps(queue);
+  const decisions = usePrescriptionActions({ reload: [queue] });
+  return (
+    <Bench
+      state={state}
+      dispensing={dispensing}
+      steps={steps}
+      decisions={decisions}
+      filters={null}
+      openId=""
+      onOpen={nothing}
+    />
+  );
+}
 
 let place: HTMLElement;
 let root: Root;
@@ -60,15 +74,7 @@ export const queue: Measure = {
     const start = performance.now();
     root.render(
       <VeltoProvider>
-        <Bench
-          state={state}
-          dispensing={dispensing}
-          steps={{} as QueueSteps}
-          decisions={{ elsewhere: () => [] } as unknown as PrescriptionActions}
-          filters={null}
-          openId=""
-          onOpen={nothing}
-        />
+        <WorkingBench />
       </VeltoProvider>,
     );
     while (!place.querySelector('.dq-row')) await new Promise(requestAnimationFrame);
