@@ -1,6 +1,5 @@
 import { asNumber, asText, expectList, expectRecord, type Fields, isRecord } from '#core/kit/answers';
-import { lisClient } from '#core/lab/lisClient';
-import { labAt } from './labRoutes';
+import { laboratory } from './labCalls';
 import { type LabQuery, labOrFacility } from './labScope';
 
 /** First and last day, both included, as "YYYY-MM-DD". */
@@ -50,13 +49,13 @@ export function fileTextOf(answer: unknown): string {
 }
 
 /** Figures are never those of the device: old ones would be compared with new ones. */
-const fresh = (signal?: AbortSignal) => ({ noOffline: true, signal });
+const FRESH = { noOffline: true };
 
 /** How much the laboratory did, and what it earned. */
 export const labAnalyticsService = {
   getSummary: async (days: Days, signal?: AbortSignal): Promise<LabAnalytics> => {
     const found = expectRecord(
-      await lisClient.get(labAt('analytics'), { ...labOrFacility(), ...days }, fresh(signal)),
+      await laboratory.read('getAnalyticsSummary', [], { ...labOrFacility(), ...days }, signal, FRESH),
     );
     return {
       totalTests: asNumber(found.totalTests),
@@ -72,13 +71,13 @@ export const labAnalyticsService = {
     signal?: AbortSignal,
   ): Promise<VolumeBucket[]> =>
     expectList(
-      await lisClient.get(labAt('analyticsVolume'), { ...labOrFacility(), ...query }, fresh(signal)),
+      await laboratory.read('getAnalyticsVolume', [], { ...labOrFacility(), ...query }, signal, FRESH),
       'volume',
       'buckets',
     ).map(bucketOf),
   /** The text of a file that the server writes. */
   exportAnalytics: async (kind: string, query: LabQuery & Days): Promise<string> =>
     fileTextOf(
-      await lisClient.get(labAt('analyticsExport', kind), { ...labOrFacility(), ...query }, fresh()),
+      await laboratory.read('exportAnalytics', [kind], { ...labOrFacility(), ...query }, undefined, FRESH),
     ),
 };

@@ -1,6 +1,6 @@
 import { asNumber, asText, expectList, type Fields, firstOf } from '#core/kit/answers';
-import { lisClient } from '#core/lab/lisClient';
-import { labAt } from './labRoutes';
+import { laboratory } from './labCalls';
+import type { LabRoute } from './labRoutes';
 
 /** How much is planned for a day, and of which kinds. */
 export interface CalendarDaySummary {
@@ -21,9 +21,9 @@ function daySummary(entry: Fields): CalendarDaySummary {
 
 /** A step of a schedule event, and the state to which it leads: shown at once, also while it waits here. */
 const step =
-  <Body extends object = Record<never, never>>(name: string, status: string) =>
+  <Body extends object = Record<never, never>>(route: LabRoute, status: string) =>
   (id: string, body?: Body): Promise<unknown> =>
-    lisClient.patch(`${labAt('scheduleEvent', id)}/${name}`, body ?? {}, {
+    laboratory.write(route, [id], body, {
       collection: 'schedule-events',
       itemId: id,
       localOnlyFields: { status },
@@ -36,7 +36,7 @@ export const labCalendarService = {
     signal?: AbortSignal,
   ): Promise<Fields[]> =>
     expectList(
-      await lisClient.get(labAt('facilityTasks'), { ...query, _noMerge: true }, { signal }),
+      await laboratory.read('getFacilityTasks', [], { ...query, _noMerge: true }, signal),
       'tasks',
       'events',
     ),
@@ -45,14 +45,14 @@ export const labCalendarService = {
     signal?: AbortSignal,
   ): Promise<CalendarDaySummary[]> =>
     expectList(
-      await lisClient.get(labAt('calendarSummary'), { ...query, _noMerge: true }, { signal }),
+      await laboratory.read('getCalendarSummary', [], { ...query, _noMerge: true }, signal),
       'days',
     ).map(daySummary),
 
-  accept: step('accept', 'accepted'),
-  start: step('start', 'in_progress'),
-  resume: step('resume', 'in_progress'),
-  hold: step<{ holdReason: string }>('hold', 'on_hold'),
-  complete: step<{ completedAt: string; completionNotes: string }>('complete', 'completed'),
-  decline: step<{ reason: string }>('decline', 'declined'),
+  accept: step('acceptEvent', 'accepted'),
+  start: step('startEvent', 'in_progress'),
+  resume: step('resumeEvent', 'in_progress'),
+  hold: step<{ holdReason: string }>('holdEvent', 'on_hold'),
+  complete: step<{ completedAt: string; completionNotes: string }>('completeEvent', 'completed'),
+  decline: step<{ reason: string }>('declineEvent', 'declined'),
 };

@@ -7,9 +7,8 @@ import {
   firstOf,
   type Page,
 } from '#core/kit/answers';
-import { lisClient } from '#core/lab/lisClient';
 import { getLaboratoryScope } from '#core/session/requestScope';
-import { labAt } from './labRoutes';
+import { laboratory } from './labCalls';
 import type { LabQuery } from './labScope';
 
 /** Something that the laboratory has in stock. No field is certain. */
@@ -63,14 +62,14 @@ const count = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 export const labInventoryService = {
   listLabInventory: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabStockItem>> =>
     expectPage<LabStockItem>(
-      await lisClient.get(labAt('inventory'), query, { signal }),
+      await laboratory.read('listLabInventory', [], query, signal),
       'lab-inventory',
       'inventory',
     ),
   getLabInventoryItem: async (id: string): Promise<LabStockItem> =>
-    expectRecord<LabStockItem>(await lisClient.get(labAt('inventoryItem', id)), 'item'),
+    expectRecord<LabStockItem>(await laboratory.read('getLabInventoryItem', [id]), 'item'),
   getLabInventorySummary: async (query?: LabQuery, signal?: AbortSignal): Promise<LabInventorySummary> => {
-    const found = expectRecord(await lisClient.get(labAt('inventorySummary'), query, { signal }));
+    const found = expectRecord(await laboratory.read('getLabInventorySummary', [], query, signal));
     return {
       total: count(found.totalItems, found.total),
       low: count(found.lowStockCount, found.lowStock, found.low),
@@ -79,12 +78,12 @@ export const labInventoryService = {
     };
   },
   createLabInventoryItem: (item: NewStockItem): Promise<unknown> =>
-    lisClient.post(labAt('inventory'), item, { localOnlyFields: { ...getLaboratoryScope() } }),
+    laboratory.write('createLabInventoryItem', [], item, { localOnlyFields: { ...getLaboratoryScope() } }),
   updateLabInventoryItem: (id: string, changes: StockChanges): Promise<unknown> =>
-    lisClient.patch(labAt('inventoryItem', id), changes),
+    laboratory.write('updateLabInventoryItem', [id], changes),
   getStockMovements: async (id: string, signal?: AbortSignal): Promise<LabStockMovement[]> =>
     expectList<LabStockMovement>(
-      await lisClient.get(labAt('stockMovements', id), { _noMerge: true }, { signal }),
+      await laboratory.read('getStockMovements', [id], { _noMerge: true }, signal),
       'movements',
     ),
 };

@@ -7,8 +7,7 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
-import { lisClient } from '#core/lab/lisClient';
-import { labAt } from './labRoutes';
+import { laboratory } from './labCalls';
 import type { LabQuery } from './labScope';
 
 /** A bill of the laboratory. No field is certain, and each has several names. */
@@ -53,29 +52,29 @@ const saved = (answer: unknown): SavedHere => ({ record: recordOf(answer) ?? {},
 /** What patients owe the laboratory itself; hospitals write their own invoices. */
 export const labInvoicesService = {
   listLabInvoices: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabInvoice>> =>
-    expectPage<LabInvoice>(await lisClient.get(labAt('invoices'), query, { signal }), 'invoices'),
+    expectPage<LabInvoice>(await laboratory.read('listLabInvoices', [], query, signal), 'invoices'),
   getLabInvoice: async (id: string, signal?: AbortSignal): Promise<LabInvoice> =>
-    expectRecord(await lisClient.get(labAt('invoice', id), undefined, { signal }), 'invoice'),
+    expectRecord(await laboratory.read('getLabInvoice', [id], {}, signal), 'invoice'),
   /** `localOnly` is what lists show until the server has written the invoice. */
   createLabInvoice: async (invoice: NewLabInvoice, localOnly: Fields = {}): Promise<SavedHere> =>
-    saved(await lisClient.post(labAt('invoices'), invoice, { localOnlyFields: localOnly })),
+    saved(await laboratory.write('createLabInvoice', [], invoice, { localOnlyFields: localOnly })),
   recordLabInvoicePayment: async (
     id: string,
     payment: LabPayment,
     localOnly: Fields = {},
   ): Promise<SavedHere> =>
     saved(
-      await lisClient.post(labAt('invoicePayments', id), payment, {
+      await laboratory.write('recordLabInvoicePayment', [id], payment, {
         collection: 'lab-invoices',
         itemId: id,
         operation: 'update',
         localOnlyFields: localOnly,
       }),
     ),
-  deleteLabInvoice: (id: string): Promise<unknown> => lisClient.delete(labAt('invoice', id)),
+  deleteLabInvoice: (id: string): Promise<unknown> => laboratory.write('deleteLabInvoice', [id]),
   listBillableLabRequests: async (query: LabQuery = {}, signal?: AbortSignal): Promise<Fields[]> =>
     expectList(
-      await lisClient.get(labAt('billableRequests'), { ...query, _noMerge: true }, { signal }),
+      await laboratory.read('listBillableLabRequests', [], { ...query, _noMerge: true }, signal),
       'requests',
       'pending',
     ),

@@ -3,7 +3,7 @@ import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type RecordBy, recordReader, text } from '#core/kit/records';
 import { lisClient } from '#core/lab/lisClient';
-import { labAt } from './labRoutes';
+import { laboratory } from './labCalls';
 
 const { _id, firstName, lastName, name, gender, dateOfBirth, dateOfBirthEstimated } = patientFields;
 const { veltoId, mrn, nationalId, phoneNumber, village, city, profilePhoto } = patientFields;
@@ -44,19 +44,19 @@ export interface LabPatientDetails extends Fields {
   assignedDoctor?: string;
 }
 
-const onlineOnly = (signal?: AbortSignal) => ({ noOffline: true, signal });
+const ONLINE = { noOffline: true };
 
 /** The people from whom the laboratory has taken samples. */
 export const labPatientsService = {
   searchLabPatientsByDemographics: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
-    labPatientOf.list(await lisClient.get(labAt('patientsByDemographics'), fields, onlineOnly(signal))),
+    labPatientOf.list(await laboratory.read('searchLabPatientsByDemographics', [], fields, signal, ONLINE)),
   searchLabPatients: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
-    labPatientOf.list(await lisClient.get(labAt('patients'), fields, onlineOnly(signal))),
+    labPatientOf.list(await laboratory.read('searchLabPatients', [], fields, signal, ONLINE)),
   /** By the identifier that the laboratory or the health records have for somebody. */
   getById: async (id: string, signal?: AbortSignal): Promise<LabPatient> =>
     labPatientOf.one(await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal })),
   createLabPatient: async (patient: Fields): Promise<LabPatient> => {
-    const answer = await lisClient.post(labAt('patients'), patient, { collection: 'lab-patients' });
+    const answer = await laboratory.write('createLabPatient', [], patient, { collection: 'lab-patients' });
     const made = labPatientOf.written(answer);
     if (made._id) return made;
     // The server only said yes: registered once more, there would be two.
@@ -69,14 +69,12 @@ export const labPatientsService = {
 
   // By one of the patient's requests
   getPatientDetails: async (requestId: string, signal?: AbortSignal): Promise<LabPatientDetails> =>
-    expectRecord<LabPatientDetails>(
-      await lisClient.get(labAt('patientDetails', requestId), undefined, { signal }),
-    ),
+    expectRecord<LabPatientDetails>(await laboratory.read('getPatientDetails', [requestId], {}, signal)),
   getPreviousResults: async (requestId: string, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await lisClient.get(labAt('previousResults', requestId), { _noMerge: true }, { signal })),
+    expectList(await laboratory.read('getPreviousResults', [requestId], { _noMerge: true }, signal)),
   getResultSections: async (requestId: string, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await lisClient.get(labAt('resultSections', requestId), { _noMerge: true }, { signal })),
+    expectList(await laboratory.read('getResultSections', [requestId], { _noMerge: true }, signal)),
 
   getPatientBills: async (patientId: string, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await lisClient.get(labAt('invoices'), { patientId, limit: 100 }, { signal }), 'invoices'),
+    expectList(await laboratory.read('listLabInvoices', [], { patientId, limit: 100 }, signal), 'invoices'),
 };

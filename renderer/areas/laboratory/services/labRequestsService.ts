@@ -18,11 +18,11 @@ import { isServerAvailable } from '#core/offline/availability';
 import { isNetworkError } from '#core/offline/offlineWrites';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { type CriticalValue, criticalValueOf } from './criticalValue';
+import { laboratory } from './labCalls';
 import { readCounts, readDispatchOverview, readStatistics, readWorkload } from './labFigures';
 import { type LabOrder, labOrderOf } from './labOrder';
 import type { CriticalNotice, NewLabRequest, ResultValues, SampleCollection } from './labRecords';
 import { type LabReport, labReportOf } from './labReport';
-import { labAt } from './labRoutes';
 import { type LabSample, labSampleOf } from './labSample';
 import { type LabQuery, labOrFacility, readOfLaboratory } from './labScope';
 import { type TestFindings, testFindingsOf } from './testFindings';
@@ -161,10 +161,11 @@ export const labRequestsService = {
   getAllLaboratories: async (signal?: AbortSignal) =>
     expectList(await lisClient.get('/laboratory/list', undefined, onlineOnly(signal)), 'laboratories'),
   getPendingExternalOrders: (query?: LabQuery, signal?: AbortSignal) =>
-    requests(labAt('externalOrders'), query, signal),
+    laboratory.read('getPendingExternalOrders', [], query, signal).then(labOrderOf.page),
   approveExternalOrder: (id: string): Promise<unknown> =>
-    lisClient.patch(
-      labAt('approveExternalOrder', id),
+    laboratory.write(
+      'approveExternalOrder',
+      [id],
       {},
       {
         collection: 'lab-requests',
@@ -210,7 +211,7 @@ export const labRequestsService = {
     labSampleOf.page(await lisClient.get('/laboratory/samples', query, { signal })),
   /** The same from another place, for when the list itself cannot be had. */
   getSampleFallbackList: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabSample>> =>
-    labSampleOf.page(await lisClient.get(labAt('specimens'), query, { signal })),
+    labSampleOf.page(await laboratory.read('getSampleFallbackList', [], query, signal)),
   /** Approved requests from which nothing was taken yet. */
   getAwaitingCollection: async (
     query: LabQuery & { laboratoryId?: string } = {},
@@ -221,7 +222,7 @@ export const labRequestsService = {
     return requests('/laboratory/samples/awaiting-collection', { ...scope, ...query }, signal);
   },
   getCollectionSummary: async (query?: LabQuery, signal?: AbortSignal): Promise<Fields> =>
-    expectRecord(await lisClient.get(labAt('collectionSummary'), query, { signal })),
+    expectRecord(await laboratory.read('getCollectionSummary', [], query, signal)),
   getSampleStats: async (query?: LabQuery, signal?: AbortSignal) => {
     const none = { todaysQueue: 0, awaitingCollection: 0, collectedToday: 0, rejectedSamples: 0 };
     return readCounts(
@@ -261,15 +262,14 @@ export const labRequestsService = {
     known?: TestFindings,
   ): Promise<TestFindings> =>
     testFindingsOf.written(
-      await lisClient.patch(labAt('resultValues', id), values, {
+      await laboratory.write('saveResultValues', [id], values, {
         ...ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
         decidedOn: requestId && known ? decidedAt(requestId, known, values) : undefined,
       }),
     ),
   completeResult: (id: string): Promise<unknown> =>
-    lisClient.patch(labAt('completeResult', id), {}, ofResult(id)),
-  verifyResult: (id: string): Promise<unknown> =>
-    lisClient.patch(labAt('verifyResult', id), {}, ofResult(id)),
+    laboratory.write('completeResult', [id], {}, ofResult(id)),
+  verifyResult: (id: string): Promise<unknown> => laboratory.write('verifyResult', [id], {}, ofResult(id)),
   getReport: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
     labReportOf.one(await lisClient.get(requestAt(id, '/report'), query, onlineOnly(signal))),
   /** By the identifier that the order has in the health records. */
@@ -292,8 +292,9 @@ export const labRequestsService = {
       await readOfLaboratory('/laboratory/results/critical-values', query, undefined, onlineOnly(signal)),
     ),
   acknowledgeCritical: (id: string): Promise<unknown> =>
-    lisClient.patch(
-      labAt('acknowledgeCritical', id),
+    laboratory.write(
+      'acknowledgeCritical',
+      [id],
       { acknowledgedAt: new Date(serverNow()).toISOString() },
       ofResult(id),
     ),

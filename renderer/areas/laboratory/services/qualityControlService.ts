@@ -10,9 +10,8 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
-import { lisClient } from '#core/lab/lisClient';
 import { getLaboratoryScope } from '#core/session/requestScope';
-import { labAt } from './labRoutes';
+import { laboratory } from './labCalls';
 import type { LabQuery } from './labScope';
 
 /** One control material measured on one instrument for one test. */
@@ -101,10 +100,10 @@ const isOpenFailure = ({ status, overridden }: QcRun) =>
 /** Whether the instruments measure right; while they don't, no patient's result may leave the laboratory. */
 export const qualityControlService = {
   listQcRuns: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<QcRun>> =>
-    expectPage<QcRun>(await lisClient.get(labAt('qcRuns'), query, { signal }), 'runs'),
+    expectPage<QcRun>(await laboratory.read('listQcRuns', [], query, signal), 'runs'),
   getQcRunChart: async (run: QcRun, id: string, signal?: AbortSignal): Promise<QcChartData> => {
     const { results, targetMean, targetSd } = expectRecord(
-      await lisClient.get(labAt('qcChart', id), { _noMerge: true }, { signal }),
+      await laboratory.read('getQcRunChart', [id], { _noMerge: true }, signal),
     );
     const measured = Array.isArray(results) ? results.filter(isRecord) : [];
     return {
@@ -119,11 +118,9 @@ export const qualityControlService = {
     testId: string,
     signal?: AbortSignal,
   ): Promise<QcReportingStatus> => {
-    const answer = await lisClient.get(
-      labAt('qcReporting'),
-      { equipmentId, testId },
-      { noOffline: true, signal },
-    );
+    const answer = await laboratory.read('getQcReportingStatus', [], { equipmentId, testId }, signal, {
+      noOffline: true,
+    });
     return { blocked: expectRecord(answer).blocked === true };
   },
   /** The failed controls that keep results of these tests back, one for each test and instrument. */
@@ -142,12 +139,12 @@ export const qualityControlService = {
     return each.filter((_, at) => states[at]?.blocked);
   },
   createQcRun: async (run: NewQcRun): Promise<QcRun | undefined> =>
-    recordOf<QcRun>(await lisClient.post(labAt('qcRuns'), run), 'run'),
+    recordOf<QcRun>(await laboratory.write('createQcRun', [], run), 'run'),
   addQcMeasurement: (id: string, body: { value: number }): Promise<unknown> =>
-    lisClient.post(labAt('qcMeasurements', id), body, { collection: MEASUREMENTS }),
+    laboratory.write('addQcMeasurement', [id], body, { collection: MEASUREMENTS }),
   /** Results leave the laboratory because of it, so it counts only once the server has it. */
   overrideQcRun: (id: string, body: { overrideReason: string; overriddenBy?: string }): Promise<unknown> =>
-    lisClient.post(labAt('qcOverride', id), body, {
+    laboratory.write('overrideQcRun', [id], body, {
       collection: 'lab-quality-control',
       itemId: id,
       operation: 'update',
