@@ -158,8 +158,6 @@ export function VitalsOfRow({ row }: { row: NurseRow }) {
   );
 }
 
-const SHOWN = 3;
-
 export function AllergiesOfRow({ row }: { row: NurseRow }) {
   const state = allergyState({ listed: row.allergies ?? undefined });
   if (state.kind === 'notAsked') return <span className="ns-asked">Not asked</span>;
@@ -169,15 +167,13 @@ export function AllergiesOfRow({ row }: { row: NurseRow }) {
         {state.kind === 'failed' ? 'Not known here' : allergiesInWords(state)}
       </span>
     );
-  const rest = state.allergies.slice(SHOWN);
   return (
     <span className="ns-allergies">
-      {state.allergies.slice(0, SHOWN).map(allergy => (
+      {state.allergies.map(allergy => (
         <Tag key={allergy.substance}>
           <IconAlertTriangle size={12} aria-hidden /> {allergyText(allergy)}
         </Tag>
       ))}
-      {rest.length > 0 && <span title={rest.map(allergyText).join(', ')}>+{rest.length} more</span>}
     </span>
   );
 }
