@@ -13,7 +13,7 @@ import {
 import type { ReadQuery } from '#core/session/facilityReads';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { billing, FROM_SERVER } from './billingCalls';
+import { billing } from './billingCalls';
 import type { BillingRoute } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf, laidOver } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
@@ -87,7 +87,7 @@ export const invoicingService = {
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(
-      (page, limit) => billing.read('invoices', [], { page, limit }, signal, FROM_SERVER),
+      (page, limit) => billing.readNow('invoices', [], { page, limit }, signal),
       { keys: ['invoices'], limit: 1000, maxPages: 1000 },
     );
     if (!complete) throw new Error('The server did not send all invoices.');
@@ -96,7 +96,7 @@ export const invoicingService = {
 
   /** What the next invoice will probably be called: the server numbers it when it is saved. */
   async getNextNumber(query?: ReadQuery, signal?: AbortSignal): Promise<string> {
-    const answer = await billing.read('getNextNumber', [], query, signal, FROM_SERVER);
+    const answer = await billing.readNow('getNextNumber', [], query, signal);
     const inner = isRecord(answer) ? (answer.data ?? answer) : answer;
     return isRecord(inner)
       ? asText(firstOf(inner.nextNumber, inner.invoiceNumber, inner.number))

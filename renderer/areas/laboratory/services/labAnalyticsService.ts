@@ -48,14 +48,11 @@ export function fileTextOf(answer: unknown): string {
   return content === undefined || content === null ? '' : JSON.stringify(content, null, 2);
 }
 
-/** Figures are never those of the device: old ones would be compared with new ones. */
-const FRESH = { noOffline: true };
-
-/** How much the laboratory did, and what it earned. */
+/** How much the laboratory did, and what it earned; never from a copy, or old figures would be compared with new ones. */
 export const labAnalyticsService = {
   getSummary: async (days: Days, signal?: AbortSignal): Promise<LabAnalytics> => {
     const found = expectRecord(
-      await laboratory.read('getAnalyticsSummary', [], { ...labOrFacility(), ...days }, signal, FRESH),
+      await laboratory.readNow('getAnalyticsSummary', [], { ...labOrFacility(), ...days }, signal),
     );
     return {
       totalTests: asNumber(found.totalTests),
@@ -71,13 +68,11 @@ export const labAnalyticsService = {
     signal?: AbortSignal,
   ): Promise<VolumeBucket[]> =>
     expectList(
-      await laboratory.read('getAnalyticsVolume', [], { ...labOrFacility(), ...query }, signal, FRESH),
+      await laboratory.readNow('getAnalyticsVolume', [], { ...labOrFacility(), ...query }, signal),
       'volume',
       'buckets',
     ).map(bucketOf),
   /** The text of a file that the server writes. */
   exportAnalytics: async (kind: string, query: LabQuery & Days): Promise<string> =>
-    fileTextOf(
-      await laboratory.read('exportAnalytics', [kind], { ...labOrFacility(), ...query }, undefined, FRESH),
-    ),
+    fileTextOf(await laboratory.readNow('exportAnalytics', [kind], { ...labOrFacility(), ...query })),
 };

@@ -44,14 +44,12 @@ export interface LabPatientDetails extends Fields {
   assignedDoctor?: string;
 }
 
-const ONLINE = { noOffline: true };
-
 /** The people from whom the laboratory has taken samples. */
 export const labPatientsService = {
   searchLabPatientsByDemographics: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
-    labPatientOf.list(await laboratory.read('searchLabPatientsByDemographics', [], fields, signal, ONLINE)),
+    labPatientOf.list(await laboratory.readNow('searchLabPatientsByDemographics', [], fields, signal)),
   searchLabPatients: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
-    labPatientOf.list(await laboratory.read('searchLabPatients', [], fields, signal, ONLINE)),
+    labPatientOf.list(await laboratory.readNow('searchLabPatients', [], fields, signal)),
   /** By the identifier that the laboratory or the health records have for somebody. */
   getById: async (id: string, signal?: AbortSignal): Promise<LabPatient> =>
     labPatientOf.one(await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal })),

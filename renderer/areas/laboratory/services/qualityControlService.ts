@@ -118,9 +118,7 @@ export const qualityControlService = {
     testId: string,
     signal?: AbortSignal,
   ): Promise<QcReportingStatus> => {
-    const answer = await laboratory.read('getQcReportingStatus', [], { equipmentId, testId }, signal, {
-      noOffline: true,
-    });
+    const answer = await laboratory.readNow('getQcReportingStatus', [], { equipmentId, testId }, signal);
     return { blocked: expectRecord(answer).blocked === true };
   },
   /** The failed controls that keep results of these tests back, one for each test and instrument. */

@@ -101,7 +101,7 @@ export interface BookingStatusChange {
 }
 
 /** A change of a booking, or of what belongs to one, is also one of the theatres' day: each open view of it looks again. */
-const { addressOf, read, write, online } = routeCalls(THEATRE_ROUTES, { collection: BOOKINGS });
+const { addressOf, read, readNow, write, online } = routeCalls(THEATRE_ROUTES, { collection: BOOKINGS });
 
 const ofFacility = (params: ReadQuery): ReadQuery => ({ ...getFacilityScope(), ...params });
 
@@ -495,7 +495,7 @@ export const operatingTheatresService = {
     photosIn(await add('removePhoto', [id], { key }, PARTS.photos, { itemId: key })),
   /** Never from a copy: a draft would take the place of a report that was published since. */
   getReport: async (id: string, signal?: AbortSignal): Promise<PublishedReport> =>
-    publishedReportOf(recordOrNone(await read('getReport', [id], {}, signal, { noOffline: true })) ?? {}),
+    publishedReportOf(recordOrNone(await readNow('getReport', [id], {}, signal)) ?? {}),
   publishReport: async (
     id: string,
     body: object,
