@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
+import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
 import { startWork } from '#ui/testing/startWork';
 import { patientService } from '../services/patientService';
-import { loadNotes } from './chartReads';
+import { loadNotes, loadVisits } from './chartReads';
 
 test('what doctors write on the continuation sheet stands among the notes, and notes that failed are not "none"', async () => {
   const { world } = await startWork('doctor');
@@ -19,4 +20,12 @@ test('what doctors write on the continuation sheet stands among the notes, and n
 
   await world.fail({ mode: 'status', status: 500, path: '/notes' });
   await expect(loadNotes(patientId)).rejects.toMatchObject({ status: 500 });
+});
+
+test('without a connection nobody hears "none" of visits or operations that this device never had', async () => {
+  const { world } = await startWork('doctor');
+  const { _id, lastName } = (await patientService.getAll({ limit: 1 })).rows[0]!;
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await expect(loadVisits(_id, lastName)).rejects.toMatchObject({ isOffline: true });
+  await expect(operatingTheatresService.getBookingsOfPatient(_id)).rejects.toMatchObject({ isOffline: true });
 });

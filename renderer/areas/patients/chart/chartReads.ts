@@ -4,8 +4,8 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
-import { statusOf } from '#core/http/ApiError';
-import { asText, type Fields, firstOf, idOf, listOf, totalOf } from '#core/kit/answers';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
+import { asText, expectList, type Fields, firstOf, idOf, totalOf } from '#core/kit/answers';
 import type { MergedList } from '../services/patientChart';
 import { serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
@@ -31,12 +31,14 @@ export const idsOf = async (patientId: string): Promise<string[]> => [
 ];
 
 /** The answers that came; fails when none did. */
-async function atLeastOne<T>(reads: readonly Promise<T>[]): Promise<{ found: T[]; isPartial: boolean }> {
+async function atLeastOne<T>(
+  reads: readonly Promise<T>[],
+): Promise<{ found: T[]; isPartial: boolean; failure?: unknown }> {
   const results = await Promise.allSettled(reads);
   const found = results.filter(result => result.status === 'fulfilled').map(result => result.value);
   const failed = results.find(result => result.status === 'rejected');
   if (failed && found.length === 0) throw failed.reason;
-  return { found, isPartial: failed !== undefined };
+  return { found, isPartial: failed !== undefined, failure: failed?.reason };
 }
 
 const PAGE = 100;
@@ -51,7 +53,7 @@ export async function loadVisits(
   const outpatient = async (): Promise<MergedList<PatientVisit>> => {
     const answer = await outpatientVisitsService.getAllV2({ limit: PAGE, search: patientName }, signal);
     // The list is searched by a name that other people may have too.
-    const rows = listOf(answer, 'visits')
+    const rows = expectList(answer, 'visits')
       .map(patientVisitOf)
       .filter(visit => ids.includes(visit.patientId));
     return { rows, isPartial: (totalOf(answer) ?? 0) > PAGE };
@@ -60,7 +62,7 @@ export async function loadVisits(
     const { rows, isPartial } = await patientService.getMedicalVisits(patientId, signal);
     return { rows: rows.filter(visit => !visit.patientId || ids.includes(visit.patientId)), isPartial };
   };
-  const { found, isPartial } = await atLeastOne([outpatient(), history()]);
+  const { found, isPartial, failure } = await atLeastOne([outpatient(), history()]);
   const seen = new Set<string>();
   const rows = found
     .flatMap(list => list.rows)
@@ -70,6 +72,8 @@ export async function loadVisits(
       seen.add(id);
       return true;
     });
+  // Half of what this device knows is no "none".
+  if (rows.length === 0 && isOfflineError(failure)) throw failure;
   return { rows, isPartial: isPartial || found.some(list => list.isPartial) };
 }
 
