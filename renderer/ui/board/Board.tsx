@@ -94,7 +94,8 @@ export function BoardSectionFrame({ title, color = 'neutral', total, children }:
 interface BoardSectionProps<Row> extends Omit<BoardSectionFrameProps, 'children'> {
   rows: readonly Row[];
   onMore?: () => void;
-  empty: string;
+  /** Said where there is nobody; without it the section stands there only with rows. */
+  empty?: string;
   /** Draws a row: best a `BoardRow` with a `key`. */
   children: (row: Row) => ReactNode;
 }
@@ -102,6 +103,7 @@ interface BoardSectionProps<Row> extends Omit<BoardSectionFrameProps, 'children'
 export function BoardSection<Row>(props: BoardSectionProps<Row>) {
   const { rows, total = rows.length, onMore, empty, children, ...frame } = props;
   const hidden = total - rows.length;
+  if (total === 0 && empty === undefined) return null;
   return (
     <BoardSectionFrame {...frame} total={total}>
       {rows.length > 0 ? <ul>{rows.map(children)}</ul> : <p>{empty}</p>}

@@ -2,20 +2,19 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { type Fields, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import type { RecordBy } from '#core/kit/records';
-import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import { Board, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { At, BoardFrame } from './BoardFrame';
-import { asPatient, childOf, countsOf } from './boardRecords';
+import { childOf, countsOf } from './boardRecords';
 import { DOSE_STATUSES, MUAC_STATUSES } from './boardWords';
+import { ClientRow } from './ClientRow';
 
 type Child = RecordBy<typeof childOf>;
 
 const weights = ({ weightLoss }: Child) => weightLoss && `${weightLoss.fromKg} → ${weightLoss.toKg} kg`;
-const about = ({ phone }: Child) => phone || 'No phone recorded';
 
 /** Children who miss a vaccine, don't get enough to eat, or have lost weight. */
 export function ChildHealthBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
-  const open = ({ enrolmentId }: Child) => (enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined);
   return (
     <BoardFrame
       title="Child health"
@@ -26,7 +25,6 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
       {answer => {
         const count = countsOf(answer);
         const list = (name: string) => listOf<Fields>(answer[name]).map(childOf);
-        const [malnutrition, lighter, noSchedule] = ['malnutrition', 'weightLoss', 'noSchedule'].map(list);
         return (
           <>
             <BoardTiles
@@ -48,27 +46,24 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
               ]}
             />
             <Board>
-              {malnutrition!.length > 0 && (
-                <BoardSection title="Malnutrition" color="critical" rows={malnutrition!} empty="">
-                  {row => (
-                    <BoardRow
-                      key={row.enrolmentId}
-                      patient={asPatient(row)}
-                      detail={about(row)}
-                      color={MUAC_STATUSES.color(row.muac)}
-                      aside={<At>{formatDay(row.muacAt)}</At>}
-                      chips={
-                        <span>
-                          <MUAC_STATUSES.Badge of={row.muac} />
-                          {row.muacCm !== undefined && ` MUAC ${row.muacCm} cm`}
-                          {row.weightLoss && ` · weight ${weights(row)}`}
-                        </span>
-                      }
-                      onOpen={open(row)}
-                    />
-                  )}
-                </BoardSection>
-              )}
+              <BoardSection title="Malnutrition" color="critical" rows={list('malnutrition')}>
+                {row => (
+                  <ClientRow
+                    key={row.enrolmentId}
+                    of={row}
+                    onSelect={onSelect}
+                    color={MUAC_STATUSES.color(row.muac)}
+                    aside={<At>{formatDay(row.muacAt)}</At>}
+                    chips={
+                      <span>
+                        <MUAC_STATUSES.Badge of={row.muac} />
+                        {row.muacCm !== undefined && ` MUAC ${row.muacCm} cm`}
+                        {row.weightLoss && ` · weight ${weights(row)}`}
+                      </span>
+                    }
+                  />
+                )}
+              </BoardSection>
               <BoardSection
                 title="Immunisation due and overdue"
                 color="warning"
@@ -76,51 +71,43 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                 empty="No doses due in the next two weeks."
               >
                 {row => (
-                  <BoardRow
+                  <ClientRow
                     key={row.scheduleId}
-                    patient={asPatient(row)}
-                    detail={about(row)}
+                    of={row}
+                    onSelect={onSelect}
                     aside={<At>{formatDay(row.dueDate)}</At>}
                     chips={
                       <span>
                         <b>{row.vaccineName}</b> {row.doseNumber} <DOSE_STATUSES.Badge of={row.status} />
                       </span>
                     }
-                    onOpen={open(row)}
                   />
                 )}
               </BoardSection>
-              {lighter!.length > 0 && (
-                <BoardSection
-                  title="Weight loss since the last weighing"
-                  color="warning"
-                  rows={lighter!}
-                  empty=""
-                >
-                  {row => (
-                    <BoardRow
-                      key={row.enrolmentId}
-                      patient={asPatient(row)}
-                      detail={about(row)}
-                      chips={<span>{weights(row)}</span>}
-                      onOpen={open(row)}
-                    />
-                  )}
-                </BoardSection>
-              )}
-              {noSchedule!.length > 0 && (
-                <BoardSection title="No immunisation schedule yet" rows={noSchedule!} empty="">
-                  {row => (
-                    <BoardRow
-                      key={row.enrolmentId}
-                      patient={asPatient(row)}
-                      detail={about(row)}
-                      chips={<span>Open the child to create the schedule.</span>}
-                      onOpen={open(row)}
-                    />
-                  )}
-                </BoardSection>
-              )}
+              <BoardSection
+                title="Weight loss since the last weighing"
+                color="warning"
+                rows={list('weightLoss')}
+              >
+                {row => (
+                  <ClientRow
+                    key={row.enrolmentId}
+                    of={row}
+                    onSelect={onSelect}
+                    chips={<span>{weights(row)}</span>}
+                  />
+                )}
+              </BoardSection>
+              <BoardSection title="No immunisation schedule yet" rows={list('noSchedule')}>
+                {row => (
+                  <ClientRow
+                    key={row.enrolmentId}
+                    of={row}
+                    onSelect={onSelect}
+                    chips={<span>Open the child to create the schedule.</span>}
+                  />
+                )}
+              </BoardSection>
             </Board>
           </>
         );

@@ -2,20 +2,16 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { counted } from '#core/display/counts';
 import { asNumber, type Fields, inside, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
-import type { RecordBy } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
-import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import { Board, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { At, BoardFrame } from './BoardFrame';
-import { asPatient, countsOf, eyePatientOf } from './boardRecords';
+import { countsOf, eyePatientOf } from './boardRecords';
 import { IMPAIRMENTS, WAITLIST_STATUSES } from './boardWords';
-
-type EyePatient = RecordBy<typeof eyePatientOf>;
+import { ClientRow } from './ClientRow';
 
 /** Who waits for an operation, and whose sight is in danger. It is always that of the whole department. */
 export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps) {
-  const open = ({ enrolmentId }: EyePatient) =>
-    enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined;
   return (
     <BoardFrame
       title="Eye care"
@@ -27,7 +23,6 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
       {answer => {
         const count = countsOf(answer);
         const list = (name: string) => listOf<Fields>(answer[name]).map(eyePatientOf);
-        const [raised, impaired] = [list('raisedIop'), list('visualImpairment')];
         const good = asNumber(inside(answer.counts).goodOutcomePercent);
         return (
           <>
@@ -53,10 +48,10 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                 empty="Nobody is waiting."
               >
                 {row => (
-                  <BoardRow
+                  <ClientRow
                     key={row._id}
-                    patient={asPatient(row)}
-                    detail={row.phone || 'No phone recorded'}
+                    of={row}
+                    onSelect={onSelect}
                     color={row.priority === 'urgent' ? 'urgent' : undefined}
                     aside={
                       <At>
@@ -73,43 +68,35 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                         {row.status === 'scheduled' && row.scheduledFor && ` ${formatDay(row.scheduledFor)}`}
                       </span>
                     }
-                    onOpen={open(row)}
                   />
                 )}
               </BoardSection>
-              {raised.length > 0 && (
-                <BoardSection title="Raised intraocular pressure" color="warning" rows={raised} empty="">
-                  {row => (
-                    <BoardRow
-                      key={`iop-${row.enrolmentId}`}
-                      patient={asPatient(row)}
-                      detail={row.phone || 'No phone recorded'}
-                      aside={<At>{formatDay(row.examinedOn)}</At>}
-                      chips={<span>{`R ${row.iopRight ?? '—'} · L ${row.iopLeft ?? '—'} mmHg`}</span>}
-                      onOpen={open(row)}
-                    />
-                  )}
-                </BoardSection>
-              )}
-              {impaired.length > 0 && (
-                <BoardSection
-                  title="Severe visual impairment or blindness"
-                  color="critical"
-                  rows={impaired}
-                  empty=""
-                >
-                  {row => (
-                    <BoardRow
-                      key={`vi-${row.enrolmentId}`}
-                      patient={asPatient(row)}
-                      detail={row.phone || 'No phone recorded'}
-                      aside={<At>{formatDay(row.examinedOn)}</At>}
-                      chips={<IMPAIRMENTS.Badge of={row.impairment} />}
-                      onOpen={open(row)}
-                    />
-                  )}
-                </BoardSection>
-              )}
+              <BoardSection title="Raised intraocular pressure" color="warning" rows={list('raisedIop')}>
+                {row => (
+                  <ClientRow
+                    key={`iop-${row.enrolmentId}`}
+                    of={row}
+                    onSelect={onSelect}
+                    aside={<At>{formatDay(row.examinedOn)}</At>}
+                    chips={<span>{`R ${row.iopRight ?? '—'} · L ${row.iopLeft ?? '—'} mmHg`}</span>}
+                  />
+                )}
+              </BoardSection>
+              <BoardSection
+                title="Severe visual impairment or blindness"
+                color="critical"
+                rows={list('visualImpairment')}
+              >
+                {row => (
+                  <ClientRow
+                    key={`vi-${row.enrolmentId}`}
+                    of={row}
+                    onSelect={onSelect}
+                    aside={<At>{formatDay(row.examinedOn)}</At>}
+                    chips={<IMPAIRMENTS.Badge of={row.impairment} />}
+                  />
+                )}
+              </BoardSection>
             </Board>
           </>
         );

@@ -2,19 +2,16 @@ import { Group } from '@mantine/core';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { asText, type Fields, listOf } from '#core/kit/answers';
 import { dateOnly, formatDay, today } from '#core/kit/dates';
-import type { RecordBy } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
-import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import { Board, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { At, BoardFrame } from './BoardFrame';
-import { asPatient, countsOf, recallOf, shareText } from './boardRecords';
+import { countsOf, recallOf, shareText } from './boardRecords';
 import { CYTOLOGY_RESULTS, DUE_LEVELS, SCREEN_RESULTS, SCREENING_METHODS } from './boardWords';
-
-type Recall = RecordBy<typeof recallOf>;
+import { ClientRow } from './ClientRow';
 
 /** Whom the clinic has to call back. */
 export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
-  const open = ({ enrolmentId }: Recall) => (enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined);
   return (
     <BoardFrame
       title="Recall"
@@ -25,7 +22,6 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
       {answer => {
         const count = countsOf(answer);
         const list = (name: string) => listOf<Fields>(answer[name]).map(recallOf);
-        const positive = list('positiveUntreated');
         return (
           <>
             <BoardTiles
@@ -47,36 +43,32 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
               ]}
             />
             <Board>
-              {positive.length > 0 && (
-                <BoardSection
-                  title="Positive screens awaiting treatment"
-                  color="critical"
-                  rows={positive}
-                  empty=""
-                >
-                  {row => (
-                    <BoardRow
-                      key={row._id}
-                      patient={asPatient(row)}
-                      detail={row.phone || 'No phone recorded'}
-                      color="critical"
-                      aside={<At isLate>screened {formatDay(row.screenedOn)}</At>}
-                      chips={
-                        <span>
-                          {[
-                            SCREENING_METHODS.label(row.method),
-                            row.cytology && CYTOLOGY_RESULTS.label(row.cytology),
-                          ]
-                            .filter(Boolean)
-                            .join(' · ')}{' '}
-                          <Tag color="urgent">{SCREEN_RESULTS.label(row.result)}</Tag>
-                        </span>
-                      }
-                      onOpen={open(row)}
-                    />
-                  )}
-                </BoardSection>
-              )}
+              <BoardSection
+                title="Positive screens awaiting treatment"
+                color="critical"
+                rows={list('positiveUntreated')}
+              >
+                {row => (
+                  <ClientRow
+                    key={row._id}
+                    of={row}
+                    onSelect={onSelect}
+                    color="critical"
+                    aside={<At isLate>screened {formatDay(row.screenedOn)}</At>}
+                    chips={
+                      <span>
+                        {[
+                          SCREENING_METHODS.label(row.method),
+                          row.cytology && CYTOLOGY_RESULTS.label(row.cytology),
+                        ]
+                          .filter(Boolean)
+                          .join(' · ')}{' '}
+                        <Tag color="urgent">{SCREEN_RESULTS.label(row.result)}</Tag>
+                      </span>
+                    }
+                  />
+                )}
+              </BoardSection>
               <BoardSection
                 title="Screening due"
                 color="warning"
@@ -87,10 +79,10 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                   const due = dateOnly(row.nextDueOn);
                   const isLate = due !== '' && due < today();
                   return (
-                    <BoardRow
+                    <ClientRow
                       key={row._id || row.enrolmentId}
-                      patient={asPatient(row)}
-                      detail={row.phone || 'No phone recorded'}
+                      of={row}
+                      onSelect={onSelect}
                       aside={
                         <At isLate={isLate}>
                           {formatDay(due)}
@@ -98,7 +90,6 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                         </At>
                       }
                       chips={<span>{row.recallReason}</span>}
-                      onOpen={open(row)}
                     />
                   );
                 }}
@@ -110,17 +101,16 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                 empty="No services due in the next 7 days."
               >
                 {row => (
-                  <BoardRow
+                  <ClientRow
                     key={row._id}
-                    patient={asPatient(row)}
-                    detail={row.phone || 'No phone recorded'}
+                    of={row}
+                    onSelect={onSelect}
                     aside={<At>{formatDay(row.nextDueOn)}</At>}
                     chips={
                       <span>
                         {row.label} {row.dueLevel && <DUE_LEVELS.Badge of={row.dueLevel} />}
                       </span>
                     }
-                    onOpen={open(row)}
                   />
                 )}
               </BoardSection>

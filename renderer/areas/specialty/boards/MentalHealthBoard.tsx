@@ -3,17 +3,17 @@ import { type Fields, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import type { RecordBy } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
-import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import { Board, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { BoardFrame } from './BoardFrame';
-import { asPatient, countsOf, mentalPatientOf, shareText } from './boardRecords';
+import { countsOf, mentalPatientOf, shareText } from './boardRecords';
 import { RISK_ASSESSMENT_LEVELS, SYMPTOM_SEVERITIES } from './boardWords';
+import { ClientRow } from './ClientRow';
 
 type Person = RecordBy<typeof mentalPatientOf>;
 
 /** Who must be seen before anybody else. */
 export function MentalHealthBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
-  const open = ({ enrolmentId }: Person) => (enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined);
   return (
     <BoardFrame
       title="Mental health"
@@ -24,7 +24,7 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
     >
       {answer => {
         const count = countsOf(answer);
-        const severe = listOf<Fields>(answer.severe).map(mentalPatientOf);
+        const list = (name: string) => listOf<Fields>(answer[name]).map(mentalPatientOf);
         return (
           <>
             <BoardTiles
@@ -47,38 +47,34 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
               <BoardSection
                 title="Needs attention now"
                 color="critical"
-                rows={listOf<Fields>(answer.urgent).map(mentalPatientOf)}
+                rows={list('urgent')}
                 empty="No one needs urgent attention."
               >
                 {person => (
-                  <BoardRow
+                  <ClientRow
                     key={`u-${person.enrolmentId}`}
-                    patient={asPatient(person)}
-                    detail={person.phone || 'No phone recorded'}
+                    of={person}
+                    onSelect={onSelect}
                     color={person.needsRiskAssessment || person.overall === 'high' ? 'critical' : 'warning'}
                     chips={<Reasons of={person} />}
-                    onOpen={open(person)}
                   />
                 )}
               </BoardSection>
-              {severe.length > 0 && (
-                <BoardSection title="Severe symptoms" color="warning" rows={severe} empty="">
-                  {person => (
-                    <BoardRow
-                      key={`s-${person.enrolmentId}`}
-                      patient={asPatient(person)}
-                      detail={person.phone || 'No phone recorded'}
-                      chips={
-                        <>
-                          <Score name="PHQ-9" of={person.phq9} />
-                          <Score name="GAD-7" of={person.gad7} />
-                        </>
-                      }
-                      onOpen={open(person)}
-                    />
-                  )}
-                </BoardSection>
-              )}
+              <BoardSection title="Severe symptoms" color="warning" rows={list('severe')}>
+                {person => (
+                  <ClientRow
+                    key={`s-${person.enrolmentId}`}
+                    of={person}
+                    onSelect={onSelect}
+                    chips={
+                      <>
+                        <Score name="PHQ-9" of={person.phq9} />
+                        <Score name="GAD-7" of={person.gad7} />
+                      </>
+                    }
+                  />
+                )}
+              </BoardSection>
             </Board>
           </>
         );
