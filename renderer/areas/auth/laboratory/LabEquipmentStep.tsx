@@ -52,7 +52,7 @@ export function LabEquipmentStep({
           ))}
         </Stack>
       )}
-      <fieldset className="setup-fields" disabled={loading}>
+      <fieldset disabled={loading}>
         {departments.map(({ name }) => (
           <DepartmentMenu
             key={name}

@@ -43,7 +43,7 @@ export function AdminAccountStep(props: AdminAccountStepProps) {
           if (form.show(validateAdminAccount(values, 'Administrator'))) onComplete(values);
         }}
       >
-        <fieldset className="setup-fields" disabled={loading}>
+        <fieldset disabled={loading}>
           <Stack gap="sm">
             <AdministratorFields form={form} />
             <NewPasswordFields form={form} name="password" />

@@ -71,7 +71,7 @@ export function PersonAccess({ person }: { person: AccessPerson }) {
             description="Its dashboard does not ask for any."
           />
         ) : (
-          <ul className="ac-screens">
+          <ul>
             {rows.map(row => (
               <ScreenRow key={row.rowId} row={row} access={access} />
             ))}

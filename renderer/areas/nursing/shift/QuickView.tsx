@@ -57,7 +57,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
         />
       </div>
       {tasks.length > 0 && (
-        <ul className="tk-rows">
+        <ul>
           {tasks.map(task => (
             <TaskListRow key={idOf(task)} task={task} hidePatient />
           ))}

@@ -284,7 +284,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
               </div>
             }
           >
-            <ul className="rs-criteria">
+            <ul>
               {inclusion.rows}
               {inclusion.rows.length === 0 && <li className="rs-criterion">Nothing is asked yet.</li>}
             </ul>
@@ -299,7 +299,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
               </div>
             }
           >
-            <ul className="rs-criteria">
+            <ul>
               {exclusion.rows}
               {exclusion.rows.length === 0 && <li className="rs-criterion">No exclusions.</li>}
             </ul>

@@ -116,7 +116,7 @@ const Cell = memo(
             return (
               // A role never ends a line without anybody behind it.
               <span key={slot._id}>
-                <small className="rb-role">{slot.roleRequired}</small>
+                <small>{slot.roleRequired}</small>
                 {chip}
               </span>
             );

@@ -168,7 +168,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
           empty={alerts.narrowed ? 'No alert fits these filters' : 'No alerts in this period'}
         >
           {() => (
-            <ul className="sal-rows">
+            <ul>
               {alerts.rows?.map(alert => (
                 <AlertRow
                   key={alert._id}

@@ -43,7 +43,7 @@ export function TaskRows(props: TaskRowsProps) {
     >
       {() => (
         <>
-          <ul className="tk-rows">
+          <ul>
             {(inOrder?.(rows) ?? rows).map(task => (
               <TaskListRow
                 key={idOf(task)}

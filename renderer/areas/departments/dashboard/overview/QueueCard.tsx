@@ -15,11 +15,7 @@ const isLong = (minutes: number | undefined) => (minutes ?? 0) >= LONG_WAIT || u
 /** How today goes, with those who wait longest. */
 export function QueueCard({ of, onOpen }: QueueCardProps) {
   return (
-    <PageCard
-      title="Queue"
-      flush
-      tools={of.data && <small className="dov-as-of">as of {formatTime(of.loadedAt)}</small>}
-    >
+    <PageCard title="Queue" flush tools={of.data && <small>as of {formatTime(of.loadedAt)}</small>}>
       <Loaded from={of} failed="The queue could not be loaded.">
         {({ summary, entries }) => {
           const { waiting, withClinician, booked, late, longestWaitingMinutes } = summary;

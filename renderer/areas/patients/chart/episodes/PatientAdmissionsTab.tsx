@@ -42,7 +42,7 @@ export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesT
         }
       >
         {rows => (
-          <ul className="pst-list">
+          <ul>
             {rows.map(admission => (
               <EpisodeCard
                 key={admission._id}

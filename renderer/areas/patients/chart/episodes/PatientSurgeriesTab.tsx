@@ -49,7 +49,7 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
         }
       >
         {rows => (
-          <ul className="pst-list">
+          <ul>
             {rows.map(booking => {
               const label = reportLabel(booking);
               return (

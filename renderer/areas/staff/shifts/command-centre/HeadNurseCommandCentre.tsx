@@ -198,7 +198,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
               }
             >
               {rows => (
-                <ul className="cc-list" aria-label="Uncovered shifts">
+                <ul aria-label="Uncovered shifts">
                   {rows.map(gap => (
                     <li key={gap.slotId} className="cc-gap">
                       <span>

@@ -53,7 +53,7 @@ function OnCallOfDay({ date, title, refreshes }: { date: string; title: string; 
         }
       >
         {rows => (
-          <ul className="cc-list">
+          <ul>
             {rows.slice(0, showsAll ? rows.length : MOST).map(({ _id, name, role, tier, phone }) => (
               <li key={_id} className="cc-gap">
                 <span>

@@ -106,8 +106,7 @@ const columnsWith = (names: SurveillanceNames) => [
     title: 'Date',
     cell: (event: SurveillanceEvent) => (
       <>
-        {formatEventDate(event.eventDate)}{' '}
-        <small className="sa-age">{relativeEventAge(event.eventDate)}</small>
+        {formatEventDate(event.eventDate)} <small>{relativeEventAge(event.eventDate)}</small>
       </>
     ),
   },
