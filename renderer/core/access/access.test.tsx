@@ -1,11 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { listen, raise } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { accessControlService, refreshPermissions, useMyOperations, usePermissions } from './accessControl';
 import { isFeatureEnabled, isFeatureReadOnly, isFeatureVisible, useFacilityFeatures } from './features';
 import { facilityFeatureAdminService } from './policyServices';
@@ -13,14 +12,9 @@ import { facilityFeatureAdminService } from './policyServices';
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  setAuthToken(null);
-  raise('velto:logout');
   sessionStore.setSessionScope('admin');
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
 });
-afterEach(() => world.close());
 
 const signIn = (emailOrUsername: string) =>
   sessionStore.loginWithPassword({ emailOrUsername, password: 'Hospital1!' });

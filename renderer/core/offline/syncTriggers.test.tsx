@@ -1,21 +1,14 @@
 import { expect, test } from 'vitest';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
 import { fileToSend, sendOrKeep } from '#core/files/waitingFiles';
-import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
-import { openWorld } from '#servers/kit/testWorld';
+import { apiClient } from '#core/http/apiClient';
+import { startWork } from '#ui/testing/startWork';
 import { db } from './database';
 import { processSyncQueue } from './syncEngine';
 import { setSyncUserGetter } from './syncUser';
 
 // The platform's own store, locks and events, for which the tests in Node.js have stand-ins.
 test('when the network returns, the page sends what waits, and no second page does so at once', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, user, facilityId } = await world.signIn('nurse');
-  setAuthToken(token);
-  setApiFacilityIdGetter(() => facilityId);
-  localCache.setFacilityIdGetter(() => facilityId);
+  const { world, user } = await startWork('nurse', { sample: false });
   setSyncUserGetter('ehr', () => user.id);
 
   await world.fail({ mode: 'down' });
@@ -38,14 +31,10 @@ test('when the network returns, the page sends what waits, and no second page do
   await expect.poll(() => db.syncQueue.count()).toBe(0);
   const expected = { ...ana, phone: '7', password: 'Correct1!' };
   expect(await world.records('ehr', 'patients')).toMatchObject([expected]);
-  await world.close();
 });
 
 test('the window is held while something is being saved, and no longer', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('nurse');
-  setAuthToken(token);
+  const { world, facilityId } = await startWork('nurse', { sample: false });
   const [patient] = await world.put('ehr', 'patients', [{ firstName: 'Ana', facilityId }]);
   const isHeld = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
@@ -62,5 +51,4 @@ test('the window is held while something is being saved, and no longer', async (
   expect(isHeld()).toBe(true);
   await uploading;
   expect(isHeld()).toBe(false);
-  await world.close();
 });

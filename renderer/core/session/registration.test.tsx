@@ -1,17 +1,14 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { checkPasswordRules, type Registration, sessionStore } from './sessionStore';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
   sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
+  world = await startPage({ sample: false });
 });
-afterEach(() => world.close());
 
 const password = 'Seaside#1$';
 const seaside: Registration = {

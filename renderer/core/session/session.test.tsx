@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { ensureToken, getAuthToken, setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startPage, startWork, workAs } from '#ui/testing/startWork';
 import { countryCodeOf, countryOf } from './facilityRecord';
 import {
   filterByFacility,
@@ -105,25 +104,20 @@ test('a sign-out in another window ends the session here, a change of the profil
 });
 
 test('the registration flags follow the server until the watch ends', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('doctor');
-  setAuthToken(token);
+  const { facilityId } = await startWork('doctor', { sample: false });
   put({ facility_id: facilityId, birth_management: 'false', death_management: 'true' });
   const changed = vi.fn();
   const stop = sessionStore.watchFacilityManagementFlags(changed);
   await expect.poll(() => changed.mock.calls).toEqual([[{ enabled: true }]]);
   expect(sessionStore.isBirthManagementEnabled()).toBe(true);
   stop();
-  await world.close();
 });
 
 test('one lookup of the default laboratory serves everybody, and a failed one is asked again', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
+  const world = await startPage({ sample: false });
   const lookups = async () =>
     (await world.requests('ehr')).filter(({ path }) => /default-lab/.test(path)).length;
-  setAuthToken((await world.signIn('doctor')).token);
+  await workAs(world, 'doctor');
   await world.fail({ mode: 'status', status: 500, path: 'default-laboratory' });
   const ask = () => sessionStore.getDefaultLaboratoryId('f1');
   expect(await Promise.all([ask(), ask()])).toEqual([undefined, undefined]);
@@ -137,7 +131,6 @@ test('one lookup of the default laboratory serves everybody, and a failed one is
   });
   expect([await ask(), await ask()]).toEqual(['l1', 'l1']);
   expect(await lookups()).toBe(2);
-  await world.close();
 });
 
 test('a facility’s country is found wherever it stands', () => {

@@ -2,15 +2,12 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { setAuthToken } from '#core/http/request';
 import { listOf } from '#core/kit/answers';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { PageCard } from '../page/PageCard';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ActionError } from './ActionError';
@@ -172,11 +169,7 @@ test('keeps the rows of the same choice while another page of them loads, but op
 });
 
 test('without connection shows the copy of this device as such, and never an empty list for a missing one', async () => {
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  localCache.setFacilityIdGetter(() => facilityId);
+  const { world } = await startWork('frontdesk');
   const load = async (search: string, signal: AbortSignal) => {
     const answer = await apiClient.get('/patients', { search, limit: 3 }, { signal, _noMerge: true });
     return listOf(answer, 'patients').map(patient => `${patient._id}`);

@@ -2,9 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { SearchBox } from '../page/Toolbar';
 import { patientName, patientNumber } from '../people/patientFacts';
 import { seriousFindings } from '../testing/accessibility';
@@ -78,10 +76,7 @@ test('Enter in a search does not send the form around it', async () => {
 });
 
 test('finds a patient; a changed text gives the choice up, a failure can be tried again', async () => {
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token } = await world.signIn('frontdesk');
-  setAuthToken(token);
+  const { world } = await startWork('frontdesk');
   const [one] = await world.records<FoundPatient>('ehr', 'patients');
   const name = patientName(one!);
   let chosen: FoundPatient | null = null;

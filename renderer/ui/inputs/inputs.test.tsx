@@ -3,9 +3,7 @@ import { useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { seriousFindings } from '../testing/accessibility';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { DateInput } from './DateInput';
@@ -164,10 +162,7 @@ describe('the staff list', () => {
 });
 
 test('the directory offers only people with an account who are not members yet', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('doctor');
-  setAuthToken(token);
+  const { world, facilityId } = await startWork('doctor', { sample: false });
   const base = {
     facilityIds: [facilityId],
     lastName: 'Zuma',

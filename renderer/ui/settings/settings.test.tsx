@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { SettingsTabs } from './SettingsTabs';
 import { UnitsFormatsPanel } from './UnitsFormatsPanel';
@@ -14,11 +13,9 @@ let world: TestWorld;
 let user: string;
 
 beforeEach(async () => {
-  world = await openWorld();
-  applySettings(world.settings);
-  const person = await world.signIn('doctor');
-  setAuthToken(person.token);
-  user = person.user.id;
+  const work = await startWork('doctor', { sample: false });
+  world = work.world;
+  user = work.user.id;
   await world.put('ehr', 'clinical-preferences', [{ _id: user, temperature: 'F' }]);
 });
 

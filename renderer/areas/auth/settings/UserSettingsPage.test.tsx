@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { getCurrentUser, getFacilityId, setSessionScope, storeSession } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startPage } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { FacilitySwitchPanel } from './FacilitySwitchPanel';
 import { UserSettingsPage } from './UserSettingsPage';
@@ -15,9 +15,7 @@ let world: TestWorld;
 let doctor: SignedIn;
 
 beforeEach(async () => {
-  localStorage.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
   setSessionScope('doctor');
   doctor = await world.signIn('doctor');
   setAuthToken(doctor.token);

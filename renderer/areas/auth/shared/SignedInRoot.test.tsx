@@ -1,26 +1,22 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge } from '#app/src/shared/bridgeTypes';
-import { applySettings } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { setSessionScope, storeSession } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { SignedInRoot } from './SignedInRoot';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  setAuthToken(null);
   setSessionScope('doctor');
-  world = await openWorld();
-  applySettings(world.settings);
+  world = await startPage({ sample: false });
 });
-afterEach(() => world.close());
 
 const open = (title: string | undefined = 'Doctor Dashboard') =>
   render(

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DeepLinkSetupPayload, DesktopBridge } from '#app/src/shared/bridgeTypes';
-import { applySettings } from '#core/config/settings';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { SurveillanceAccountSetup } from './SurveillanceAccountSetup';
 
@@ -11,17 +11,15 @@ let world: TestWorld;
 const listeners = new Map<number, (payload: DeepLinkSetupPayload) => void>();
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
   const deepLink: DesktopBridge['deepLink'] = {
     onSetup: listener => listeners.set(listeners.size + 1, listener).size,
     removeSetupListener: id => void listeners.delete(id),
   };
   window.desktopBridge = { deepLink } as DesktopBridge;
 });
-afterEach(async () => {
+afterEach(() => {
   window.desktopBridge = undefined;
-  await world.close();
 });
 
 const follow = (payload: DeepLinkSetupPayload) => {

@@ -1,29 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { StoredSessionUser } from '#core/session/sessionUser';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { HospitalOverviewDashboard } from './HospitalOverviewDashboard';
 
 let world: TestWorld;
+let user: StoredSessionUser;
 const onNavigate = vi.fn();
 let open: () => Promise<unknown>;
 
 beforeEach(async () => {
-  localStorage.clear();
   onNavigate.mockClear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId, user } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  ({ world, user } = await startWork('frontdesk'));
   const person = { ...user, name: 'Maria Toua', role: 'receptionist' };
   open = () =>
     render(
@@ -31,7 +24,6 @@ beforeEach(async () => {
         <HospitalOverviewDashboard user={person} onNavigate={onNavigate} onLogout={() => {}} />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 const region = (name: string) => page.getByRole('region', { name });

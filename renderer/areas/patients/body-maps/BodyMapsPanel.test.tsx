@@ -1,23 +1,18 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { bodyFigureGeometry, shapeCentroid } from '../services/bodyFigureGeometry';
+import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
   await page.viewport(1300, 900);
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
+  ({ world } = await startWork('doctor', { sample: false }));
   const { facilityId } = await world.signIn('doctor');
   const here = { facilityId, currentFacilityIds: [facilityId], isActive: true };
   await world.put('ehr', 'patients', [
@@ -35,7 +30,6 @@ beforeEach(async () => {
     },
   ]);
 });
-afterEach(() => world.close());
 
 const open = () =>
   render(

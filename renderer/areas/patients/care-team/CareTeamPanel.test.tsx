@@ -1,11 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
-import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { CareTeamPanel } from './CareTeamPanel';
 
@@ -13,11 +13,7 @@ let world: TestWorld;
 let nurse: Held;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  ({ world } = await startWork('admin', { sample: false }));
   const facilityId = sessionStore.getFacilityId();
   const staff = await world.records('ehr', 'staff');
   const doctor = staff.find(each => each.role === 'Doctor')!;
@@ -43,7 +39,6 @@ beforeEach(async () => {
     },
   ]);
 });
-afterEach(() => world.close());
 
 const panel = () =>
   render(

@@ -1,23 +1,19 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
-import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { getCurrentUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { DocumentUploadPage } from './DocumentUploadPage';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
   await page.viewport(1440, 900);
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'frontdesk', password: 'Hospital1!' });
+  ({ world } = await startWork('frontdesk', { sample: false }));
   const { facilityId } = await world.signIn('frontdesk');
   const here = { facilityId, currentFacilityIds: [facilityId], isActive: true };
   await world.put('ehr', 'patients', [
@@ -30,7 +26,6 @@ beforeEach(async () => {
     </VeltoProvider>,
   );
 });
-afterEach(() => world.close());
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const documents = () => world.records<Record<string, unknown>>('ehr', 'document-ocr');

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { recordOf } from '#core/kit/answers';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import type { Patient } from '#servers/sample/patients';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { patientService } from '../services/patientService';
 import { cardPdf, drawCard } from './cardOutput';
@@ -19,19 +19,14 @@ let card: HealthIdCardData;
 const onOpen = vi.fn();
 
 beforeEach(async () => {
-  localStorage.clear();
   onOpen.mockClear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'frontdesk', password: 'Hospital1!' });
+  ({ world } = await startWork('frontdesk'));
   const here = sessionStore.getFacilityId();
   patient = (await world.records<Patient>('ehr', 'patients')).find(each => each.facilityId === here)!;
   card = recordOf<HealthIdCardData>(await patientService.getHealthIdCard(patient._id!))!;
 });
-afterEach(async () => {
+afterEach(() => {
   vi.restoreAllMocks();
-  await world.close();
 });
 
 const scanner = () =>

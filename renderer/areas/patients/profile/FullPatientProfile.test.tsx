@@ -1,10 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
-import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { FullPatientProfile } from './FullPatientProfile';
 
@@ -13,11 +13,7 @@ const BEN = 'a0b7cfa1-0000-4000-8000-00000000000b';
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  ({ world } = await startWork('admin', { sample: false }));
   const facilityId = sessionStore.getFacilityId();
   const person = (_id: string, firstName: string, more: object) => ({
     _id,
@@ -41,7 +37,6 @@ beforeEach(async () => {
   });
   await world.put('ehr', 'allergies', [allergy(ANA, 'Latex'), allergy(BEN, 'Penicillin')]);
 });
-afterEach(() => world.close());
 
 const Profile = ({ of }: { of: string }) => (
   <VeltoProvider>

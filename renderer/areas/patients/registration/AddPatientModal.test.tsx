@@ -1,10 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import type { Patient } from '#servers/sample/patients';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { patientService } from '../services/patientService';
 import { getLastAddedPatient } from '../shared/lastAddedPatient';
@@ -14,19 +14,14 @@ let world: TestWorld;
 const onAdded = vi.fn();
 
 beforeEach(async () => {
-  localStorage.clear();
   onAdded.mockClear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'frontdesk', password: 'Hospital1!' });
+  ({ world } = await startWork('frontdesk'));
   await render(
     <VeltoProvider>
       <AddPatientModal onClose={() => {}} onPatientAdded={onAdded} />
     </VeltoProvider>,
   );
 });
-afterEach(() => world.close());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });

@@ -2,16 +2,12 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { DiagnosisCombobox } from './DiagnosisCombobox';
 
 test('a diagnosis that the list lacks is taken as it was written, without a code', async () => {
-  const world = await openWorld();
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('doctor')).token);
+  await startWork('doctor', { sample: false });
   const changed = vi.fn();
   function Field() {
     const [text, setText] = useState('');

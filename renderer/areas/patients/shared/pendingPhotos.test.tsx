@@ -1,9 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { applySettings } from '#core/config/settings';
+import { beforeEach, expect, test } from 'vitest';
 import { storageService } from '#core/files/storageService';
 import { apiClient } from '#core/http/apiClient';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { registerPatient } from '../registration/registerPatient';
 import { sendPendingPhotos } from './pendingPhotos';
 import { NOT_ASKED } from './researchQuestion';
@@ -12,15 +12,10 @@ const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  ({ world } = await startWork('admin', { sample: false }));
   const facilityId = sessionStore.getFacilityId();
   await world.put('ehr', 'patients', [{ _id: patientId, firstName: 'Ana', facilityId }]);
 });
-afterEach(() => world.close());
 
 test('a photo kept without the server goes up later and is named in the record', async () => {
   await storageService.queuePendingPatientPhoto(

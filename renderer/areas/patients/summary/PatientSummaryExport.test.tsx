@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge } from '#app/src/shared/bridgeTypes';
-import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PatientSummaryExport } from './PatientSummaryExport';
 
@@ -13,12 +13,8 @@ let world: TestWorld;
 const saveDocument = vi.fn<DesktopBridge['system']['saveDocument']>(async () => ({ success: true }));
 
 beforeEach(async () => {
-  localStorage.clear();
   window.desktopBridge = { system: { saveDocument } } as unknown as DesktopBridge;
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
+  ({ world } = await startWork('doctor', { sample: false }));
   const facilityId = sessionStore.getFacilityId();
   await world.put('ehr', 'patients', [
     { _id: 'p1', fullName: 'Ana Kila', dateOfBirth: '1990-04-02', facilityId },
@@ -32,10 +28,9 @@ beforeEach(async () => {
   });
   await world.put('ehr', 'conditions', [condition('Asthma', 'J45.9'), condition('Depression', 'F32.9')]);
 });
-afterEach(async () => {
+afterEach(() => {
   window.desktopBridge = undefined;
   document.querySelector('.toast-container')?.remove();
-  await world.close();
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

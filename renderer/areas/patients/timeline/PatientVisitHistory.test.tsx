@@ -1,21 +1,17 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PatientVisitHistory } from './PatientVisitHistory';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
+  ({ world } = await startWork('doctor', { sample: false }));
   const facilityId = sessionStore.getFacilityId();
   const people = ['ana', 'ben'];
   await world.put(
@@ -45,7 +41,6 @@ beforeEach(async () => {
     },
   ]);
 });
-afterEach(() => world.close());
 
 const view = (patientId: string) => (
   <VeltoProvider>

@@ -1,21 +1,17 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PreviousUploadsPanel } from './PreviousUploadsPanel';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
+  ({ world } = await startWork('doctor', { sample: false }));
   const facilityId = sessionStore.getFacilityId();
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ana', facilityId }]);
   const uploadedAt = '2026-03-05T10:00:00.000Z';
@@ -34,7 +30,6 @@ beforeEach(async () => {
     },
   ]);
 });
-afterEach(() => world.close());
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const stored = () => world.records('ehr', 'previous-uploads');

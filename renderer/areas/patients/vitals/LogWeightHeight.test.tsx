@@ -1,20 +1,15 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { LogWeightHeightModal } from '../shared/vitals/LogWeightHeightModal';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStore.setSessionScope('admin');
-  world = await openWorld();
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'nurse', password: 'Hospital1!' });
+  ({ world } = await startWork('nurse', { sample: false }));
   const { facilityId } = await world.signIn('nurse');
   const here = { patientId: 'p1', facilityId };
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', facilityId, isActive: true }]);
@@ -23,7 +18,6 @@ beforeEach(async () => {
     { _id: 'h1', kind: 'height', value: 175, unit: 'cm', recordedAt: '2026-03-01T08:00:00Z', ...here },
   ]);
 });
-afterEach(() => world.close());
 
 test('the last values are only shown, what was not saved is named, and only that is sent again', async () => {
   const onSuccess = vi.fn();

@@ -1,20 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { StoredSessionUser } from '#core/session/sessionUser';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { seriousFindings } from '../../testing/accessibility';
 import { VeltoProvider } from '../../theme/VeltoProvider';
 import { MyAssignedDocumentsPage } from './MyAssignedDocumentsPage';
 
 let world: TestWorld;
+let user: StoredSessionUser;
 
 beforeEach(async () => {
-  world = await openWorld();
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('frontdesk');
-  setAuthToken(token);
+  ({ world, user } = await startWork('frontdesk', { sample: false }));
   const shared = [{ userId: user.id, assignedAt: '2026-03-05T09:30:00Z' }];
   const scan = { status: 'completed', uploadedBy: user.id };
   await world.put('ehr', 'document-ocr', [

@@ -5,8 +5,7 @@ import { render } from 'vitest-browser-react';
 import type { DesktopBridge, FetchDocumentAnswer } from '#app/src/shared/bridgeTypes';
 import { applySettings } from '#core/config/settings';
 import { storageService } from '#core/files/storageService';
-import { setAuthToken } from '#core/http/request';
-import { openWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { seriousFindings } from '../../testing/accessibility';
 import { VeltoProvider } from '../../theme/VeltoProvider';
 import { AvatarImage } from './AvatarImage';
@@ -140,10 +139,7 @@ describe("a person's picture", () => {
   });
 
   test('shows a stored picture once it is signed, never under the next person, and falls back', async () => {
-    const world = await openWorld();
-    applySettings(world.settings);
-    const { token } = await world.signIn('frontdesk');
-    setAuthToken(token);
+    await startWork('frontdesk', { sample: false });
     const bytes = Uint8Array.from(atob(PICTURE), letter => letter.charCodeAt(0));
     const sent = await storageService.uploadConfigImage(new File([bytes], 'me.png', { type: 'image/png' }));
     const key = storageService.extractUploadKey(sent);

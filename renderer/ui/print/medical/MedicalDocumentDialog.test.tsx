@@ -2,9 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge, SavePdfRequest } from '#app/src/shared/bridgeTypes';
-import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { seriousFindings } from '../../testing/accessibility';
 import { VeltoProvider } from '../../theme/VeltoProvider';
 import { TraumaReportForm } from './medicalDocumentForms';
@@ -14,9 +13,7 @@ let patient: { _id: string };
 const savePDF = vi.fn(async (_: SavePdfRequest) => ({ success: true }));
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  setAuthToken((await world.signIn('doctor')).token);
+  ({ world } = await startWork('doctor'));
   patient = (await world.records('ehr', 'patients'))[0]!;
   window.desktopBridge = { invoice: { savePDF } } as unknown as DesktopBridge;
 });

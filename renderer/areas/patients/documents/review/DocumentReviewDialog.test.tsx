@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
-import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { getCurrentUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { fetchReview, saveReviewDraft } from '../../services/documentReviewService';
 import { followOtherWindow, forgetReviewCopies, readDraft } from '../drafts/deviceDrafts';
@@ -16,13 +16,9 @@ import { DocumentReviewDialog } from './DocumentReviewDialog';
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
   forgetReviewCopies();
   await page.viewport(1440, 900);
-  sessionStore.setSessionScope('admin');
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  ({ world } = await startWork('admin'));
 });
 afterEach(async () => {
   await world.close();

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { openWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { storeScopeOf } from '../../services/surveillanceScope';
 import { storeSurveillanceSession } from '../../services/surveillanceSession';
@@ -10,8 +9,7 @@ import { GeoScopeProvider } from '../../shared/useGeoScope';
 import { MappingReviewList } from './MappingReviewList';
 
 test('every mapping under review is listed, however many there are', async () => {
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  const world = await startPage();
   const { token, user } = await world.signIn('epidemiologist', 'surveillance');
   storeSurveillanceSession(token, { ...user });
   storeScopeOf({ ...user, countryCode: 'PG' });
@@ -33,5 +31,4 @@ test('every mapping under review is listed, however many there are', async () =>
   await expect
     .element(page.getByRole('table', { name: 'Mappings under review' }))
     .toHaveAttribute('aria-rowcount', `${open + 1}`);
-  await world.close();
 });
