@@ -1,12 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
+import { expect, test } from 'vitest';
 import { CURRENCY_LIST, currencyOfCountry } from './currencies';
 import { formatMoney } from './money';
 
-afterEach(() => vi.unstubAllGlobals());
-
 const inCurrency = (code: string) => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  localStorage.clear();
   localStorage.setItem('velto_currency', code);
 };
 

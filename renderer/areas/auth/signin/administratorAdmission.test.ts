@@ -1,5 +1,4 @@
-import { expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
+import { expect, test } from 'vitest';
 import { setSessionScope } from '#core/session/sessionStore';
 import { firstAdminView } from '../shared/firstAdminView';
 import type { Arrival } from '../shared/usePageSignIn';
@@ -31,7 +30,7 @@ test.each([
   ['laboratory', 'lab', true],
   ['', '', true],
 ])('who works in a %s and belongs to a laboratory too', (id, type, refused) => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  localStorage.clear();
   setSessionScope('admin');
   if (id) localStorage.setItem('velto_facility_id_admin', id);
   localStorage.setItem('velto_facility_type_admin', type);
@@ -40,7 +39,6 @@ test.each([
     { _id: 'laboratory', organizationType: 'lab' },
   ];
   expect(worksInLaboratory(facilities)).toBe(refused);
-  vi.unstubAllGlobals();
 });
 
 test.each([
@@ -49,7 +47,6 @@ test.each([
   [['receptionist'], 'dashboard'],
   [['platform admin'], 'levelAuthority'],
 ])('%j begins with %s', (roles, view) => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  localStorage.clear();
   expect(firstAdminView({ id: 'u', email: '', name: '', role: roles[0]!, roles })).toBe(view);
-  vi.unstubAllGlobals();
 });

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import {
   DEPARTMENT_LIST_FILTERS,
   readDepartmentListFilters,
@@ -8,9 +7,7 @@ import {
 } from './listFilters';
 import { daysLate, mayEdit, mayEnrol, visibleTabs } from './workspaceRules';
 
-beforeEach(() => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-});
+beforeEach(() => localStorage.clear());
 afterEach(() => {
   vi.useRealTimers();
 });

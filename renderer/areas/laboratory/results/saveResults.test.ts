@@ -1,6 +1,4 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
+import { beforeEach, expect, test } from 'vitest';
 import { lisClient } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
 import { getRefusedWrites } from '#core/offline/refusedWrites';
@@ -21,10 +19,8 @@ import { saveResults } from './saveResults';
 let world: TestWorld;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
   ({ world } = await startLabWork('scientist'));
 });
-afterEach(() => world.close());
 
 const find = async (fits: (row: SampleRow) => boolean) => (await loadSamples()).rows.find(fits)!;
 

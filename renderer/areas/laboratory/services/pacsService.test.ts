@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { pacsService } from './pacsService';
 
 let world: TestWorld;
@@ -10,16 +9,10 @@ let token: string;
 const VIEWER = 'https://pictures.example';
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  world = await openWorld({ sample: true });
+  ({ world, token } = await startWork('radiologist'));
   applySettings({ ...world.settings, pacsViewerUrls: [VIEWER] });
-  ({ token } = await world.signIn('radiologist'));
-  setAuthToken(token);
 });
-afterEach(async () => {
-  vi.unstubAllGlobals();
-  await world.close();
-});
+afterEach(() => vi.unstubAllGlobals());
 
 const file = (mark: string) => new File([new Uint8Array(128), mark, new Uint8Array(20)], 'chest.dcm');
 

@@ -1,16 +1,12 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
+import { beforeEach, expect, test } from 'vitest';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { type QcRun, qualityControlService } from './qualityControlService';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
   ({ world } = await startLabWork('scientist'));
 });
-afterEach(() => world.close());
 
 test('a failed control keeps results back, however many good ones were measured since', async () => {
   const runs = await world.records<QcRun>('lis', 'qc-runs');

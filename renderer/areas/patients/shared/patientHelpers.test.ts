@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import { educationLevelLabel, employmentStatusLabel } from '../vocabulary';
 import { ageFromDateOfBirth, estimatedBirthDateFromAge, formatEstimatedAge } from './ageRules';
 import { LANGUAGES, languageLabel } from './languages';
@@ -49,7 +48,7 @@ test('words for languages, schooling and work', () => {
   ]).toEqual(['College / Technical', 'sailor', '']);
 });
 
-beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()));
+beforeEach(() => localStorage.clear());
 
 test('the last added patient outlives the page and ends with the session', async () => {
   const first = await import('./lastAddedPatient');

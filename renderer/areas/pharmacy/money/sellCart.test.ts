@@ -1,6 +1,4 @@
-import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
 import { pharmacyService } from '../services/pharmacyService';
@@ -8,11 +6,8 @@ import { sellCart } from './sellCart';
 
 let world: TestWorld;
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
-  vi.stubGlobal('sessionStorage', new MemoryStorage());
   ({ world } = await startWork('pharmacist'));
 });
-afterEach(() => world.close());
 
 test('a checkout whose answer is lost is sold once, and the next sale to the same patient is another one', async () => {
   const before = (await world.records('ehr', 'pharmacy-sales')).length;

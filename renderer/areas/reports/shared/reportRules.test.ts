@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import { analyticsTable } from './downloadAnalyticsCsv';
 import { invalidateReportCache, readReport, reportCacheKey } from './reportCache';
 import {
@@ -13,7 +12,7 @@ import { humanizeFieldKey, reportColumns, summaryEntries } from './reportRows';
 import { getReportThresholds, REPORT_THRESHOLDS, storeReportThresholds } from './reportThresholds';
 import { sectionError } from './useAnalyticsSection';
 
-beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()));
+beforeEach(() => localStorage.clear());
 
 test.each([
   ['today', '2026-03-15', '2026-03-15', 'Today'],

@@ -1,7 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { storeCountry } from '../services/surveillanceScope';
 import { geocodeFacilities, spreadOverlappingMarkers } from './geocoding';
@@ -11,7 +10,7 @@ let asked: URL[];
 let answers: () => object | undefined;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new MemoryStorage());
+  localStorage.clear();
   asked = [];
   answers = () => ({ features: [{ geometry: { coordinates: [-172.19, -13.67] } }] });
   // The map service is no server of ours, so there is no stand-in for it.
