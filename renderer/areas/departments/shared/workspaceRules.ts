@@ -12,10 +12,8 @@ type Rights = Pick<DepartmentAccess, 'tabs' | 'state'>;
 const levelOf = ({ tabs }: Pick<Rights, 'tabs'>, tab: RecordTab) => tabs[tab] ?? 'none';
 
 /** The parts of a record that somebody sees, in their order. */
-export const visibleTabs = (access: Pick<Rights, 'tabs'>, allowed?: readonly RecordTab[]): RecordTab[] =>
-  ENROLMENT_RECORD_TABS.codes.filter(
-    tab => levelOf(access, tab) !== 'none' && (!allowed || allowed.includes(tab)),
-  );
+export const visibleTabs = (access: Pick<Rights, 'tabs'>): RecordTab[] =>
+  ENROLMENT_RECORD_TABS.codes.filter(tab => levelOf(access, tab) !== 'none');
 
 export const isSwitchedOff = (state: string): boolean => ['disabled', 'locked_off'].includes(state);
 

@@ -59,13 +59,7 @@ export interface DepartmentWorkspaceProps {
   /** Whoever gives the tab keeps it, and is told of every change. */
   tab?: WorkspaceTab;
   onTab?: (tab: WorkspaceTab) => void;
-  hideTabBar?: boolean;
   initialTab?: WorkspaceTab;
-  /** Parts of the record outside this list are never shown. */
-  allowedTabs?: readonly RecordTab[];
-  showQueueTab?: boolean;
-  showAccessTab?: boolean;
-  accessView?: 'both' | 'members' | 'settings';
 }
 
 /** In which the members of one department work with its patients. */
@@ -124,13 +118,13 @@ interface WorkspaceProps extends DepartmentWorkspaceProps {
 }
 
 /** The tabs that somebody has here, in their order. */
-function tabsOf({ access, allowedTabs, support, showQueueTab = true, showAccessTab = true }: WorkspaceProps) {
-  const records = visibleTabs(access, allowedTabs);
+function tabsOf({ access, support }: WorkspaceProps) {
+  const records = visibleTabs(access);
   const tabs: WorkspaceTab[] = [
     ...records,
-    ...(showQueueTab && records.length > 0 ? (['queue'] as const) : []),
+    ...(records.length > 0 ? (['queue'] as const) : []),
     ...(support ? (['people'] as const) : []),
-    ...(showAccessTab && !support && access.canManageMembers ? (['access'] as const) : []),
+    ...(!support && access.canManageMembers ? (['access'] as const) : []),
   ];
   return { records, tabs };
 }
@@ -152,7 +146,7 @@ function useKeptPatient(departmentId: string, { open, show }: Panel) {
 const LABELS = { queue: 'Queue & calendar', people: 'People with access', access: '⚙ Access' };
 
 function Workspace(props: WorkspaceProps) {
-  const { departmentId, access, list, support = false, hideTabBar = false, onTab } = props;
+  const { departmentId, access, list, support = false, onTab } = props;
   const { records, tabs } = tabsOf(props);
   const [own, setOwn] = useKept<WorkspaceTab | undefined>(
     `department ${departmentId} tab`,
@@ -216,7 +210,7 @@ function Workspace(props: WorkspaceProps) {
           clients (that is logged).
         </Alert>
       )}
-      {!hideTabBar && tabs.length > 0 && (
+      {tabs.length > 0 && (
         <Tabs
           className="de-tabs"
           value={tab}
@@ -372,21 +366,17 @@ function EnrolButton({ departmentId, access, onEnrolled }: EnrolButtonProps) {
   );
 }
 
-function Access({ departmentId, access, user, accessView = 'both', onAccessChanged }: WorkspaceProps) {
+function Access({ departmentId, access, user, onAccessChanged }: WorkspaceProps) {
   return (
     <Stack gap="md">
-      {accessView !== 'settings' && (
-        <DepartmentAccessManager
-          departmentId={departmentId}
-          departmentName={access.name}
-          canAppointAdmins={access.canAppointAdmins}
-          userId={user.id}
-          onChanged={() => void onAccessChanged()}
-        />
-      )}
-      {accessView !== 'members' && (
-        <DepartmentSettingsPanel departmentId={departmentId} specialtyModule={access.specialtyModule} />
-      )}
+      <DepartmentAccessManager
+        departmentId={departmentId}
+        departmentName={access.name}
+        canAppointAdmins={access.canAppointAdmins}
+        userId={user.id}
+        onChanged={() => void onAccessChanged()}
+      />
+      <DepartmentSettingsPanel departmentId={departmentId} specialtyModule={access.specialtyModule} />
     </Stack>
   );
 }
