@@ -118,7 +118,14 @@ export function usePrescriptions(
     taken?.orders.filter(({ _id }) => !own.has(_id)),
     beside,
   );
-  const warnings = [...checks.warnings, ...doseWarnings(draft, dosed, weight?.question, others)];
+  // An allergy that was found holds until the server has looked again: it may be out of reach by now.
+  const heard = isChecked
+    ? []
+    : draft.warnings.filter(
+        ({ kind, message }) =>
+          kind === 'allergy' && !checks.warnings.some(warning => warning.message === message),
+      );
+  const warnings = [...heard, ...checks.warnings, ...doseWarnings(draft, dosed, weight?.question, others)];
   const whole: PrescriptionDraft = { ...draft, warnings, isChecked };
   const gate = getFormularyGate(draft.rxFormulary, draft.hasFormulary, getFormularyContext());
   const problems = checkDraft(whole, gate);
