@@ -17,6 +17,14 @@ export type BadgeSource = (report: (count: number) => void) => () => void;
 const sources = new Map<BadgeName, BadgeSource>();
 const waiting = new Set<() => void>();
 
+const LATER_MS = 3_000;
+let later: Promise<void> | undefined;
+/** What the first screen of a page asks for goes first: a connection carries few requests at a time. */
+const afterFirstScreen = () => {
+  later ??= new Promise(done => setTimeout(done, LATER_MS));
+  return later;
+};
+
 /** A subsystem calls this when it loads; frames already on screen begin to show the count. */
 export function provideBadge(name: BadgeName, source: BadgeSource): void {
   sources.set(name, source);
@@ -29,15 +37,20 @@ export function useBadgeCount(name: BadgeName, enabled = true, refreshKey?: unkn
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key only starts the counting anew
   useEffect(() => {
     if (!enabled) return;
+    let isShown = true;
     let stop: (() => void) | undefined;
     const start = () => {
       const source = sources.get(name);
       if (stop || !source) return;
       stop = source(setCount);
     };
-    waiting.add(start);
-    start();
+    void afterFirstScreen().then(() => {
+      if (!isShown) return;
+      waiting.add(start);
+      start();
+    });
     return () => {
+      isShown = false;
       waiting.delete(start);
       stop?.();
     };

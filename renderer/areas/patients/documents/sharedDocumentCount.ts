@@ -5,8 +5,6 @@ import { provideBadge } from '#ui/shell/badges';
 import { previousUploadsService } from '../services/previousUploadsService';
 
 const AGAIN_MS = 300_000;
-/** What the first screen asks for goes first. */
-const LATER_MS = 3_000;
 
 /** Shared by all frames of the page, since each screen may bring one. */
 let known = { user: '', count: 0, at: 0 };
@@ -31,11 +29,10 @@ provideBadge('sharedDocuments', report => {
     known = { user, count: found, at: Date.now() };
     report(found);
   };
-  const first = setTimeout(look, LATER_MS);
+  void look();
   const again = setInterval(look, AGAIN_MS);
   return () => {
     stopped = true;
-    clearTimeout(first);
     clearInterval(again);
   };
 });
