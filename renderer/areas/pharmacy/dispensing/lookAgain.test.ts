@@ -74,9 +74,9 @@ test('what was recalled, or handed out by a colleague, since it was shown is tol
   expect((await lookAgain(offer, new Set())).changes).toEqual([]);
 
   const recall = { batchNumbers: ['F1'], status: 'open', reason: 'x' };
-  // More than one page of them.
+  // The newest fill the first page.
   const others = Array.from({ length: 100 }, (_, n) => ({ ...recall, _id: `r${n}`, drugCode: `OTHER${n}` }));
-  await world.put('ehr', 'stock-recalls', [...others, { ...recall, _id: 'r', drugCode: 'DX1' }]);
+  await world.put('ehr', 'stock-recalls', [{ ...recall, _id: 'r', drugCode: 'DX1' }, ...others]);
   await world.put('ehr', 'orders', [{ _id: 'dx-order', totalDispensed: 15, dispensedByName: 'Joseph Mek' }]);
   const { offer: now, changes } = await lookAgain(offer, new Set());
   expect(changes).toEqual([
