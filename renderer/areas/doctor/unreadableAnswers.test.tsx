@@ -39,6 +39,5 @@ test.each(PAGES)(
     );
     for (const failure of failures) await expect.element(page.getByText(failure)).toBeVisible();
     expect(page.getByText(never).elements()).toEqual([]);
-    await world.close();
   },
 );

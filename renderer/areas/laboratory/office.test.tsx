@@ -19,7 +19,7 @@ test.each<[Screen: ComponentType<ScreenProps>, opens: string | RegExp, shows: st
   [LabCalendarPage, /\d Tasks$/, /./],
   [LabInvoiceList, 'New invoice', 'Create invoice'],
 ])('what opens on "$1" is read by everybody', async (Screen, opens, shows) => {
-  const { world, user } = await startLabWork('laboratory');
+  const { user } = await startLabWork('laboratory');
   const screen = await render(
     <VeltoProvider>
       <main>
@@ -33,5 +33,4 @@ test.each<[Screen: ComponentType<ScreenProps>, opens: string | RegExp, shows: st
   await expect.element(dialog.getByRole('button', { name: shows }).first()).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
   await screen.unmount();
-  await world.close();
 });

@@ -62,6 +62,5 @@ test.each(screens)(
     await expect.element(told.first()).toBeVisible();
     expect(document.body.textContent).not.toContain(empty);
     await failing.unmount();
-    await world.close();
   },
 );

@@ -60,14 +60,13 @@ test.each([
     ],
   ],
 ] as const)('the screens of %s can be read and worked by everybody', async (role, screens) => {
-  const { world, show } = await work(role);
+  const { show } = await work(role);
   for (const [Screen, text] of screens) {
     const shown = await show(Screen as ComponentType<ScreenProps>);
     await expect.element(page.getByText(text).first()).toBeVisible();
     expect(await seriousFindings(), String(text)).toEqual([]);
     await shown.unmount();
   }
-  await world.close();
 });
 
 test('a corrected entry stays in the register beside the one that takes its place', async () => {
@@ -115,7 +114,6 @@ test('a corrected entry stays in the register beside the one that takes its plac
   expect(after).toHaveLength(before + 1);
   expect(after.filter(each => each.isVoided)).toHaveLength(1);
   expect(after.filter(each => each.batchNumber === 'B-77')).toHaveLength(2);
-  await world.close();
 });
 
 test('what the server refuses is said, and the sale stays as it was', async () => {
@@ -141,7 +139,6 @@ test('what the server refuses is said, and the sale stays as it was', async () =
   await expect.element(page.getByText('Payment recorded successfully.')).toBeVisible();
   // The rest is still owed.
   await expect.element(button('Record Payment')).toBeVisible();
-  await world.close();
 });
 
 test('a medicine that the patient is allergic to is not sold over the counter without a reason', async () => {
@@ -174,7 +171,6 @@ test('a medicine that the patient is allergic to is not sold over the counter wi
   expect((await sales()).at(-1)).toMatchObject({
     notes: 'Sold despite a warning: Took it last year without harm',
   });
-  await world.close();
 });
 
 test('what was recalled is not offered as stock that could be sold', async () => {
@@ -185,7 +181,6 @@ test('what was recalled is not offered as stock that could be sold', async () =>
   await show(NewSaleScreen);
   await page.getByPlaceholder('Name, strength or barcode').fill(String(recall?.drugCode));
   await expect.element(page.getByText(/Stock: 0$/)).toBeVisible();
-  await world.close();
 });
 
 test('an approval that is refused names its prescription, whose dialog has gone', async () => {
@@ -203,7 +198,6 @@ test('an approval that is refused names its prescription, whose dialog has gone'
   await expect
     .element(page.getByText(/^RX-20900 for .+ was not approved: This order is returned already/))
     .toBeVisible();
-  await world.close();
 });
 
 test('a medicine that a colleague has left out is not approved by whoever had the prescription open', async () => {
@@ -243,7 +237,6 @@ test('a medicine that a colleague has left out is not approved by whoever had th
   await button('Review RX-TWO').click();
   await expect.element(page.getByRole('checkbox', { name: 'Approve Loratadine' })).toBeVisible();
   await expect.element(page.getByRole('checkbox', { name: 'Approve Cetirizine' })).not.toBeInTheDocument();
-  await world.close();
 });
 
 test('an approval that waited for a connection does not approve what a colleague has left out meanwhile', async () => {
@@ -307,7 +300,6 @@ test('an approval that waited for a connection does not approve what a colleague
   await expect
     .poll(() => processSyncQueue({ force: true }).then(statuses))
     .toEqual(['confirmed', 'confirmed', 'pending']);
-  await world.close();
 });
 
 test('with more than a hundred waiting, the last one is told of, exported and can be referred', async () => {
@@ -343,5 +335,4 @@ test('with more than a hundred waiting, the last one is told of, exported and ca
   await page.getByLabelText('Prescription to refer').fill('RX-pending-119');
   await page.getByRole('option', { name: /RX-pending-119/ }).click();
   await expect.element(page.getByText(/RX-pending-119 · prescribed by/)).toBeVisible();
-  await world.close();
 });

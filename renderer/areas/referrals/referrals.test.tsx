@@ -26,9 +26,8 @@ const begin = async (role: string) => {
   ({ world, user, facilityId } = await startWork(role));
 };
 beforeEach(() => begin('doctor'));
-afterEach(async () => {
+afterEach(() => {
   vi.restoreAllMocks();
-  await world.close();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -23,9 +23,6 @@ const begin = async (role: string) => {
   ({ world, user } = await startWork(role));
 };
 beforeEach(() => begin('coordinator'));
-afterEach(async () => {
-  await world.close();
-});
 
 const screen = () => ({ user, onNavigate: () => {}, onLogout: () => {} });
 const inResearch = async (content: ReactNode) => {

@@ -43,7 +43,6 @@ afterEach(async () => {
   vi.useRealTimers();
   // A pass that a write has started in the background would keep the next test's from running.
   await vi.waitUntil(() => !offlineSyncService.isSyncing());
-  await world.close();
 });
 
 describe('reading', () => {

@@ -42,11 +42,10 @@ beforeEach(async () => {
   setAuthToken(token);
 });
 
-afterEach(async () => {
+afterEach(() => {
   for (const stop of stops.splice(0)) stop();
   setApiFacilityIdGetter(() => null);
   setApiCountryCodeGetter(null);
-  await world.close();
 });
 
 describe('the headers of a call', () => {

@@ -36,9 +36,8 @@ beforeEach(async () => {
   stop = listen('velto:lis-session-expired', () => expired++);
 });
 
-afterEach(async () => {
+afterEach(() => {
   stop();
-  await world.close();
 });
 
 async function signIn() {

@@ -35,7 +35,6 @@ test('what the lost line kept back comes by itself once the line is back', async
   await world.heal();
   await NetworkAvailabilityMonitor.forceCheck();
   await expect.element(page.getByText('6 tasks')).toBeVisible();
-  await world.close();
 });
 
 function Samples() {
@@ -60,5 +59,4 @@ test('so it does when only the laboratory’s server was away', async () => {
   await world.heal();
   await NetworkAvailabilityMonitor.forceCheck();
   await expect.element(page.getByText('Samples are here')).toBeVisible();
-  await world.close();
 });

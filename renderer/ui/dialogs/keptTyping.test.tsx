@@ -22,27 +22,23 @@ function Letter() {
 const summary = page.getByRole('textbox', { name: 'Summary' });
 
 test('a long text survives the end of a session, once and only for its author', async () => {
-  const { world, user } = await startWork('doctor');
-  try {
-    const first = await render(<Letter />);
-    await summary.fill('Walks again');
-    raise('velto:session-expired', { message: 'Session expired' });
-    await first.unmount();
+  const { user } = await startWork('doctor');
+  const first = await render(<Letter />);
+  await summary.fill('Walks again');
+  raise('velto:session-expired', { message: 'Session expired' });
+  await first.unmount();
 
-    const again = await render(<Letter />);
-    await expect.element(summary).toHaveValue('Walks again');
-    await again.unmount();
-    // Closed by the person, who was asked: it is given up.
-    const last = await render(<Letter />);
-    await expect.element(summary).toHaveValue('');
+  const again = await render(<Letter />);
+  await expect.element(summary).toHaveValue('Walks again');
+  await again.unmount();
+  // Closed by the person, who was asked: it is given up.
+  const last = await render(<Letter />);
+  await expect.element(summary).toHaveValue('');
 
-    await summary.fill('Secret');
-    raise('velto:session-expired', { message: 'Session expired' });
-    await last.unmount();
-    localStorage.setItem('velto_auth_user', JSON.stringify({ ...user, id: 'other', _id: 'other' }));
-    await render(<Letter />);
-    await expect.element(summary).toHaveValue('');
-  } finally {
-    await world.close();
-  }
+  await summary.fill('Secret');
+  raise('velto:session-expired', { message: 'Session expired' });
+  await last.unmount();
+  localStorage.setItem('velto_auth_user', JSON.stringify({ ...user, id: 'other', _id: 'other' }));
+  await render(<Letter />);
+  await expect.element(summary).toHaveValue('');
 });

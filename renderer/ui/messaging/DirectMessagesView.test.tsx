@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { apiClient } from '#core/http/apiClient';
@@ -17,7 +17,6 @@ beforeEach(async () => {
   ({ world, user: doctor } = await startWork('doctor'));
   nurse = await world.signIn('nurse');
 });
-afterEach(() => world.close());
 
 const open = (initialOptions?: object) =>
   render(

@@ -26,9 +26,8 @@ beforeEach(async () => {
   await world.fail({ mode: 'status', status: 422, body: { message: 'The visit is closed' }, method: 'POST' });
   await apiClient.syncPending({ force: true });
 });
-afterEach(async () => {
+afterEach(() => {
   setSyncUserGetter('ehr', () => author);
-  await world.close();
 });
 
 const show = async () => {

@@ -22,7 +22,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await world.heal();
   await NetworkAvailabilityMonitor.forceCheck();
-  await world.close();
 });
 
 const register = (firstName: string) =>

@@ -24,7 +24,6 @@ beforeEach(async () => {
 });
 afterEach(() => {
   Toast.getContainer().remove();
-  return world.close();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });

@@ -21,7 +21,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await world.heal();
   await NetworkAvailabilityMonitor.forceCheck();
-  await world.close();
 });
 
 async function goOffline() {

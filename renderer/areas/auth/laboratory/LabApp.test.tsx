@@ -1,24 +1,20 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
 import { lisClient } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
 import { LaboratoryDashboard } from '#dashboards/laboratory/LaboratoryDashboard';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startPage } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { LabApp } from './LabApp';
 
 let world: TestWorld;
 
 beforeEach(async () => {
-  localStorage.clear();
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
+  world = await startPage();
 });
-afterEach(() => world.close());
 
 const open = () =>
   render(

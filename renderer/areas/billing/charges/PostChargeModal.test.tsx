@@ -9,35 +9,31 @@ import { PostChargeModal } from './PostChargeModal';
 
 test('an account left behind in the emergency room tells that the patient lies in a ward now', async () => {
   const { world } = await startWork('admin');
-  try {
-    const stay = (await world.records<Fields>('ehr', 'encounters')).find(
-      each => each.type === 'IPD' && each.status === 'active',
-    )!;
-    const { patientId, facilityId } = stay;
-    const former = { _id: 'former-visit', id: 'former-visit', type: 'ED', status: 'completed' };
-    await world.put('ehr', 'encounters', [{ ...former, patientId, facilityId }]);
-    const patient = billingPatientOf({
-      patientId,
-      patientName: 'Mary Kila',
-      encounterId: 'former-visit',
-      encounterType: 'emergency',
-    });
-    await render(
-      <VeltoProvider>
-        <PostChargeModal patient={patient} onClose={() => {}} onSuccess={() => {}} />
-      </VeltoProvider>,
-    );
-    const hint = page.getByText(/This goes to an account \(Emergency\) beside that of the present visit/);
-    await expect.element(hint).toBeVisible();
-    await page.getByRole('button', { name: 'Charge the present visit' }).click();
-    await expect.element(hint).not.toBeInTheDocument();
-    await page.getByLabelText('Description').fill('Dressing');
-    await page.getByLabelText('Unit Price').fill('20');
-    await page.getByRole('button', { name: 'Post Charge' }).click();
-    const posted = async () =>
-      (await world.records<Fields>('ehr', 'charge-items')).find(each => each.description === 'Dressing');
-    await expect.poll(posted).toMatchObject({ encounterId: stay._id, encounterType: 'inpatient' });
-  } finally {
-    await world.close();
-  }
+  const stay = (await world.records<Fields>('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active',
+  )!;
+  const { patientId, facilityId } = stay;
+  const former = { _id: 'former-visit', id: 'former-visit', type: 'ED', status: 'completed' };
+  await world.put('ehr', 'encounters', [{ ...former, patientId, facilityId }]);
+  const patient = billingPatientOf({
+    patientId,
+    patientName: 'Mary Kila',
+    encounterId: 'former-visit',
+    encounterType: 'emergency',
+  });
+  await render(
+    <VeltoProvider>
+      <PostChargeModal patient={patient} onClose={() => {}} onSuccess={() => {}} />
+    </VeltoProvider>,
+  );
+  const hint = page.getByText(/This goes to an account \(Emergency\) beside that of the present visit/);
+  await expect.element(hint).toBeVisible();
+  await page.getByRole('button', { name: 'Charge the present visit' }).click();
+  await expect.element(hint).not.toBeInTheDocument();
+  await page.getByLabelText('Description').fill('Dressing');
+  await page.getByLabelText('Unit Price').fill('20');
+  await page.getByRole('button', { name: 'Post Charge' }).click();
+  const posted = async () =>
+    (await world.records<Fields>('ehr', 'charge-items')).find(each => each.description === 'Dressing');
+  await expect.poll(posted).toMatchObject({ encounterId: stay._id, encounterType: 'inpatient' });
 });

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Fields } from '#core/kit/answers';
@@ -9,7 +9,6 @@ import { ApplyDepositModal } from './ApplyDepositModal';
 
 test("the patient's open invoices are found, also where the server first sends everybody's", async () => {
   const { world } = await startWork('frontdesk');
-  onTestFinished(async () => void (await world.close()));
   const invoices = await world.records<Fields>('ehr', 'invoices');
   const open = invoices.find(each => each.status === 'pending' && !each.deletedAt)!;
   const patientId = String(open.patientId);

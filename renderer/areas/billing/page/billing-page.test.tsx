@@ -22,7 +22,6 @@ beforeEach(async () => {
         <BillingPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -16,7 +16,6 @@ const begin = async (role: string) => {
   ({ world, user } = await startWork(role));
 };
 beforeEach(() => begin('doctor'));
-afterEach(() => world.close());
 
 interface Department {
   _id: string;

@@ -21,7 +21,6 @@ beforeEach(async () => {
   onNavigate.mockClear();
   const [first] = await world.records('ehr', 'patients');
   patient = { _id: String(first?._id), name: String(first?.fullName) };
-  return () => world.close();
 });
 
 const appointment = async (fields: object) => {

@@ -93,5 +93,4 @@ test('a department is asked, is asked no more, and its last signed form ends a r
   );
   await expect.element(page.getByText('Consultation completed — all forms signed off')).toBeVisible();
   expect((await ofPatient()).find(({ _id }) => _id === 'c1')?.status).toBe('completed');
-  await world.close();
 });

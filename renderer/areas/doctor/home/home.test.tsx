@@ -22,7 +22,6 @@ beforeEach(async () => {
   ({ world, user } = work);
   onNavigate.mockClear();
   forgetFormularies();
-  return () => world.close();
 });
 
 const open = () =>

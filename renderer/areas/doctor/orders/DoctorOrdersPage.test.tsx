@@ -46,5 +46,4 @@ test('a silent laboratory is named, the cut list says so, and a prescription is 
   expect((await world.records('ehr', 'orders')).find(({ _id }) => _id === 'rx1')).toMatchObject({
     status: 'discontinued',
   });
-  await world.close();
 });

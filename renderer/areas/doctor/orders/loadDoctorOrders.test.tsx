@@ -15,5 +15,4 @@ test('an order that the laboratory has had for long is found behind hundreds of 
   const { rows, missing } = await loadDoctorOrders(filters);
   expect(rows.map(({ number }) => number)).toEqual(['OLD-229']);
   expect(missing).toEqual([]);
-  await world.close();
 });

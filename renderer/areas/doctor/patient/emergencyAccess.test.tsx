@@ -33,5 +33,4 @@ test('a record that is closed to the doctor opens for a reason that the audit tr
   await expect
     .poll(() => world.records('ehr', 'activity-log'))
     .toContainEqual(expect.objectContaining({ isBreakglass: true, reason: 'Unconscious, nobody else here' }));
-  await world.close();
 });

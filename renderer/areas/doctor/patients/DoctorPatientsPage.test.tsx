@@ -9,7 +9,7 @@ import { loadCensus } from './census';
 import { DoctorPatientsPage } from './DoctorPatientsPage';
 
 test('a search that finds nobody under one tab leads to the tab that holds the person', async () => {
-  const { world, user } = await startWork('doctor');
+  const { user } = await startWork('doctor');
   const { rows } = await loadCensus({ doctorId: idOf(user), period: 'all', departmentId: '' }, 'opd', 1);
   const [{ name }] = rows as [DoctorPatient];
   await render(
@@ -21,5 +21,4 @@ test('a search that finds nobody under one tab leads to the tab that holds the p
   await expect.element(page.getByText(`No patients match "${name}" under IPD.`)).toBeVisible();
   await page.getByRole('button', { name: '1 in OPD' }).click();
   await expect.element(page.getByRole('row').filter({ hasText: name })).toBeVisible();
-  await world.close();
 });

@@ -38,6 +38,5 @@ test.each([
     await page.getByRole('button', { name: 'Record weight' }).click();
     await expect.element(page.getByText(/^15\smg per kg × 12\skg = 180\smg · weighed/)).toBeVisible();
     expect(await world.records('ehr', recordedIn)).toContainEqual(expect.objectContaining({ weight: 12 }));
-    await world.close();
   },
 );

@@ -41,7 +41,6 @@ beforeEach(async () => {
   screen = await open();
   return () => {
     document.querySelector('.toast-container')?.remove();
-    return world.close();
   };
 });
 

@@ -44,7 +44,6 @@ beforeEach(async () => {
   screen = await open();
   return () => {
     document.querySelector('.toast-container')?.remove();
-    return world.close();
   };
 });
 

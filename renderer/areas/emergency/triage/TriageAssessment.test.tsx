@@ -7,31 +7,27 @@ import { emergencyService } from '../services/emergencyService';
 import { TriageAssessment } from './TriageAssessment';
 
 test('somebody with critical values is not sorted among those who can wait without a question', async () => {
-  const { world } = await startWork('headnurse');
-  try {
-    const [visit] = await emergencyService.getAllV2({ status: 'arrived' });
-    const { _id, patientId, patientName } = visit!;
-    await render(
-      <VeltoProvider>
-        <TriageAssessment
-          patient={{ _id: patientId, name: patientName }}
-          emergencyVisitId={_id}
-          onClose={() => {}}
-        />
-      </VeltoProvider>,
-    );
-    await page.getByRole('radio', { name: /Non-urgent/ }).click();
-    await page.getByRole('textbox', { name: 'SpO₂' }).fill('82');
-    await page.getByRole('textbox', { name: 'Temperature' }).fill('41');
-    await page.getByRole('button', { name: 'Save triage' }).click();
-    await expect.element(page.getByText('2 values are critical. Keep Non-urgent?')).toBeVisible();
-    await page.getByRole('button', { name: 'Choose another category' }).click();
-    const kept = async () => (await emergencyService.getById(_id)).triageTime;
-    expect(await kept()).toBe('');
-    await page.getByRole('radio', { name: /Emergency/ }).click();
-    await page.getByRole('button', { name: 'Save triage' }).click();
-    await expect.poll(kept).not.toBe('');
-  } finally {
-    await world.close();
-  }
+  await startWork('headnurse');
+  const [visit] = await emergencyService.getAllV2({ status: 'arrived' });
+  const { _id, patientId, patientName } = visit!;
+  await render(
+    <VeltoProvider>
+      <TriageAssessment
+        patient={{ _id: patientId, name: patientName }}
+        emergencyVisitId={_id}
+        onClose={() => {}}
+      />
+    </VeltoProvider>,
+  );
+  await page.getByRole('radio', { name: /Non-urgent/ }).click();
+  await page.getByRole('textbox', { name: 'SpO₂' }).fill('82');
+  await page.getByRole('textbox', { name: 'Temperature' }).fill('41');
+  await page.getByRole('button', { name: 'Save triage' }).click();
+  await expect.element(page.getByText('2 values are critical. Keep Non-urgent?')).toBeVisible();
+  await page.getByRole('button', { name: 'Choose another category' }).click();
+  const kept = async () => (await emergencyService.getById(_id)).triageTime;
+  expect(await kept()).toBe('');
+  await page.getByRole('radio', { name: /Emergency/ }).click();
+  await page.getByRole('button', { name: 'Save triage' }).click();
+  await expect.poll(kept).not.toBe('');
 });

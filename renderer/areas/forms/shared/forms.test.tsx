@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
@@ -37,7 +37,6 @@ beforeEach(async () => {
   const stays = await world.records<typeof stay>('ehr', 'encounters');
   stay = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
 });
-afterEach(() => world.close());
 
 const show = (content: ReactNode) => render(<VeltoProvider>{content}</VeltoProvider>);
 const button = (name: string) => page.getByRole('button', { name, exact: true });

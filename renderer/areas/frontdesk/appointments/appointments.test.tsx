@@ -26,7 +26,6 @@ beforeEach(async () => {
         <AppointmentsPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 afterEach(() => {

@@ -22,7 +22,6 @@ beforeEach(async () => {
   const here = (row: Fields) => row.facilityId === work.facilityId;
   doctor = (await world.records('ehr', 'staff')).find(row => row.role === 'Doctor' && here(row))!;
   patient = (await world.records('ehr', 'patients')).find(row => !row.isDeceased && here(row))!;
-  return () => world.close();
 });
 
 /** Doctors of the sample hospital work from Monday to Friday. */

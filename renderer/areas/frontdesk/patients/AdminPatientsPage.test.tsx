@@ -24,7 +24,6 @@ beforeEach(async () => {
         />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 const rows = () => page.getByRole('grid', { name: 'Patients' }).getByRole('row').elements();

@@ -22,7 +22,6 @@ beforeEach(async () => {
   stay = (await world.records('ehr', 'encounters')).find(
     row => row.status === 'active' && row.type === 'IPD' && row.departmentId !== doctor.departmentId,
   )!;
-  return () => world.close();
 });
 
 const button = (name: string) => page.getByRole('button', { name });

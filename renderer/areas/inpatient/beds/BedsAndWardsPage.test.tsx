@@ -23,7 +23,6 @@ beforeEach(async () => {
         <BedsAndWardsPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });

@@ -13,62 +13,53 @@ import { IcuAlertWatch } from './IcuAlertWatch';
 
 test('values of several patients: what fails stays typed, and is sent again alone', async () => {
   const { world, user } = await startWork('headnurse');
-  try {
-    await render(
-      <VeltoProvider>
-        <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
-      </VeltoProvider>,
-    );
-    const stays = (await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' })).slice(0, 3);
-    const names = stays.map(stay => stay.patient.name);
-    for (const name of names)
-      await page.getByRole('checkbox', { name: `Select ${name}`, exact: true }).click();
-    await page.getByRole('button', { name: 'Record Vitals', exact: true }).click();
-    const box = (name: string) => page.getByRole('textbox', { name: `Heart Rate, ${name}`, exact: true });
-    for (const [at, name] of names.entries()) await box(name).fill(String(90 + at));
-    const failing = `/icu/admissions/${stays[1]!._id}/vitals`;
-    await world.fail({ server: 'ehr', mode: 'status', status: 403, method: 'POST', path: failing });
-    await page.getByRole('button', { name: 'Save Vitals' }).click();
-    await expect
-      .element(page.getByText('2 of 3 saved — 1 failed. The failed entries are still open.'))
-      .toBeVisible();
-    expect(names.map(name => (box(name).element() as HTMLInputElement).value)).toEqual(['', '91', '']);
+  await render(
+    <VeltoProvider>
+      <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  const stays = (await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' })).slice(0, 3);
+  const names = stays.map(stay => stay.patient.name);
+  for (const name of names) await page.getByRole('checkbox', { name: `Select ${name}`, exact: true }).click();
+  await page.getByRole('button', { name: 'Record Vitals', exact: true }).click();
+  const box = (name: string) => page.getByRole('textbox', { name: `Heart Rate, ${name}`, exact: true });
+  for (const [at, name] of names.entries()) await box(name).fill(String(90 + at));
+  const failing = `/icu/admissions/${stays[1]!._id}/vitals`;
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, method: 'POST', path: failing });
+  await page.getByRole('button', { name: 'Save Vitals' }).click();
+  await expect
+    .element(page.getByText('2 of 3 saved — 1 failed. The failed entries are still open.'))
+    .toBeVisible();
+  expect(names.map(name => (box(name).element() as HTMLInputElement).value)).toEqual(['', '91', '']);
 
-    await world.heal();
-    await page.getByRole('button', { name: 'Save Vitals' }).click();
-    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-    expect(await seriousFindings()).toEqual([]);
-    const sent = (await world.requests('ehr')).filter(
-      ({ method, path }) => method === 'POST' && path.endsWith('/vitals'),
-    );
-    expect(sent).toHaveLength(4);
-  } finally {
-    await world.close();
-  }
+  await world.heal();
+  await page.getByRole('button', { name: 'Save Vitals' }).click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect(await seriousFindings()).toEqual([]);
+  const sent = (await world.requests('ehr')).filter(
+    ({ method, path }) => method === 'POST' && path.endsWith('/vitals'),
+  );
+  expect(sent).toHaveLength(4);
 });
 
 test('whoever covers a unit is told, on any view, while neither channel nor server brings critical values', async () => {
   const { world, user } = await startWork('headnurse');
-  try {
-    await render(
-      <VeltoProvider>
-        <IcuAlertWatch user={user} onNavigate={() => {}} />
-        <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
-      </VeltoProvider>,
-    );
-    await expect.poll(() => icuLiveUpdates.status()).toBe('connected');
-    await world.fail({ server: 'ehr', mode: 'down' });
-    const deaf = page.getByText(/Critical values from intensive care do not arrive here/);
-    await expect.element(deaf).toBeVisible();
-    // Two warnings that say nearly the same would only make her wonder which one holds.
-    const late = page.getByText(/Critical alerts do not arrive here at once/);
-    await expect.element(late).toBeInTheDocument();
-    await expect.element(late).not.toBeVisible();
-    await world.heal();
-    await expect.element(deaf).not.toBeInTheDocument();
-  } finally {
-    await world.close();
-  }
+  await render(
+    <VeltoProvider>
+      <IcuAlertWatch user={user} onNavigate={() => {}} />
+      <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  await expect.poll(() => icuLiveUpdates.status()).toBe('connected');
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const deaf = page.getByText(/Critical values from intensive care do not arrive here/);
+  await expect.element(deaf).toBeVisible();
+  // Two warnings that say nearly the same would only make her wonder which one holds.
+  const late = page.getByText(/Critical alerts do not arrive here at once/);
+  await expect.element(late).toBeInTheDocument();
+  await expect.element(late).not.toBeVisible();
+  await world.heal();
+  await expect.element(deaf).not.toBeInTheDocument();
 });
 
 test('a critical value is said once, whichever way it came, and stays until somebody clicks it', () => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { enterLabScope } from '#areas/auth/laboratory/labContext';
@@ -17,7 +17,6 @@ beforeEach(async () => {
   ({ world, user } = await startLabWork('laboratory'));
   enterLabScope();
 });
-afterEach(() => world.close());
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
@@ -16,7 +16,6 @@ beforeEach(async () => {
   ({ world } = await startWork('radiologist'));
   request = (await world.records('ehr', 'imaging-requests')).find(each => each.status === 'in_progress')!;
 });
-afterEach(() => world.close());
 
 const show = () =>
   render(

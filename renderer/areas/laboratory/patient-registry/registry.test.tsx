@@ -41,7 +41,6 @@ test('only who was looked for is registered, and nobody twice', async () => {
   await page.getByRole('button', { name: 'It is the same person' }).click();
   await expect.element(page.getByText(/^→ Used existing patient/)).toBeVisible();
   expect(await world.records('ehr', 'patients')).toHaveLength(patients.length);
-  await world.close();
 });
 
 test('who has no right to decide about double records sees no review, instead of an empty one', async () => {
@@ -54,5 +53,4 @@ test('who has no right to decide about double records sees no review, instead of
   );
   await expect.element(page.getByText('Dedup Review')).not.toBeInTheDocument();
   await expect.element(page.getByRole('button', { name: 'Search MPI' })).toBeVisible();
-  await world.close();
 });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -13,7 +13,6 @@ let user: StoredSessionUser;
 beforeEach(async () => {
   ({ world, user } = await startLabWork('scientist'));
 });
-afterEach(() => world.close());
 
 /** As a scanner does: a key each millisecond, into whatever has the focus, however busy the page is. */
 function scan(code: string): void {

@@ -24,5 +24,4 @@ test('a nurse opens what was shared with her, and sees whose file it is', async 
   await expect.element(files).toHaveTextContent(String(whose?.lastName));
   await files.getByRole('button', { name: 'Open patient' }).click();
   expect(onNavigate).toHaveBeenCalledWith('patientDetails', expect.objectContaining({ _id: whose?._id }));
-  await world.close();
 });

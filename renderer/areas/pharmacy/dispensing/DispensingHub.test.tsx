@@ -21,7 +21,6 @@ beforeEach(async () => {
         <DispensingHub user={work.user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });

@@ -4,13 +4,9 @@ import { loadHomeFigures } from './homeFigures';
 
 test('on a server without the joint call, referrals that cannot be counted are not none', async () => {
   const { world } = await startWork('pharmacist');
-  try {
-    await world.fail({ server: 'ehr', mode: 'status', status: 404, path: '/pharmacy/dashboard', times: 1 });
-    await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/pharmacy/referred-orders' });
-    const { kpis } = await loadHomeFigures('daily');
-    expect(kpis.referredOrders).toBeNull();
-    expect(kpis.pendingDispensing).toBeGreaterThan(0);
-  } finally {
-    await world.close();
-  }
+  await world.fail({ server: 'ehr', mode: 'status', status: 404, path: '/pharmacy/dashboard', times: 1 });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/pharmacy/referred-orders' });
+  const { kpis } = await loadHomeFigures('daily');
+  expect(kpis.referredOrders).toBeNull();
+  expect(kpis.pendingDispensing).toBeGreaterThan(0);
 });

@@ -15,5 +15,4 @@ test('without a connection, what was just approved leaves the list and the other
   await world.fail({ mode: 'down' });
   for (const id of orderIdsOf(first!)) await pharmacyService.approvePrescription(id);
   expect((await load()).map(({ id }) => id)).toEqual(others.map(({ id }) => id));
-  await world.close();
 });

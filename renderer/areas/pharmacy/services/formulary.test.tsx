@@ -14,7 +14,6 @@ let world: TestWorld;
 beforeEach(async () => {
   forgetFormularies();
   ({ world } = await startWork('doctor'));
-  return () => world.close();
 });
 
 const listCalls = async () =>

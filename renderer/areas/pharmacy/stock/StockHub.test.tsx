@@ -22,7 +22,6 @@ beforeEach(async () => {
         <StockHub user={work.user} onNavigate={() => {}} onLogout={() => {}} initialTab={tab} />
       </VeltoProvider>,
     );
-  return () => world.close();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Fields } from '#core/kit/answers';
@@ -12,7 +12,6 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 
 async function begin(username: string) {
   const { world } = await startWork(username);
-  onTestFinished(() => world.close());
   const wards = await world.records('ehr', 'wards');
   const ward = wards.find(each => each.name === 'Medical Ward')!;
   return { world, ward: { id: String(ward._id), name: 'Medical Ward' } };

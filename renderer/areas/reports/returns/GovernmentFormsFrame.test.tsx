@@ -41,7 +41,6 @@ test.each([
   await expect.element(page.getByText(reason)).toBeVisible();
   expect(page.getByText('By Malaria Species').elements()).toEqual([]);
   await expect.element(button('Save 1 page as PDF')).toBeDisabled();
-  await world.close();
 });
 
 test('the answer to a form that was left is not drawn on the next one', async () => {
@@ -52,12 +51,11 @@ test('the answer to a form that was left is not drawn on the next one', async ()
   await expect.element(page.getByText('Deaths by Ward', { exact: true })).toBeVisible();
   await expect.element(page.getByRole('heading', { name: 'Monthly Deaths Report' })).toBeVisible();
   expect(page.getByText('Total Visits').elements()).toEqual([]);
-  await world.close();
 });
 
 // Drawing paper takes a busy machine long.
 test('two of seven pages become one file that says which', { timeout: 60_000 }, async () => {
-  const { world, show } = await open();
+  const { show } = await open();
   await show();
   await expect.element(page.getByText('Daily Attendance by Gender')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
@@ -70,5 +68,4 @@ test('two of seven pages become one file that says which', { timeout: 60_000 }, 
   expect(defaultFilename).toMatch(/^A&E Statistics-\d{4}-\d{2}-01-to-\d{4}-\d{2}-\d{2}-pages-1-3\.pdf$/);
   await expect.element(page.getByText('A&E Statistics saved')).toBeVisible();
   expect(document.querySelector('.gr-paper')).toBeNull();
-  await world.close();
 });

@@ -19,7 +19,6 @@ beforeEach(async () => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  return world.close();
 });
 
 const withNurse = () => [{ userId: nurse.user.id, userSource: 'velto' as const }];

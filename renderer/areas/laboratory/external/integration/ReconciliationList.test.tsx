@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -12,7 +12,6 @@ let world: TestWorld;
 beforeEach(async () => {
   ({ world } = await startWork('admin'));
 });
-afterEach(() => world.close());
 
 const Entries = () => (
   <ReconciliationList

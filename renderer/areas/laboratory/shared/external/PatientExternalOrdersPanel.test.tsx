@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { orderAsShown, toDiagnosticsOrder } from '#areas/doctor/orders/dialogs/diagnosticsOrder';
@@ -17,7 +17,6 @@ let world: TestWorld;
 beforeEach(async () => {
   ({ world } = await startWork('doctor'));
 });
-afterEach(() => world.close());
 
 const show = (patient: Fields) =>
   render(
