@@ -9,23 +9,19 @@ import { referralsService } from '#areas/referrals/services/referralsService';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
 import { levelAuthorityService } from '#core/access/policyServices';
-import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import { type Fields, idOf } from '#core/kit/answers';
 import { setLisTokenProvider } from '#core/lab/labSession';
-import { type Held, openWorld, type ServerName, type TestWorld } from '#servers/kit/testWorld';
+import type { Held, ServerName, TestWorld } from '#servers/kit/testWorld';
 import { harbour } from '#servers/sample/facilities';
 import { sampleCode } from '#servers/sample/pharmacyStock';
+import { startPage } from '#ui/testing/startWork';
 
 let world: TestWorld;
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    setLisTokenProvider(null);
-    await world.close();
-  });
-  applySettings(world.settings);
+  world = await startPage();
+  onTestFinished(() => setLisTokenProvider(null));
 });
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();

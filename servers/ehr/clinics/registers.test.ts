@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
@@ -15,6 +15,7 @@ beforeAll(async () => {
   for (const { name, _id, ...each } of await world.records<Fields>('ehr', 'departments'))
     if (each.facilityId === facilityId) clinics[String(name)] = String(_id);
 });
+afterAll(() => world.close());
 
 async function enrolled(department: string, more: Fields = {}) {
   const [patient] = await world.put('ehr', 'patients', [

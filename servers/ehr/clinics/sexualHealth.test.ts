@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { referralsService } from '#areas/referrals/services/referralsService';
@@ -12,7 +12,7 @@ import { orderConcerns } from '#core/clinical/medicineChecks';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
-import { startPage, workAs } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 let sti = '';
@@ -59,12 +59,12 @@ const firstVisit = async (enrolmentId: string, sexRecorded = 'F') =>
 const stiRecord = async (enrolmentId: string) => stiPatientOf(await clinic.stiPatient(sti, enrolmentId));
 
 beforeAll(async () => {
-  world = await startPage();
-  await as('doctor');
+  ({ world } = await startWork('doctor'));
   const named = (await world.records<Fields>('ehr', 'departments')).filter(each => each.confidential);
   sti = String(named.find(({ specialtyModule }) => specialtyModule === 'sti')!._id);
   art = String(named.find(({ specialtyModule }) => specialtyModule === 'hiv_care')!._id);
 });
+afterAll(() => world.close());
 
 test('a regimen against which an allergy speaks is not ordered, and another one goes without its missing medicine', async () => {
   const { enrolmentId, patientId } = await client('female', { allergies: ['penicillin'] });

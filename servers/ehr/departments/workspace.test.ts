@@ -5,15 +5,14 @@ import { referralsService } from '#areas/referrals/services/referralsService';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { harbour } from '#servers/sample/facilities';
 import { departmentNamed } from '#servers/sample/places';
-import { startPage, workAs } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 const medicine = departmentNamed('Internal Medicine')._id;
 const as = (who: string) => workAs(world, who);
 
 beforeEach(async () => {
-  world = await startPage();
-  await as('doctor');
+  ({ world } = await startWork('doctor'));
 });
 
 test('an accepted referral enrols its patient once, whichever way it is accepted', async () => {

@@ -8,7 +8,7 @@ import { asNumber, type Fields, idOf } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { sampleCode } from '#servers/sample/pharmacyStock';
-import { startPage, workAs } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 
@@ -22,8 +22,7 @@ const witness = async (person = 'seniorpharmacist') =>
   (await service.witnessVerify(person, SAMPLE_PASSWORD)).witnessToken;
 
 beforeEach(async () => {
-  world = await startPage();
-  await as('pharmacist');
+  ({ world } = await startWork('pharmacist'));
 });
 
 const morphine = async () => {

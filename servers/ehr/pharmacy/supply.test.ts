@@ -6,7 +6,7 @@ import { warehouseService as warehouse } from '#areas/pharmacy/services/warehous
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { sampleCode } from '#servers/sample/pharmacyStock';
-import { startPage, workAs } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 const aspirin = sampleCode('Aspirin', '100 mg');
@@ -20,8 +20,7 @@ const shelf = async (): Promise<Record<string, unknown>> => {
 };
 
 beforeEach(async () => {
-  world = await startPage();
-  await signIn('pharmacist');
+  ({ world } = await startWork('pharmacist'));
   const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
   const own = stock.filter(each => each.drugCode === aspirin);
   const first = { ...own[0], expiryDate: '2090-01-31T00:00:00.000Z' };

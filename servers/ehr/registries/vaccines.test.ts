@@ -8,7 +8,7 @@ import { isEndedAllergy } from '#core/clinical/allergyState';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
-import { startPage, workAs } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
 const signIn = (username: string) => workAs(world, username);
@@ -16,8 +16,7 @@ const records = (table: string) => world.records<Fields>('ehr', table);
 const now = () => new Date().toISOString();
 
 beforeEach(async () => {
-  world = await startPage();
-  await signIn('doctor');
+  ({ world } = await startWork('doctor'));
 });
 
 /** Somebody who needs this vaccine now. */

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -20,6 +20,7 @@ beforeAll(async () => {
   );
   ids = Object.fromEntries(here.map(({ code, _id }) => [code, _id]));
 });
+afterAll(() => world.close());
 
 const year = { startDate: addDays(today(), -364), endDate: today() };
 

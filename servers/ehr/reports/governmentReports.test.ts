@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
   GOVERNMENT_FORM_IDS,
   governmentReportsService,
@@ -15,6 +15,7 @@ let world: TestWorld;
 beforeAll(async () => {
   ({ world } = await startWork('admin'));
 });
+afterAll(() => world.close());
 
 const totalOf = (rows: unknown, name: string) =>
   (rows as Fields[]).reduce((sum, row) => sum + Number(row[name]), 0);

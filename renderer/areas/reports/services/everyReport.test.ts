@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -12,6 +12,7 @@ let world: TestWorld;
 beforeAll(async () => {
   ({ world } = await startWork('admin'));
 });
+afterAll(() => world.close());
 
 const year = { startDate: addDays(today(), -364), endDate: today() };
 

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
 import { operatingTheatresService as theatre } from '#areas/theatre/services/operatingTheatresService';
 import type { Fields } from '#core/kit/answers';
@@ -17,6 +17,7 @@ beforeAll(async () => {
     rows.find(each => each.facilityId === facilityId && each.specialtyModule === 'surgery')?._id,
   );
 });
+afterAll(() => world.close());
 
 const PROCEDURE = 'Hernia repair · Left';
 let day = 0;

@@ -1,18 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emitDataChanged } from '#core/events/dataChanged';
-import { setAuthToken } from '#core/http/request';
 import type { TestWorld } from '#servers/kit/testWorld';
-import { startWork } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { watchPendingTasks } from './pendingTaskCount';
 import { taskSeenState } from './taskSeenState';
 
 let world: TestWorld;
-let person: Awaited<ReturnType<typeof startWork>>;
+let person: Awaited<ReturnType<typeof workAs>>;
 let stop = () => {};
 
 beforeEach(async () => {
-  person = await startWork('nurse', { sample: false });
-  world = person.world;
+  const work = await startWork('nurse', { sample: false });
+  world = work.world;
+  person = work;
 });
 afterEach(() => stop());
 
@@ -55,8 +55,7 @@ test('opening the tasks clears the badge; only what comes later counts again', a
 });
 
 test('whoever goes to the tasks at once has seen them, also where the frame comes after its screen', async () => {
-  person = await world.signIn('doctor');
-  setAuthToken(person.token);
+  person = await workAs(world, 'doctor');
   holds('Doctor');
   await givesTasks('a', 'b');
   taskSeenState.markTasksScreenOpened();
