@@ -18,6 +18,7 @@ interface Wishes {
 export async function startPage({ sample = true }: Wishes = {}): Promise<TestWorld> {
   // Whoever worked in the test before takes along what the page kept for them.
   raise('velto:logout');
+  setAuthToken(null);
   // What was said to them would lie over the screen for seconds.
   globalThis.document?.querySelector('.toast-container')?.replaceChildren();
   // Copies that still wait for an idle moment would be stored in this test.
