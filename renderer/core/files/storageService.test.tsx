@@ -5,20 +5,17 @@ import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { getRefusedWrites } from '#core/offline/refusedWrites';
 import { PARENT_REFUSED } from '#core/offline/syncRules';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { storageService } from './storageService';
 
 const photo = (bytes = 100) => new File([new Uint8Array(bytes)], 'face.jpg', { type: 'image/jpeg' });
 
 let world: TestWorld;
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token } = await world.signIn('admin');
-  setAuthToken(token);
+  ({ world } = await startWork('admin'));
   localCache.setFacilityIdGetter(() => 'f1');
   storageService.clearCache();
-  return () => world.close();
 });
 
 describe('stored files', () => {
