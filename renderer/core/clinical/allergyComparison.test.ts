@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { COMMON_ALLERGENS } from '#areas/patients/shared/allergenRules';
-import { allergyFindings } from './allergyComparison';
+import { allergyFindings, holdSameSubstance } from './allergyComparison';
 
 test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['penicillin', 'penicillamine', 'none'],
@@ -36,6 +36,19 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   const [found] = allergyFindings({ drug, ...more }, [{ substance, ...more }]);
   expect(found?.answer ?? 'none').toBe(answer);
 });
+
+test.each([
+  ['co-codamol', 'Paracetamol (500 mg)', true],
+  ['Panadol', 'co-codamol 8/500', true],
+  ['codeine', 'co-codamol', true],
+  ['amoxicillin', 'amoxicillin-clavulanate', true],
+  ['rifampicin-isoniazid', 'Isoniazid 300 mg', true],
+  ['dolutegravir', 'tenofovir-lamivudine-dolutegravir', true],
+  ['zidovudine-lamivudine', 'abacavir-lamivudine', true],
+  ['magnesium sulfate', 'ferrous sulfate', false],
+  ['morphine', 'codeine', false],
+  ['Zorbamil 5 mg', 'zorbamil', true],
+])('%s and %s hold the same: %s', (one, other, same) => expect(holdSameSubstance(one, other)).toBe(same));
 
 test('every allergen that the forms offer is understood', () => {
   const unknown = COMMON_ALLERGENS.filter(

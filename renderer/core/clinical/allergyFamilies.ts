@@ -77,7 +77,7 @@ azathioprine=Imuran, cyclophosphamide, vincristine, doxorubicin, cisplatin, tamo
 pilocarpine, permethrin=Lyclear, calamine, benzyl benzoate=Ascabiol, activated charcoal, acetylcysteine=Parvolex
 tetanus immunoglobulin, sildenafil=Revatio, tamsulosin=Flomax, oxybutynin=Ditropan, erythropoietin=Eprex, filgrastim=Neupogen
 hydroxycarbamide, penicillamine, celecoxib, etoricoxib, mesalazine, emtricitabine
-gadolinium, MMR vaccine
+gadolinium, MMR vaccine, lopinavir, ritonavir, lopinavir-ritonavir=Kaletra, zidovudine-lamivudine, atazanavir, darunavir
 `;
 
 /** What each of these holds, beside the products above. */
@@ -91,6 +91,8 @@ export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
   'sulfadoxine-pyrimethamine': ['sulfadoxine', 'pyrimethamine'],
   'tenofovir-lamivudine-dolutegravir': ['tenofovir', 'lamivudine', 'dolutegravir'],
   'abacavir-lamivudine': ['abacavir', 'lamivudine'],
+  'zidovudine-lamivudine': ['zidovudine', 'lamivudine'],
+  'lopinavir-ritonavir': ['lopinavir', 'ritonavir'],
   'fluticasone-salmeterol': ['fluticasone', 'salmeterol'],
   'aluminium-magnesium hydroxide': ['aluminium hydroxide', 'magnesium hydroxide'],
   'ferrous sulfate-folic acid': ['ferrous sulfate', 'folic acid'],

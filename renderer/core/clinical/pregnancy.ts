@@ -1,4 +1,4 @@
-import { addDays, dateOnly, parseDay } from '#core/kit/dates';
+import { addDays, dateOnly, formatDay, parseDay } from '#core/kit/dates';
 
 const TERM_DAYS = 280;
 const DAY = 86_400_000;
@@ -27,4 +27,20 @@ export interface Gestation {
 export function gestationOn(expectedDelivery: string, day: string): Gestation | undefined {
   const days = pregnantDays(expectedDelivery, day);
   return days === undefined || days < 0 ? undefined : { weeks: Math.floor(days / 7), days: days % 7 };
+}
+
+/** What holds of a woman now: a running pregnancy, or the six weeks after a birth. Servers send it with the patient. */
+export interface PregnancyNow {
+  /** Where it is known when the child is due. */
+  weeks?: number;
+  days?: number;
+  dueOn?: string;
+  /** Set once the child is born: no medicine reaches it any more, but a raised pressure stays as dangerous. */
+  bornAt?: string;
+}
+
+/** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026". */
+export function pregnancyText({ weeks, bornAt }: PregnancyNow): string {
+  if (bornAt) return `Gave birth ${formatDay(bornAt, 'short')}`;
+  return weeks === undefined ? 'Pregnant' : `Pregnant, ${weeks} ${weeks === 1 ? 'week' : 'weeks'}`;
 }
