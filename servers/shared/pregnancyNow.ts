@@ -1,0 +1,99 @@
+import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
+import { addDays } from '#core/kit/dates';
+import { wallTime } from '../kit/query';
+import type { Call } from '../kit/routes';
+import type { BirthEntry } from '../sample/births';
+import type { HivVisitRow } from '../sample/clinicsHiv';
+import { zoneOf } from './doseTimes';
+import type { Pregnancy } from './maternity';
+
+/** Of a record that nobody has closed the weeks would go on. */
+const LONGEST_DAYS = 44 * 7;
+const TERM_DAYS = 280;
+/** So long after a birth its dangers go on. */
+const AFTER_BIRTH = 42;
+
+const dayAt = (call: Call, moment: number): string => wallTime(moment, zoneOf(call)).slice(0, 10);
+const dayOf = (call: Call, told: string): string => (told.length > 10 ? dayAt(call, Date.parse(told)) : told);
+
+/** When somebody last gave birth, by the register and by the clinic's record; nothing of an earlier one. */
+export function lastBirth(call: Call, patientId: unknown): string | undefined {
+  const id = String(patientId);
+  const entries = call.table<BirthEntry>('ehr:births').by('motherId', id);
+  const closed = call
+    .table<Pregnancy>('ehr:pregnancies')
+    .by('patientId', id)
+    .filter(({ status }) => status === 'delivered');
+  return [
+    ...entries.map(({ dateOfBirth, dateOfDelivery }) => dateOfBirth ?? dateOfDelivery),
+    ...closed.map(({ delivery, closedAt }) => delivery?.deliveredAt ?? closedAt),
+  ]
+    .filter(at => at !== undefined)
+    .sort()
+    .at(-1);
+}
+
+interface Running {
+  since: string;
+  /** Not every clinic asks for it. */
+  dueOn?: string;
+}
+
+/** What the last visit to the ART clinic says, as long as nothing has ended it since. */
+function toldAtArtVisit(call: Call, patientId: string): Running | undefined {
+  const last = call
+    .table<{ patientId: string }>('ehr:department-enrolments')
+    .by('patientId', patientId)
+    .flatMap(({ _id }) => call.table<HivVisitRow>('ehr:hiv-visits').by('enrolmentId', _id))
+    .filter(({ voided, pregnant }) => !voided && typeof pregnant === 'boolean')
+    .sort((a, b) => a.visitDate.localeCompare(b.visitDate))
+    .at(-1);
+  if (last?.pregnant !== true) return undefined;
+  const ended = call
+    .table<Pregnancy>('ehr:pregnancies')
+    .by('patientId', patientId)
+    .some(({ closedAt }) => closedAt !== undefined && closedAt >= last.visitDate);
+  if (ended || (lastBirth(call, patientId) ?? '') >= last.visitDate) return undefined;
+  return { since: last.visitDate, ...(last.edd ? { dueOn: String(last.edd).slice(0, 10) } : {}) };
+}
+
+function running(call: Call, patientId: string, today: string): Running | undefined {
+  const registered = call
+    .table<Pregnancy>('ehr:pregnancies')
+    .by('patientId', patientId)
+    .findLast(({ status }) => status === 'active');
+  const dueOn = registered?.estimatedDeliveryDate.slice(0, 10);
+  const found = dueOn ? { since: addDays(dueOn, -TERM_DAYS), dueOn } : toldAtArtVisit(call, patientId);
+  if (!found) return undefined;
+  const began = found.dueOn ? addDays(found.dueOn, -TERM_DAYS) : found.since;
+  return addDays(began, LONGEST_DAYS) >= today ? found : undefined;
+}
+
+/**
+ * Whether somebody is pregnant, or gave birth less than six weeks ago; nothing where nobody knows of it. Everybody who
+ * treats her asks here, whichever clinic has found it.
+ */
+export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | undefined {
+  const id = String(patientId);
+  if (call.table<{ isDeceased?: boolean }>('ehr:patients').get(id)?.isDeceased) return undefined;
+  const today = dayAt(call, Date.now());
+  const now = running(call, id, today);
+  if (now) {
+    const gestation = now.dueOn ? gestationOn(now.dueOn, today) : undefined;
+    return { weeks: gestation?.weeks, days: gestation?.days, dueOn: now.dueOn };
+  }
+  const bornAt = lastBirth(call, id);
+  return bornAt && addDays(dayOf(call, bornAt), AFTER_BIRTH) >= today ? { bornAt } : undefined;
+}
+
+/** Whether somebody is or was pregnant since a day, and what tells it. */
+export function pregnantSince(call: Call, patientId: unknown, since: string): { at: string } | undefined {
+  const now = pregnancyNow(call, patientId);
+  if (now && !now.bornAt) return { at: new Date().toISOString() };
+  const ended = call
+    .table<Pregnancy>('ehr:pregnancies')
+    .by('patientId', String(patientId))
+    .flatMap(({ closedAt }) => closedAt ?? []);
+  const at = [...ended, lastBirth(call, patientId) ?? ''].sort().at(-1);
+  return at && at >= since ? { at } : undefined;
+}
