@@ -6,6 +6,7 @@ import {
   limitsNote,
   pressureText,
   readingDay,
+  readingWhen,
   type VitalKind,
   vitalLimits,
 } from './vitalLimits';
@@ -195,10 +196,10 @@ test('only a reading of the last 24 hours or of the present stay speaks of now',
   const now = new Date('2026-03-10T12:00:00');
   const is = (at: string, stay?: string) => isPresentReading(at, stay, now);
   expect([is('2026-03-09T13:00:00'), is('2026-03-09T11:00:00'), is('')]).toEqual([true, false, true]);
-  expect([readingDay('2026-03-10T00:10:00', now), readingDay('2026-03-09T23:50:00', now)]).toEqual([
-    '',
-    '9 Mar 2026',
-  ]);
+  const days = ['2026-03-10T00:10:00', '2026-03-09T23:50:00', '2026-03-02T10:00:00'];
+  expect(days.map(at => readingDay(at, now))).toEqual(['', 'yesterday 23:50', '2 Mar 2026']);
+  const night = new Date('2026-03-10T00:05:00');
+  expect([readingDay(days[1], night), readingWhen(days[1], night)]).toEqual(['23:50', '23:50']);
   expect([is('2026-03-05T08:00:00', '2026-03-04'), is('2026-03-01T08:00:00', '2026-03-04')]).toEqual([
     true,
     false,

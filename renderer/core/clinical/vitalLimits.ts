@@ -3,7 +3,7 @@ import {
   type DateValue,
   dateOnly,
   formatDay,
-  formatTime,
+  momentText,
   parseDay,
   parseMoment,
   toIsoDay,
@@ -353,12 +353,16 @@ export function isPresentReading(at: DateValue, stayBegan?: DateValue, now = new
   return time >= Math.min(now.getTime() - DAY, parseMoment(stayBegan)?.getTime() ?? Infinity);
 }
 
-/** The day that has to stand beside a reading which is not of today, such as "5 Mar 2026"; else empty. */
+/**
+ * What has to stand beside a reading which is not of today, else empty: "23:44" soon after midnight, "yesterday 09:10",
+ * and of one that is older than a week its day.
+ */
 export function readingDay(at: DateValue, now = new Date()): string {
   const time = parseMoment(at);
-  return !time || toIsoDay(time) === toIsoDay(now) ? '' : formatDay(time, 'short');
+  if (!time || toIsoDay(time) === toIsoDay(now)) return '';
+  return now.getTime() - time.getTime() < 7 * DAY ? momentText(at, now) : formatDay(time, 'short');
 }
 
-/** When something was measured: "08:40" today, else the day. Five minutes or twenty hours ago is no small difference. */
+/** When something was measured. Five minutes or twenty hours ago is no small difference, also at night. */
 export const readingWhen = (at: DateValue, now = new Date()): string =>
-  readingDay(at, now) || (typeof at === 'string' && at.length <= 10 ? '' : formatTime(at, ''));
+  readingDay(at, now) || (typeof at === 'string' && at.length <= 10 ? '' : momentText(at, now));

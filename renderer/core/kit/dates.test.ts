@@ -49,6 +49,21 @@ test('today follows the local clock, not the one in Greenwich', () => {
   expect(dates.isToday('2026-03-04T13:00:00Z')).toBe(false);
 });
 
+test.each(zones)('a moment says its day only where an hour could mean two, in %s', zone => {
+  vi.stubEnv('TZ', zone);
+  const now = new Date(2027, 0, 1, 0, 5);
+  const shown = (day: number, hour: number, minute = 0) =>
+    dates.momentText(new Date(2027, 0, day, hour, minute), now);
+  expect([shown(0, 23, 44), shown(1, 6), shown(0, 12, 4)]).toEqual(['23:44', '06:00', 'yesterday 12:04']);
+  expect([shown(1, 20), shown(2, 8), shown(-2, 20)]).toEqual(['today 20:00', 'tomorrow 08:00', 'Tue 20:00']);
+  expect([shown(-6, 20), shown(4, 9)]).toEqual(['25 Dec 2026, 20:00', '4 Jan 2027, 09:00']);
+  expect(['2026-12-31', '', 'soon'].map(each => dates.momentText(each, now))).toEqual([
+    '31 Dec 2026',
+    '',
+    'soon',
+  ]);
+});
+
 test('what is no date is shown as it came, and never counts as late or as an age', () => {
   expect(dates.formatDay('about 1960')).toBe('about 1960');
   expect(dates.formatDay(undefined)).toBe('—');

@@ -149,6 +149,26 @@ export const formatTime = (value: DateValue, missing = '—'): string =>
     ? value.slice(0, 5)
     : worded(value, missing, timeText);
 
+const HALF_A_DAY = 12 * 3_600_000;
+
+/**
+ * When something was or will be, at any hour of the night. "22:40" alone is less than twelve hours away, where a clock
+ * can mean one moment only; beyond that "today 08:00", "yesterday 20:00", "Tue 20:00" of the last six days, and
+ * "5 Mar 2026, 20:00". A date without a time stays one.
+ */
+export function momentText(value: DateValue, now: DateValue = clock(), missing = ''): string {
+  const [at, from] = [parseMoment(value), parseMoment(now)];
+  if (!at || !from || isDayOnly(value)) return formatDay(value, 'short', missing);
+  const time = timeText(at);
+  if (Math.abs(at.getTime() - from.getTime()) < HALF_A_DAY) return time;
+  const day = toIsoDay(at);
+  if (day === toIsoDay(from)) return `today ${time}`;
+  if (day === addDays(from, -1)) return `yesterday ${time}`;
+  if (day === addDays(from, 1)) return `tomorrow ${time}`;
+  const isOfLastDays = day < toIsoDay(from) && day >= addDays(from, -6);
+  return isOfLastDays ? `${weekdayName(at).slice(0, 3)} ${time}` : formatDateTime(at);
+}
+
 /** "YYYY-MM-DDTHH:MM" in local time, as the fields of forms hold a moment; empty for none. */
 export function localMoment(value: DateValue): string {
   const moment = parseMoment(value);
