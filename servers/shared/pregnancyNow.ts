@@ -82,8 +82,8 @@ export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | und
     const gestation = now.dueOn ? gestationOn(now.dueOn, today) : undefined;
     return { weeks: gestation?.weeks, days: gestation?.days, dueOn: now.dueOn };
   }
-  const bornAt = lastBirth(call, id);
-  return bornAt && addDays(dayOf(call, bornAt), AFTER_BIRTH) >= today ? { bornAt } : undefined;
+  const bornAt = dayOf(call, lastBirth(call, id) ?? '');
+  return bornAt && addDays(bornAt, AFTER_BIRTH) >= today ? { bornAt } : undefined;
 }
 
 /** Whether somebody is or was pregnant since a day, and what tells it. */

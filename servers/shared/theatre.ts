@@ -74,6 +74,10 @@ function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
   return Object.fromEntries(Object.entries(open).filter(([, isOpen]) => isOpen));
 }
 
+/** The kinds of things whose newest count doesn't fit. */
+export const openCountsOf = (call: Call, bookingId: string): string[] =>
+  openCountTypes(call.table('ehr:theatre-counts').by('bookingId', bookingId).map(countOf));
+
 /** A booking as screens get it: the patient is called as they are called now. */
 export function shownBooking(call: Call, booking: BookingRow): Fields {
   const patient = call.table<Patient>('ehr:patients').get(booking.patientId);
@@ -93,7 +97,7 @@ export function shownBooking(call: Call, booking: BookingRow): Fields {
     theatre: theatre && { id: theatre._id, name: theatre.name, category: theatre.category },
     team: people.filter(({ name }) => name),
     blockers: blockersOf(call, booking),
-    openCounts: openCountTypes(call.table('ehr:theatre-counts').by('bookingId', booking._id).map(countOf)),
+    openCounts: openCountsOf(call, booking._id),
   };
 }
 

@@ -35,7 +35,7 @@ export interface PregnancyNow {
   weeks?: number;
   days?: number;
   dueOn?: string;
-  /** Set once the child is born: no medicine reaches it any more, but a raised pressure stays as dangerous. */
+  /** The day, once the child is born: no medicine reaches it any more, but a raised pressure stays as dangerous. */
   bornAt?: string;
 }
 

@@ -16,7 +16,7 @@ export interface LoadRequest<T> {
   load: (signal: AbortSignal) => Promise<T>;
   /**
    * Collections whose changes load it anew, such as `['patients']`. Others write them too, so it also looks
-   * again each 45 seconds and when the window comes to the front.
+   * again each 30 seconds and when the window comes to the front.
    */
   changes?: readonly string[];
   /** Looks again every so many milliseconds while the page is seen; 0 for never. */
@@ -51,7 +51,8 @@ export interface LoadedState<T> {
 }
 
 const none: readonly string[] = [];
-const FOLLOWING = 45_000;
+const FOLLOWING = 30_000;
+const REMEMBERED = 10 * 60_000;
 /** Somebody who goes to and fro between two windows does not ask the server each time. */
 const FRESH = 10_000;
 
@@ -70,7 +71,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     queryKey: [name, choice, view],
     queryFn: ({ signal }) => readWithOrigin(() => load(signal)),
     enabled: when,
-    gcTime: remember ? 10 * 60_000 : 0,
+    gcTime: remember ? REMEMBERED : 0,
     refetchInterval: follows,
     refetchOnWindowFocus: ({ state }) => follows > 0 && Date.now() - state.dataUpdatedAt > FRESH,
     placeholderData: (former, formerQuery) =>
@@ -109,3 +110,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     reload,
   };
 }
+
+/** What another piece of the page has loaded under a name of its own, kept up to date by it; asks nobody itself. */
+export const useKnown = <T>(remember: string, choice: readonly unknown[]): T | undefined =>
+  useQuery<Answer<T>>({ queryKey: [remember, choice, none], enabled: false, gcTime: REMEMBERED }).data?.value;

@@ -10,6 +10,10 @@ const mary = {
   dateOfBirth: '1974-02-14',
   gender: 'female',
   mrn: '004731',
+  warnings: [
+    { kind: 'result', text: 'Platelets 14 ×10⁹/L', isUrgent: true },
+    { kind: 'pregnancy', text: 'Pregnant, 36 weeks' },
+  ],
 };
 const named = allergyState({
   entries: [

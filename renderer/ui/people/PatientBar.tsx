@@ -3,11 +3,13 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
+import { Tag } from '../badges/Tag';
 import { AllergyNote } from './AllergyNote';
 import { allergyEditorFor } from './allergyEditor';
 import { PersonAvatar } from './PersonAvatar';
 import { patientName } from './patientFacts';
 import { type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
+import { usePatientWarnings } from './patientWarnings';
 import './patient-bar.css';
 
 interface Whose {
@@ -25,6 +27,8 @@ interface PatientBarProps extends Whose {
   backLabel?: string;
   /** Beside the identity: ward and bed, when they came. */
   place?: ReactNode;
+  /** The critical results stand below, with all that belongs to them. */
+  resultsBelow?: boolean;
   /** After the place, such as the kind of visit; it needs none. */
   badge?: ReactNode;
   /** What can be done here, the main button last. */
@@ -43,6 +47,7 @@ export function PatientBar(props: PatientBarProps) {
     onBack,
     backLabel = 'Back',
     place,
+    resultsBelow = false,
     badge,
     actions,
     children,
@@ -53,6 +58,7 @@ export function PatientBar(props: PatientBarProps) {
   // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
   const [opened, setOpened] = useState<{ of: string; Editor: NonNullable<typeof Editor> }>();
   const id = idOf(patient);
+  const warnings = usePatientWarnings(patient).filter(({ kind }) => !resultsBelow || kind !== 'result');
   const Opened = opened?.of === id ? opened.Editor : undefined;
   return (
     <header className="pt-bar" data-deceased={death ? true : undefined}>
@@ -77,6 +83,15 @@ export function PatientBar(props: PatientBarProps) {
           onRetry={onRetry}
           onEdit={Editor && (() => setOpened({ of: id, Editor }))}
         />
+        {!death && warnings.length > 0 && (
+          <ul className="pt-warnings" aria-label="To know of this patient">
+            {warnings.map(({ kind, text, isUrgent }) => (
+              <li key={`${kind} ${text}`}>
+                <Tag color={isUrgent ? 'critical' : 'warning'}>{text}</Tag>
+              </li>
+            ))}
+          </ul>
+        )}
         {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
         {actions && <div className="pt-actions">{actions}</div>}
       </div>
@@ -88,6 +103,7 @@ export function PatientBar(props: PatientBarProps) {
 /** The same in one line that wraps, for list entries, questions and the foot of a form. */
 export function PatientLine({ patient, allergies }: Whose) {
   const death = patientDeath(patient);
+  const warnings = usePatientWarnings(patient);
   const isNeutral = allergies.kind === 'none' || allergies.kind === 'loading';
   return (
     <span className="pt-line">
@@ -97,6 +113,9 @@ export function PatientLine({ patient, allergies }: Whose) {
         {allergies.kind === 'named' && 'Allergies '}
         {allergiesInWords(allergies)}
       </span>
+      {!death && warnings.length > 0 && (
+        <span className="pt-line-warnings">{warnings.map(({ text }) => text).join(' · ')}</span>
+      )}
     </span>
   );
 }

@@ -8,6 +8,8 @@ export interface IdentifiedPatient extends PatientLike {
   gender?: unknown;
   sex?: unknown;
   isDeceased?: unknown;
+  /** What others must know, as servers send it with the record. */
+  warnings?: unknown;
 }
 
 /** "12 May 1980 (44 y)", "≈ 45 y" for a guess, "Age not known". */

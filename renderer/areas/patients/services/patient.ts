@@ -1,3 +1,5 @@
+import { warningsIn } from '#core/clinical/patientWarnings';
+import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
@@ -170,6 +172,11 @@ export const patientFields = {
   allergies: ({ allergies }: Fields) => (allergies === undefined ? undefined : names(allergies)),
   chronicConditions: listed('ongoingConditions', 'chronicConditions'),
   acuteConditions: listed('acuteConditions'),
+  /** What the head says on every screen, whoever found it. */
+  warnings: ({ warnings }: Fields) => warningsIn(warnings),
+  /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */
+  pregnancy: ({ pregnancy }: Fields): PregnancyNow | undefined =>
+    isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined,
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */
   condition: code('condition'),
   isDeceased: hasDied,

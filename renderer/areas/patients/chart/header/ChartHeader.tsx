@@ -35,6 +35,7 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       onRetry={allergies.reload}
       picture={picture}
       onBack={onBack}
+      resultsBelow
       place={!isDead && visit && placeOf(visit)}
       badge={!isDead && type && <Tag color={color}>{type}</Tag>}
     >

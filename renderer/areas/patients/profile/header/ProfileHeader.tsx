@@ -34,6 +34,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         onRetry={allergies.reload}
         picture={picture}
         onBack={onBack}
+        resultsBelow
         place={!isDead && visit && placeOf(visit)}
         badge={
           <>

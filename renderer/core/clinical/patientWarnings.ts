@@ -1,0 +1,17 @@
+import { asText, inside } from '../kit/answers';
+
+/** What everybody who has a patient before them must know, whoever found it. Servers send it with the patient. */
+export interface PatientWarning {
+  /** "pregnancy", "suicide", "count", "transfusion", "result"; screens show kinds that they don't know, too. */
+  kind: string;
+  /** "Pregnant, 36 weeks". */
+  text: string;
+  /** Somebody has to act on it. */
+  isUrgent: boolean;
+}
+
+export const warningsIn = (sent: unknown): PatientWarning[] =>
+  (Array.isArray(sent) ? sent : []).map(inside).flatMap(each => {
+    const text = asText(each.text).trim();
+    return text ? [{ kind: asText(each.kind), text, isUrgent: each.isUrgent === true }] : [];
+  });

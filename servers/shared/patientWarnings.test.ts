@@ -1,0 +1,110 @@
+import { beforeEach, expect, test } from 'vitest';
+import { patientService } from '#areas/patients/services/patientService';
+import { addDays, toIsoDay } from '#core/kit/dates';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
+
+let world: TestWorld;
+const today = toIsoDay(new Date());
+const ago = (days: number) => addDays(today, -days);
+const _id = 'p1';
+const own = { patientId: _id, enrolmentId: 'e1' };
+
+beforeEach(async () => {
+  ({ world } = await startWork('doctor', { sample: false }));
+  await world.put('ehr', 'patients', [{ _id, fullName: 'Anna Vagi', gender: 'female', isActive: true }]);
+  await world.put('ehr', 'department-enrolments', [{ _id: 'e1', patientId: _id, status: 'active' }]);
+});
+
+const told = async () => (await patientService.getById(_id)).warnings.map(({ text }) => text);
+
+const pregnancy = {
+  ...own,
+  _id: 'g1',
+  status: 'active',
+  ancVisits: [],
+  estimatedDeliveryDate: addDays(today, 28),
+};
+const phq9 = {
+  ...own,
+  _id: 'm1',
+  instrument: 'phq9',
+  answers: [3, 3, 3, 3, 3, 3, 3, 3, 3],
+  administeredOn: ago(1),
+};
+const risk = { ...own, _id: 'r1', assessedOn: today, createdAt: `${today}T08:00:00Z`, riskToSelf: 'high' };
+const swab = {
+  _id: 'c1',
+  bookingId: 'b1',
+  countType: 'swab',
+  initialCount: 10,
+  recordedAt: `${ago(3)}T08:00:00Z`,
+};
+
+test.each<[told: string[], found: Record<string, object[]>]>([
+  [[], {}],
+  [['Pregnant, 36 weeks'], { pregnancies: [pregnancy] }],
+  // Of a record that nobody has closed the weeks would go on for ever.
+  [[], { pregnancies: [{ ...pregnancy, estimatedDeliveryDate: ago(60) }] }],
+  [
+    ['Pregnant, 36 weeks'],
+    {
+      'hiv-visits': [
+        {
+          _id: 'v',
+          enrolmentId: 'e1',
+          visitDate: ago(9),
+          pregnant: true,
+          edd: pregnancy.estimatedDeliveryDate,
+        },
+      ],
+    },
+  ],
+  [['Thoughts of suicide, not assessed yet'], { 'psych-measures': [phq9] }],
+  [['High risk of suicide'], { 'psych-measures': [phq9], 'psych-risk-assessments': [risk] }],
+  [
+    [],
+    {
+      'psych-measures': [phq9],
+      'psych-risk-assessments': [
+        risk,
+        { ...risk, _id: 'r2', riskToSelf: 'low', createdAt: `${today}T09:00:00Z` },
+      ],
+    },
+  ],
+  [
+    ['Operated on: swab count does not fit'],
+    {
+      'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'completed' }],
+      'theatre-counts': [{ ...swab, finalCount: 9 }],
+    },
+  ],
+  [
+    [],
+    {
+      'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'completed' }],
+      'theatre-counts': [{ ...swab, finalCount: 10 }],
+    },
+  ],
+])('the head of a patient says %j', async (texts, found) => {
+  for (const [table, rows] of Object.entries(found)) await world.put('ehr', table, rows as { _id: string }[]);
+  expect(await told()).toEqual(texts);
+});
+
+test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {
+  const delivered = {
+    ...pregnancy,
+    status: 'delivered',
+    delivery: { deliveredAt: `${ago(20)}T12:00:00Z`, mode: 'vaginal' },
+  };
+  await world.put('ehr', 'pregnancies', [delivered]);
+  expect((await patientService.getById(_id)).pregnancy?.bornAt).toBe(ago(20));
+  expect(await told()).toEqual([expect.stringMatching(/^Gave birth /)]);
+  await workAs(world, 'billing');
+  expect(await told()).toEqual([]);
+  await workAs(world, 'doctor');
+  await world.put('ehr', 'pregnancies', [
+    { ...delivered, delivery: { deliveredAt: `${ago(50)}T12:00:00Z` } },
+  ]);
+  expect(await told()).toEqual([]);
+});

@@ -1,0 +1,74 @@
+import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { pregnancyText } from '#core/clinical/pregnancy';
+import { roleName } from '../kit/accounts';
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import { openCriticals } from './laboratoryCriticals';
+import { pregnancyNow } from './pregnancyNow';
+import { suicideRiskOf } from './suicideRisk';
+import { bookingsOf, openCountsOf } from './theatre';
+
+type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
+
+const LONG = 60;
+
+const criticalResults: Tell = (call, patientId) =>
+  openCriticals(call, undefined, patientId).map(row => {
+    const text = String(row.text);
+    // A picture's findings fill a page: then its name alone is the alarm.
+    const name = String(row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart ?? 'Result');
+    return { kind: 'result', text: text.length > LONG ? `${name}: critical` : text, isUrgent: true };
+  });
+
+const suicide: Tell = (call, patientId) => {
+  const risk = suicideRiskOf(call, patientId);
+  const text = risk?.level === 'high' ? 'High risk of suicide' : 'Thoughts of suicide, not assessed yet';
+  return risk ? [{ kind: 'suicide', text, isUrgent: true }] : [];
+};
+
+/** What an operation that is over has not found again. */
+const missingThings: Tell = (call, patientId) =>
+  bookingsOf(call)
+    .by('patientId', patientId)
+    .filter(({ status }) => !['in_progress', 'cancelled'].includes(status))
+    .flatMap(({ _id }) => openCountsOf(call, _id))
+    .map(type => ({ kind: 'count', text: `Operated on: ${type} count does not fit`, isUrgent: true }));
+
+const transfusionReactions: Tell = (call, patientId) => {
+  const requests = call.table('ehr:blood-bank/transfusion-requests').by('patientId' as '_id', patientId);
+  if (requests.length === 0) return [];
+  const ids = requests.map(({ _id }) => _id);
+  return call
+    .table('ehr:blood-issue-records')
+    .all()
+    .filter(row => row.adverseReactionAt && ids.includes(String((row.transfusionRequest as Fields)?._id)))
+    .slice(-1)
+    .map(() => ({ kind: 'transfusion', text: 'Reacted to a transfusion', isUrgent: false }));
+};
+
+const pregnancy: Tell = (call, patientId) => {
+  const now = pregnancyNow(call, patientId);
+  return now ? [{ kind: 'pregnancy', text: pregnancyText(now), isUrgent: false }] : [];
+};
+
+/**
+ * What each part of the hospital tells everybody who has the patient before them, the gravest first. All else stays where
+ * it was found: infections that are passed on by sex, HIV, what somebody has told in Mental Health.
+ */
+const TOLD_BY: Readonly<Record<string, Tell>> = {
+  'laboratory and imaging': criticalResults,
+  'Mental Health': suicide,
+  theatres: missingThings,
+  'blood bank': transfusionReactions,
+  maternity: pregnancy,
+};
+
+/** They have the patient's name before them, and not the patient. */
+const FAR_AWAY = /billing|research|investigator|data officer|catering|maintenance/;
+
+/** What the patient's head says on every screen; allergies stand beside it. */
+export function patientWarnings(call: Call, patientId: string): PatientWarning[] {
+  const { isDeceased } = call.table<{ isDeceased?: boolean }>('ehr:patients').get(patientId) ?? {};
+  if (isDeceased || call.user.roles.every(role => FAR_AWAY.test(roleName(role)))) return [];
+  return Object.values(TOLD_BY).flatMap(tell => tell(call, patientId));
+}

@@ -1,0 +1,47 @@
+import type { Call } from '../kit/routes';
+import { latestRisk, type PsychMeasure, type RiskAssessment, unassessedSelfHarm } from './mentalHealth';
+
+export interface SuicideRisk {
+  /** high: somebody has assessed it. open: thoughts that nobody has assessed. */
+  level: 'high' | 'open';
+  since: string;
+}
+
+const isHigh = ({ riskToSelf, suicidePlan, suicideIntent }: RiskAssessment): boolean =>
+  riskToSelf === 'high' || suicidePlan === true || suicideIntent === true;
+
+/** A clinic other than Mental Health may have noted it as a risk. */
+function notedAsRisk(call: Call, patientId: string, after: string): string | undefined {
+  return call
+    .table<{ patientId: string }>('ehr:department-enrolments')
+    .by('patientId', patientId)
+    .flatMap(({ _id }) =>
+      call
+        .table<{ enrolmentId: string; factorCode: string; value: unknown; recordedAt: string }>(
+          'ehr:enrolment-risk-factors',
+        )
+        .by('enrolmentId', _id),
+    )
+    .filter(
+      ({ factorCode, value, recordedAt }) =>
+        factorCode === 'suicidal' && value === true && recordedAt > after,
+    )
+    .map(({ recordedAt }) => recordedAt)
+    .sort()
+    .at(-1);
+}
+
+/**
+ * Whether somebody may take their life, wherever it was found; worked out anew each time, so that a later assessment ends
+ * it. What they have told stays in the clinic.
+ */
+export function suicideRiskOf(call: Call, patientId: unknown): SuicideRisk | undefined {
+  const id = String(patientId);
+  const assessments = call.table<RiskAssessment>('ehr:psych-risk-assessments').by('patientId', id);
+  const measures = call.table<PsychMeasure>('ehr:psych-measures').by('patientId', id);
+  const latest = latestRisk(assessments);
+  if (latest && isHigh(latest)) return { level: 'high', since: latest.assessedOn };
+  const since =
+    unassessedSelfHarm(measures, assessments)?.since ?? notedAsRisk(call, id, latest?.createdAt ?? '');
+  return since ? { level: 'open', since } : undefined;
+}
