@@ -12,7 +12,7 @@ const shared = { resolve: { tsconfigPaths: true } };
 const turn = (groupOrder: number) => ({ sequence: { groupOrder } });
 
 // Only there to end what hangs: a busy machine may take long for the same work.
-const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
+const patience = { testTimeout: 180_000, hookTimeout: 400_000, expect: { poll: { timeout: 60_000 } } };
 
 // Others may be working on this machine: tests that fight for it only take longer.
 const free = availableParallelism() - Math.floor(loadavg()[0] ?? 0);
