@@ -1,7 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconRefresh } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FormerRows } from './FormerRows';
@@ -76,8 +76,6 @@ export function LoadFailed({ error, what = NOT_LOADED, onRetry, busy }: LoadFail
     </Alert>
   );
 }
-
-const momentText = (moment: number) => (isToday(moment) ? formatTime(moment) : formatDateTime(moment));
 
 /** One line above rows that may be out of date. */
 export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unknown>; failed?: string }) {

@@ -1,14 +1,13 @@
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import type { WaitingWork } from '#core/offline/waitingWork';
 
 const entries = (count: number) => `${count} ${count === 1 ? 'entry' : 'entries'}`;
-const sinceText = (since: number) => (isToday(since) ? formatTime(since) : formatDateTime(since));
 
 /** Whose work waits on this computer, for whoever can call them. */
 export function waitingText(people: readonly WaitingWork[]): string {
   if (people.length === 0) return '';
   const each = people.map(
-    ({ name, count, since }) => `${entries(count)} of ${name || 'a colleague'} (since ${sinceText(since)})`,
+    ({ name, count, since }) => `${entries(count)} of ${name || 'a colleague'} (since ${momentText(since)})`,
   );
   const total = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
   const refused = total(people.map(person => person.refused ?? 0));

@@ -2,7 +2,7 @@ import { Button, FocusTrap, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useId } from 'react';
 import { formatPagerPosition, formatTimeAgo, type PatientFlag } from '#areas/nursing/services/patientFlags';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import './patient-flag.css';
 
@@ -22,7 +22,7 @@ const known = (text: string | null) => (text && text !== '—' ? text : '');
 
 const whenOf = ({ flaggedAt }: PatientFlag) => {
   const ago = formatTimeAgo(flaggedAt);
-  return ago && `${ago} (${isToday(flaggedAt) ? formatTime(flaggedAt) : formatDateTime(flaggedAt)})`;
+  return ago && `${ago} (${momentText(flaggedAt)})`;
 };
 
 /** A nurse asks for a doctor: it stands above everything until somebody has answered. */

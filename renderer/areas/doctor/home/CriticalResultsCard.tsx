@@ -4,7 +4,7 @@ import { acknowledgeCritical } from '#areas/laboratory/services/criticalResults'
 import { externalOrderTrackingService } from '#areas/laboratory/services/externalOrderTrackingService';
 import { usePatientAllergies } from '#areas/patients/shared/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -28,8 +28,7 @@ const acknowledge = (item: CriticalResultItem, note: string): Promise<unknown> =
     ? doctorDashboardService.acknowledgeLabResult(item.patientId, item.id, note)
     : externalOrderTrackingService.ackCritical(item.id, note);
 
-const whenText = ({ resultedAt, timeAgo }: CriticalResultItem) =>
-  resultedAt ? (isToday(resultedAt) ? formatTime(resultedAt) : formatDateTime(resultedAt)) : timeAgo;
+const whenText = ({ resultedAt, timeAgo }: CriticalResultItem) => momentText(resultedAt) || timeAgo;
 
 const tagOf = ({ source, domain }: CriticalResultItem) =>
   source === 'lab' ? 'LAB' : source === 'imaging' ? 'IMG' : `EXT ${domain}`.trim();

@@ -1,7 +1,7 @@
 import { ActionIcon, Button, UnstyledButton } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -86,11 +86,9 @@ function LoadedEditor(props: LoadedEditorProps) {
   );
 }
 
-const clock = (at: string) => (isToday(at) ? formatTime(at) : formatDateTime(at, 'short'));
-
 function SavingText({ saving, onRetry }: { saving: SavingState; onRetry: () => void }) {
   if (saving.is === 'saved')
-    return <small role="status">{saving.at && `Draft saved ${clock(saving.at)}`}</small>;
+    return <small role="status">{saving.at && `Draft saved ${momentText(saving.at)}`}</small>;
   if (saving.is === 'waiting') return <small role="status">Saving…</small>;
   if (saving.is === 'refused') return <small className="fe-wrong">Not saved</small>;
   return (
@@ -235,8 +233,8 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
               <div className="fe-notice" role="alert" data-error>
                 <span>
                   <b>{saving.theirs.draftSavedByName || 'Somebody else'}</b> saved this draft at{' '}
-                  {clock(saving.theirs.draftSavedAt)}, while you were editing it. Yours is still here, and not
-                  saved.
+                  {momentText(saving.theirs.draftSavedAt)}, while you were editing it. Yours is still here,
+                  and not saved.
                 </span>
                 <Button size="compact-sm" variant="default" onClick={() => takeTheirs(saving.theirs)}>
                   Take theirs, drop mine

@@ -19,7 +19,7 @@ import { AboutPatient } from '../shared/AboutPatient';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
 import { type LoadedSummary, loadSummary } from './loadSummary';
-import { type DischargeSummaryReport, momentText, type SummaryField } from './summaryReport';
+import { type DischargeSummaryReport, paperMoment, type SummaryField } from './summaryReport';
 
 type FieldRow = readonly [name: SummaryField, label: string, lines?: number];
 
@@ -201,7 +201,7 @@ function Editor({
       }
       sub={
         published &&
-        `Published ${momentText(published.publishedAt)} by ${published.publishedByName || 'unknown'}`
+        `Published ${paperMoment(published.publishedAt)} by ${published.publishedByName || 'unknown'}`
       }
       size={860}
       onClose={onClose}

@@ -5,10 +5,10 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersS
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
-import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { pressureText } from '#core/clinical/vitalLimits';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, type Fields } from '#core/kit/answers';
-import { ageOf, type DateValue, parseMoment } from '#core/kit/dates';
+import { ageOf, type DateValue, formatDateTime, isToday, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import type { Stay } from '../services/stay';
 import { normalizeDischargeOutcome } from '../vocabulary';
@@ -67,7 +67,7 @@ export const reportOf = (fields: Fields): DischargeSummaryReport =>
   Object.fromEntries(SUMMARY_FIELDS.map(name => [name, asText(fields[name])])) as DischargeSummaryReport;
 
 /** "05 Mar 2025, 02:30 pm", or an empty text. */
-export function momentText(value: DateValue): string {
+export function paperMoment(value: DateValue): string {
   const moment = parseMoment(value);
   return moment ? `${paddedDay(moment)}, ${formatClock(moment).toLowerCase()}` : '';
 }
@@ -120,14 +120,15 @@ export function vitalsLine(vitals: LatestVitals | null): string {
   const { systolicBP, diastolicBP, heartRate, temperature, oxygenSaturation, respiratoryRate } = vitals;
   const at = vitals.measuredAt ?? {};
   // One of another day says so, or it would pass for the state in which somebody went home.
-  const dated = (text: string, day = '') => (day ? `${text} (${day})` : text);
+  const dated = (text: string, time?: string) =>
+    time && !isToday(time) ? `${text} (${formatDateTime(time)})` : text;
   const pressure = pressureText({ systolic: systolicBP, diastolic: diastolicBP });
   return [
-    pressure && dated(`BP ${pressure}`, readingDay(at.bp)),
-    heartRate !== undefined && dated(`HR ${heartRate}`, readingDay(at.heartRate)),
-    temperature !== undefined && dated(`Temp ${temperature}°C`, readingDay(at.temp)),
-    oxygenSaturation !== undefined && dated(`SpO₂ ${oxygenSaturation}%`, readingDay(at.spo2)),
-    respiratoryRate !== undefined && dated(`RR ${respiratoryRate}`, readingDay(at.respiration)),
+    pressure && dated(`BP ${pressure}`, at.bp),
+    heartRate !== undefined && dated(`HR ${heartRate}`, at.heartRate),
+    temperature !== undefined && dated(`Temp ${temperature}°C`, at.temp),
+    oxygenSaturation !== undefined && dated(`SpO₂ ${oxygenSaturation}%`, at.spo2),
+    respiratoryRate !== undefined && dated(`RR ${respiratoryRate}`, at.respiration),
   ]
     .filter(Boolean)
     .join(', ');
@@ -194,8 +195,8 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     mrn: patient.mrn || patient.veltoId || patientId,
     age: ageText(patient),
     gender: patient.gender,
-    admissionDate: momentText(admission.admissionDate),
-    dischargeDate: momentText(admission.dischargeDate || now),
+    admissionDate: paperMoment(admission.admissionDate),
+    dischargeDate: paperMoment(admission.dischargeDate || now),
     ward: admission.ward,
     bed: admission.bedNumber,
     attendingDoctor: attending,

@@ -10,8 +10,8 @@ import {
   criticalVitalsOf,
   useCriticalVitals,
 } from '#areas/patients/shared/vitals/criticalVitals';
-import { limitsNote, readingDay } from '#core/clinical/vitalLimits';
-import { formatTime } from '#core/kit/dates';
+import { limitsNote } from '#core/clinical/vitalLimits';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
@@ -52,7 +52,7 @@ const listed = new Intl.ListFormat('en');
 
 /** "Potassium 7.4 mmol/L (08:12, 2 hours ago)": what was dangerous an hour ago and yesterday are not the same. */
 function withTime(text: string, at: string): string {
-  const time = [readingDay(at), formatTime(at, ''), formatTimeAgo(at)].filter(Boolean).join(', ');
+  const time = [momentText(at), formatTimeAgo(at)].filter(Boolean).join(', ');
   return time ? `${text} (${time})` : text;
 }
 

@@ -1,4 +1,4 @@
-import { formatDateTime, formatTime, isToday, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment } from '#core/kit/dates';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, type OrderedTest, orderedTestNames } from '../services/labOrder';
 import type { LabSample } from '../services/labSample';
@@ -41,7 +41,7 @@ export interface SampleRow {
   _isLocal?: unknown;
 }
 
-const slotOf = (time: string) => (isToday(time) ? formatTime(time, '—') : formatDateTime(time));
+const slotOf = (time: string) => momentText(time, undefined, '—');
 
 /** What a row says of the order, whether its sample is there or not. */
 function ofOrder(order: LabOrder, names: TestNames) {

@@ -1,14 +1,11 @@
 import { readableUnits } from '#core/display/measures';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { CriticalValue } from '../services/criticalValue';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, orderedTestNames } from '../services/labOrder';
 import { displayRequestPatientId, labPatient } from '../shared/requests/labIdentity';
-
-/** Today's times need no date. */
-const briefTime = (moment: string): string => (isToday(moment) ? formatTime(moment) : formatDateTime(moment));
 
 /** A finished request on its way back to whoever ordered it. */
 export interface DispatchRow extends LabOrder {
@@ -39,7 +36,7 @@ export function toDispatchRow(order: LabOrder, names: TestNames = {}): DispatchR
     doctorNotifiable: order.requesterId !== '',
     testLabel: orderedTestNames(order, names).join(', ') || '—',
     status: dispatchedAt ? 'dispatched' : order.status || '—',
-    completedTime: completedAt ? briefTime(completedAt) : '',
+    completedTime: completedAt ? momentText(completedAt) : '',
   };
 }
 
@@ -86,7 +83,7 @@ function toldText({ notifiedAt, notifiedTo, notifiedMethod }: CriticalValue): st
   if (!notifiedAt) return '';
   const isHeard = notifiedMethod === 'phone' || notifiedMethod === 'in_person';
   const whom = notifiedTo || 'the clinician';
-  return `${isHeard ? `${whom} was told` : `Message sent to ${whom}`}, ${briefTime(notifiedAt)}`;
+  return `${isHeard ? `${whom} was told` : `Message sent to ${whom}`}, ${momentText(notifiedAt)}`;
 }
 
 const withUnit = (value: string, unit: string, missing = '') =>
@@ -107,7 +104,7 @@ export function toCriticalEntry(found: CriticalValue): CriticalEntry {
     test,
     value: withUnit(found.value, unit, '—'),
     correctedFrom: withUnit(found.correctedFrom, unit),
-    time: briefTime(found.foundAt),
+    time: momentText(found.foundAt),
     clinician: found.requester,
     isNotifiable,
     told: toldText(found),

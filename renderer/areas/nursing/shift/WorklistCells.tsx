@@ -11,9 +11,8 @@ import {
   vitalsSnapshotOf,
 } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
-import { readingDay } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PersonCell } from '#ui/people/PersonCell';
@@ -114,7 +113,7 @@ export function vitalsOfRow({ latestVitals, waitingReadings = [] }: NurseRow): V
 export function sharedTimeOf(tiles: readonly VitalTile[], snapshot: VitalsSnapshot | null) {
   const times = tiles.map(({ series }) => {
     const at = asText(snapshot?.measuredAt?.[series] ?? snapshot?.recordedAt);
-    return at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ');
+    return momentText(at);
   });
   return new Set(times).size === 1 ? times[0] : undefined;
 }

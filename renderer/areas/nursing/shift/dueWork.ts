@@ -1,7 +1,6 @@
 import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
-import { readingDay } from '#core/clinical/vitalLimits';
 import { serverNow } from '#core/http/serverTime';
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
 import { dueAtOf, hasEnded, lengthText, normalizeTaskType } from '../tasks/nurseTasks';
 
@@ -68,8 +67,7 @@ export function patientWork(
 
 /** "09:30, 26 min late" or "10:00 · 1 more due". */
 export function workTimeText({ at, isLate }: Work, more = 0, now = serverNow().getTime()): string {
-  const day = readingDay(at, new Date(now));
-  const time = [day, formatTime(at)].filter(Boolean).join(', ');
+  const time = momentText(at, now);
   const late = isLate ? `${time}, ${lengthText(now - at)} late` : time;
   return more > 0 ? `${late} · ${more} more due` : late;
 }

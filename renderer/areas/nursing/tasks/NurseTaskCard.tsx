@@ -10,7 +10,7 @@ import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { Row } from '#ui/page/Rows';
@@ -59,7 +59,7 @@ const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'w
 function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
   const at = dueAtOf(task);
   if (at === undefined) return 'No Due Date';
-  const time = isToday(at) ? formatTime(at) : formatDateTime(at);
+  const time = momentText(at);
   if (hasEnded(task)) return time;
   return `${time}, ${at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`}`;
 }

@@ -3,7 +3,7 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertCircle, IconCircleCheck, IconClock, IconClockPlay, IconDots } from '@tabler/icons-react';
 import { type CSSProperties, type MouseEvent, type ReactNode, useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { BoardSectionFrame } from '#ui/board/Board';
 import { ActionError } from '#ui/data/ActionError';
@@ -168,9 +168,6 @@ const TIME_ICONS = {
   done: IconCircleCheck,
 };
 
-/** An hour alone is one of today. */
-const when = (time: string) => (isToday(time) ? formatTime(time) : formatDateTime(time));
-
 /** Since when nobody goes on with it; what was resumed is blocked no more. */
 function blockedSince(task: ClinicalTask): string | undefined {
   const last = task.holdHistory?.at(-1);
@@ -179,11 +176,11 @@ function blockedSince(task: ClinicalTask): string | undefined {
 }
 
 function latestMark(task: ClinicalTask): [kind: keyof typeof TIME_ICONS, label: string] {
-  if (task.completedAt) return ['done', `Done ${when(task.completedAt)}`];
+  if (task.completedAt) return ['done', `Done ${momentText(task.completedAt)}`];
   const blocked = blockedSince(task);
-  if (blocked) return ['blocked', `Blocked ${when(blocked)}`];
-  if (task.startedAt) return ['started', `Started ${when(task.startedAt)}`];
-  return ['due', dueTimeOf(task) ? `Due ${when(dueTimeOf(task))}` : '--'];
+  if (blocked) return ['blocked', `Blocked ${momentText(blocked)}`];
+  if (task.startedAt) return ['started', `Started ${momentText(task.startedAt)}`];
+  return ['due', dueTimeOf(task) ? `Due ${momentText(dueTimeOf(task))}` : '--'];
 }
 
 /** The last that happened to a task, or when it is due. */

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -80,11 +80,6 @@ const ACTIVITY_COLORS: Readonly<Record<string, string>> = {
   contact: 'neutral',
 };
 
-const timeOf = (timestamp: string) => {
-  if (!timestamp) return '';
-  return isToday(timestamp) ? formatTime(timestamp) : formatDateTime(timestamp);
-};
-
 const SHOWN = 5;
 
 interface ActivityCardProps {
@@ -147,7 +142,7 @@ const Activity = ({ items, onOpen }: ActivityProps) => (
         key={item._id}
         icon={<Tag color={ACTIVITY_COLORS[item.type] ?? ACTIVITY_COLORS.registration}>{item.label}</Tag>}
         title={item.patientName || 'Unknown'}
-        detail={[item.mrn, item.actor, timeOf(item.timestamp), item.details].filter(Boolean).join(' · ')}
+        detail={[item.mrn, item.actor, momentText(item.timestamp), item.details].filter(Boolean).join(' · ')}
         onOpen={onOpen}
       />
     )}

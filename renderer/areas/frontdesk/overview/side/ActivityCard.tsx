@@ -1,7 +1,7 @@
 import { Select, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
 import { asText } from '#core/kit/answers';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -72,11 +72,7 @@ function Events({
       >
         <span className="ov-item-head">
           <span className="ov-kind">{event.label}</span>
-          <time dateTime={event.timestamp}>
-            {isToday(event.timestamp)
-              ? formatTime(event.timestamp, '')
-              : formatDateTime(event.timestamp, 'short', '')}
-          </time>
+          <time dateTime={event.timestamp}>{momentText(event.timestamp)}</time>
         </span>
         <span>{patientLine(event)}</span>
         {more && <span className="ov-second">{more}</span>}

@@ -1,10 +1,9 @@
 import { arrangeDoses, reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getNotedDoses, type PatientMedicines } from '#areas/nursing/services/medicationAdministrations';
 import { asText } from '#core/kit/answers';
-import { formatDateTime, formatTime, isToday, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment } from '#core/kit/dates';
 
 const timeOf = (time: string | undefined) => parseMoment(time)?.getTime() ?? 0;
-const when = (time: string) => (isToday(time) ? formatTime(time) : formatDateTime(time, 'short'));
 
 /** By order, what came of its last dose: "Last given 02:36", or "Held 02:36: nausea · last given 20:05". */
 export function lastDoseTexts(
@@ -24,7 +23,7 @@ export function lastDoseTexts(
   for (const { medicationOrderId, ...view } of sources.view.medications ?? [])
     know(asText(medicationOrderId), asText('lastAdministeredAt' in view && view.lastAdministeredAt));
 
-  const texts = new Map([...given].map(([orderId, time]) => [orderId, `Last given ${when(time)}`]));
+  const texts = new Map([...given].map(([orderId, time]) => [orderId, `Last given ${momentText(time)}`]));
   const notGiven = recorded
     .filter(({ record }) => record && record.outcome !== 'given' && record.state !== 'refused')
     .sort((a, b) => timeOf(a.record?.at) - timeOf(b.record?.at));
@@ -32,9 +31,12 @@ export function lastDoseTexts(
     const last = given.get(orderId);
     if (!record || timeOf(record.at) < timeOf(last)) continue;
     const why = [record.reasonCode && reasonLabel(record.reasonCode), record.notes].filter(Boolean);
-    const held = `${record.outcome === 'held' ? 'Held' : 'Not given'} ${when(record.at)}`;
+    const held = `${record.outcome === 'held' ? 'Held' : 'Not given'} ${momentText(record.at)}`;
     const reason = why.length > 0 ? `: ${why.join(', ')}` : '';
-    texts.set(orderId, [`${held}${reason}`, last && `last given ${when(last)}`].filter(Boolean).join(' · '));
+    texts.set(
+      orderId,
+      [`${held}${reason}`, last && `last given ${momentText(last)}`].filter(Boolean).join(' · '),
+    );
   }
   return texts;
 }
