@@ -131,6 +131,7 @@ const SEVERITIES: Readonly<Record<string, string>> = {
   allergy: 'contraindicated',
   interaction: 'major',
   pregnancy: 'major',
+  result: 'major',
   dose: 'major',
 };
 const GRAVEST = ['contraindicated', 'major', 'minor'];

@@ -78,6 +78,9 @@ pilocarpine, permethrin=Lyclear, calamine, benzyl benzoate=Ascabiol, activated c
 tetanus immunoglobulin, sildenafil=Revatio, tamsulosin=Flomax, oxybutynin=Ditropan, erythropoietin=Eprex, filgrastim=Neupogen
 hydroxycarbamide, penicillamine, celecoxib, etoricoxib, mesalazine, emtricitabine
 gadolinium, MMR vaccine, lopinavir, ritonavir, lopinavir-ritonavir=Kaletra, zidovudine-lamivudine, atazanavir, darunavir
+fluorouracil=5-FU, paclitaxel=Taxol, docetaxel=Taxotere, carboplatin, oxaliplatin, gemcitabine, capecitabine=Xeloda, etoposide
+epirubicin, bleomycin, vinblastine, dacarbazine, ifosfamide, cytarabine, mercaptopurine, irinotecan, FOLFOX, CHOP, ABVD, CMF
+calcium chloride
 `;
 
 /** What each of these holds, beside the products above. */
@@ -93,6 +96,10 @@ export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
   'abacavir-lamivudine': ['abacavir', 'lamivudine'],
   'zidovudine-lamivudine': ['zidovudine', 'lamivudine'],
   'lopinavir-ritonavir': ['lopinavir', 'ritonavir'],
+  FOLFOX: ['fluorouracil', 'oxaliplatin', 'folinic acid'],
+  CHOP: ['cyclophosphamide', 'doxorubicin', 'vincristine', 'prednisolone'],
+  ABVD: ['doxorubicin', 'bleomycin', 'vinblastine', 'dacarbazine'],
+  CMF: ['cyclophosphamide', 'methotrexate', 'fluorouracil'],
   'fluticasone-salmeterol': ['fluticasone', 'salmeterol'],
   'aluminium-magnesium hydroxide': ['aluminium hydroxide', 'magnesium hydroxide'],
   'ferrous sulfate-folic acid': ['ferrous sulfate', 'folic acid'],

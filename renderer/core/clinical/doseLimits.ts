@@ -21,6 +21,8 @@ export interface DosedMedicine {
 export interface DosedPatient {
   ageDays?: number;
   weightKg?: number;
+  /** How well the kidneys work, in mL per minute: see `kidneyFunctionIn`. */
+  eGFR?: number;
 }
 
 interface Limit {
@@ -32,7 +34,7 @@ interface Limit {
 
 interface Row {
   isForChildren: boolean;
-  /** Each has to fit: "form", "strength", "order", "for", "of", "under", "from" or the routes themselves. */
+  /** Each has to fit: "form", "strength", "order", "for", "of", "under", "from", "kidneys" or the routes themselves. */
   conditions: string[];
   limits: Limit[];
 }
@@ -44,6 +46,8 @@ interface Entry {
   /** "3 months" or "5 kg". */
   notUnder: string;
   isBySurface: boolean;
+  /** In a vein it kills undiluted. */
+  isToBeDiluted: boolean;
   note: string;
   rows: Row[];
 }
@@ -87,7 +91,8 @@ function readTable(): Map<string, Entry> {
       note,
       units: list(units),
       rateUnits: list(rateUnits),
-      isBySurface: surface !== '',
+      isBySurface: surface === 'surface',
+      isToBeDiluted: surface === 'diluted',
       rows: [],
     };
     for (const each of [name, ...others])
@@ -122,6 +127,15 @@ export const doseUnitName = (unit: string): string => {
   const word = wordedUnit(unit).replace(/^microgram$/, 'micrograms');
   return word === 'international units' ? 'units' : word;
 };
+
+/** Whether a dose can be written in it: nobody can reckon with "as directed". */
+export const isDoseUnit = (unit: string): boolean => {
+  const [what = ''] = doseUnitName(unit).split(/ per (?=hour|minute)/);
+  return Object.hasOwn(SCALES, what) || PIECES.test(what);
+};
+
+/** Whether the table has a limit for a medicine of this name. */
+export const hasDoseLimits = (drug: string): boolean => entryOf({ drug }) !== undefined;
 
 interface Amount {
   kind: string;
@@ -263,6 +277,9 @@ const DAYS: Readonly<Record<string, number>> = { weeks: 7, months: MONTH, years:
 const INJECTED = ['intravenous', 'intramuscular', 'subcutaneous'];
 export const GROWN_UP = { days: 18 * 365.25, kg: 50 };
 
+/** Nobody grown up weighs less or more: a digit is missing, or one too many. */
+export const LIKELY_ADULT = { from: 25, to: 300 };
+
 /** Somebody under 18 gets a dose by weight until they weigh 50 kg. */
 export const isDosedByWeight = ({ ageDays, weightKg }: DosedPatient): boolean =>
   ageDays !== undefined && ageDays < GROWN_UP.days && (weightKg === undefined || weightKg < GROWN_UP.kg);
@@ -276,7 +293,11 @@ export function isOutgrown(weighedAt: string, ageDays: number, now = new Date())
 
 const plain = (text = '') => text.toLowerCase().replace(/\s+/g, '');
 
-function fits(condition: string, medicine: DosedMedicine, { ageDays, weightKg }: DosedPatient): boolean {
+function fits(
+  condition: string,
+  medicine: DosedMedicine,
+  { ageDays, weightKg, eGFR }: DosedPatient,
+): boolean {
   const { route = '', frequency = '', form = '', strength = '', drug } = medicine;
   const [word = '', ...rest] = condition.split(' ');
   const value = rest.join(' ');
@@ -292,6 +313,8 @@ function fits(condition: string, medicine: DosedMedicine, { ageDays, weightKg }:
     case 'of':
     case 'for':
       return true;
+    case 'kidneys':
+      return eGFR !== undefined && eGFR < Number(rest[1]);
     case 'under':
     case 'from': {
       const [limit, unit] = [Number(rest[0]), rest[1]];
@@ -316,6 +339,47 @@ function forPurpose(rows: readonly Row[], { drug, brand, instructions }: DosedMe
   return named.length > 0 ? named : [...rows];
 }
 
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const isOfKidneys = (condition: string) => condition.startsWith('kidneys ');
+/** A row of 0 says that it isn't given at all. */
+const isNever = ({ limits }: Row) => limits.some(({ amount }) => amount === 0);
+const rateText = ({ eGFR }: DosedPatient) => `${eGFR}\u00A0mL per minute`;
+
+const rowsFor = ({ rows }: Entry, medicine: DosedMedicine, patient: DosedPatient): Row[] =>
+  rows.filter(
+    row =>
+      row.isForChildren === isDosedByWeight(patient) &&
+      row.conditions.every(condition => fits(condition, medicine, patient)),
+  );
+
+/** What stays on the skin, in the eye or in the lungs reaches neither kidneys nor an unborn child. */
+export const isOutside = ({ route = '', form = '' }: Pick<DosedMedicine, 'route' | 'form'>): boolean =>
+  /topical|inhal/.test(route) || /cream|ointment|gel|lotion|drops/.test(form.toLowerCase());
+
+/** What weak kidneys say against a medicine, whatever its dose. Empty where nothing does, or nobody has measured them. */
+export function kidneyDanger(
+  medicine: DosedMedicine,
+  patient: DosedPatient,
+): { text: string; isNever: boolean } | undefined {
+  const entry = patient.eGFR === undefined || isOutside(medicine) ? undefined : entryOf(medicine);
+  const rows = entry ? rowsFor(entry, medicine, patient).filter(row => row.conditions.some(isOfKidneys)) : [];
+  const never = rows.find(isNever);
+  if (never) {
+    const limit = never.conditions.find(isOfKidneys)!.split(' ')[2];
+    return { text: `Not given with kidneys at ${rateText(patient)}, under ${limit}.`, isNever: true };
+  }
+  return rows.length > 0
+    ? { text: `Kidneys at ${rateText(patient)}: less than the usual dose.`, isNever: false }
+    : undefined;
+}
+
+/** What has to be read before this is drawn up for a vein; empty for all that may go in as it is. */
+export function dilutionNote({ drug, route, form = '' }: DosedMedicine): string {
+  const entry = entryOf({ drug });
+  const isIntoVein = route ? route === 'intravenous' : /injection|infusion/.test(form.toLowerCase());
+  return entry?.isToBeDiluted && isIntoVein ? `${capital(entry.note)}.` : '';
+}
+
 export interface DoseCheck {
   /** Why the unit can't be meant for this medicine; empty when it can. */
   refused: string;
@@ -329,7 +393,6 @@ export interface DoseCheck {
   note: string;
 }
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const tidy = (amount: number) => Number(amount.toPrecision(3));
 const isMass = (unit: string) => unit === 'mg' || unit === 'g';
 
@@ -423,11 +486,7 @@ export function checkDose(
   }
   const isChild = isDosedByWeight(patient);
   const rows = forPurpose(
-    entry.rows.filter(
-      row =>
-        row.isForChildren === isChild &&
-        row.conditions.every(condition => fits(condition, medicine, patient)),
-    ),
+    rowsFor(entry, medicine, patient).filter(row => !isNever(row)),
     medicine,
   );
   const beyond = new Map<string, { text: string; least: number }>();
@@ -447,6 +506,7 @@ export function checkDose(
       const reckoned = isPerKg
         ? `${wordedDose(amount, limitUnit)} per kg × ${wordedNumber(weightKg)}\u00A0kg = ${wordedDose(most, limitUnit)}`
         : wordedDose(most, limitUnit);
+      const because = conditions.some(isOfKidneys) ? `, with kidneys at ${rateText(patient)}` : '';
       if (span === 'at once' && least < shown.least) shown = { text: reckoned, least };
       const given = comparable(dose, unit, kind, medicine, part);
       if (given === undefined) continue;
@@ -474,7 +534,7 @@ export function checkDose(
       const when = span === 'rate' ? '' : ` ${span}`;
       beyond.set(span, {
         least,
-        text: `${what}: usually ${reckoned} at most${when}${part ? ` of ${part}` : ''}.`,
+        text: `${what}: usually ${reckoned} at most${when}${part ? ` of ${part}` : ''}${because}.`,
       });
     }
   }

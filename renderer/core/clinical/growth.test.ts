@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { askAboutGrowth, type GrowingPerson } from './growth';
+import { askAboutBirthWeight, askAboutGrowth, askAboutSlip, type GrowingPerson } from './growth';
 
 const NOW = new Date('2026-12-31T10:00:00');
 const plain = (text: string) => text.replaceAll('\u00A0', ' ');
@@ -27,4 +27,35 @@ test.each<[string, number, GrowingPerson, { value: number; at: string } | undefi
 
 test('a height is asked about too', () => {
   expect(askAboutGrowth('height', 180, { ageDays: 1 })).toContain('42 to 57');
+});
+
+test.each<[string, number, GrowingPerson, { value: number; at: string } | undefined, string]>([
+  ['digits of an adult that changed places', 26, {}, { value: 62, at: '2026-12-27' }, 'last was 62 kg'],
+  [
+    'a slipped point of a newborn',
+    17.2,
+    { ageDays: 0 },
+    { value: 1.75, at: '2026-12-31' },
+    'last was 1.75 kg',
+  ],
+  ['an adult’s weight for a toddler', 72, { ageDays: 365 }, undefined, 'Usual are 5.6 to 15 kg'],
+  ['water that was lost in a week', 60, { ageDays: 15000 }, { value: 70, at: '2026-12-25' }, ''],
+  ['what a baby gains in its first year', 9.5, { ageDays: 365 }, { value: 3.2, at: '2025-12-31' }, ''],
+  ['a tiny one in a newborn unit', 0.6, { ageDays: 1, isPremature: true }, undefined, ''],
+  ['a heavy adult', 130, { ageDays: 15000 }, undefined, ''],
+])('%s', (_, weight, person, last, text) => {
+  const asked = plain(askAboutSlip('weight', weight, person, last, NOW));
+  if (text) expect(asked).toContain(text);
+  else expect(asked).toBe('');
+});
+
+test.each<[number, number | undefined, boolean]>([
+  [350, 39, true],
+  [3500, 39, false],
+  [900, 27, false],
+  [2600, 27, true],
+  [900, undefined, false],
+  [250, undefined, true],
+])('%s g at %s weeks: asked about is %s', (grams, weeks, isAsked) => {
+  expect(askAboutBirthWeight(grams, weeks) !== '').toBe(isAsked);
 });

@@ -111,6 +111,33 @@ function likelyChange(what: What, person: GrowingPerson, days: number): { expect
   return { expected: usualGrowth(what, person)[1] / then[1], share: 0.15 };
 }
 
+/** How long ago the former one was measured. */
+const daysSince = (last: FormerMeasure | null | undefined, now: Date): number | undefined => {
+  const at = parseMoment(last?.at);
+  return at && Math.max(0, (now.getTime() - at.getTime()) / DAY);
+};
+
+const unitOf = (what: What) => (what === 'weight' ? 'kg' : 'cm');
+
+/** "Weight 32 kg at 1 day?" with what it is compared with. */
+function questionAbout(
+  what: What,
+  value: number,
+  { ageDays }: GrowingPerson,
+  usual?: Range,
+  last?: FormerMeasure | null,
+): string {
+  const unit = unitOf(what);
+  const age = ageDays === undefined ? '' : ` at ${ageWords(ageDays)}`;
+  return [
+    `${what === 'weight' ? 'Weight' : 'Height'} ${value}\u00A0${unit}${age}?`,
+    usual && `Usual are ${tidy(usual[0])} to ${tidy(usual[2])}\u00A0${unit}.`,
+    last && `The last was ${last.value}\u00A0${unit}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
 /**
  * The question that a weight or a height raises, which is saved all the same; empty when it is a likely one.
  *
@@ -123,24 +150,65 @@ export function askAboutGrowth(
   last?: FormerMeasure | null,
   now = new Date(),
 ): string {
-  const unit = what === 'weight' ? 'kg' : 'cm';
-  const name = what === 'weight' ? 'Weight' : 'Height';
-  const [askBelow, , askAbove] = usualGrowth(what, person);
-  const isRare = value < askBelow || value > askAbove;
-  const lastAt = parseMoment(last?.at);
-  const days = lastAt ? Math.max(0, (now.getTime() - lastAt.getTime()) / DAY) : undefined;
+  const usual = usualGrowth(what, person);
+  const isRare = value < usual[0] || value > usual[2];
+  const days = daysSince(last, now);
   let isJump = false;
   if (last && days !== undefined) {
     const { expected, share } = likelyChange(what, person, days);
     isJump = Math.abs(value / (last.value * expected) - 1) > share;
   }
-  if (!isRare && !isJump) return '';
-  const age = person.ageDays === undefined ? '' : ` at ${ageWords(person.ageDays)}`;
-  return [
-    `${name} ${value}\u00A0${unit}${age}?`,
-    isRare && `Usual are ${tidy(askBelow)} to ${tidy(askAbove)}\u00A0${unit}.`,
-    last && `The last was ${last.value}\u00A0${unit}.`,
-  ]
-    .filter(Boolean)
-    .join(' ');
+  return isRare || isJump ? questionAbout(what, value, person, isRare ? usual : undefined, last) : '';
+}
+
+/** So many times more or less than expected is a slipped point or digit. Nobody's height halves. */
+const SLIP: Readonly<Record<What, number>> = { weight: 2, height: 1.25 };
+/** In a newborn unit, where babies of 24 weeks lie. */
+const SMALLEST_KG = 0.8;
+
+/**
+ * The question that has to be answered before the value is saved, since it can hardly be: more than twice or less than half
+ * of the last weight, or of the usual one where nobody was weighed before. What `askAboutGrowth` asks besides is water more
+ * often than a slip.
+ */
+export function askAboutSlip(
+  what: What,
+  value: number,
+  person: GrowingPerson,
+  last?: FormerMeasure | null,
+  now = new Date(),
+): string {
+  const usual = usualGrowth(what, person);
+  const days = daysSince(last, now);
+  // A child that was last weighed at birth weighs three times as much after a year.
+  const grown = days === undefined ? 1 : likelyChange(what, person, days).expected;
+  const then = last ? last.value * grown : undefined;
+  const low = then ?? (person.isPremature && what === 'weight' ? SMALLEST_KG : usual[1]);
+  const high = then ?? usual[1];
+  if (value >= low / SLIP[what] && value <= high * SLIP[what]) return '';
+  return questionAbout(what, value, person, last ? undefined : usual, last);
+}
+
+/** Usual weights in grams at birth, by weeks of pregnancy. Source: Fenton 2013. */
+const AT_BIRTH = [
+  [24, 600],
+  [28, 1100],
+  [32, 1800],
+  [36, 2600],
+  [40, 3400],
+] as const;
+function usualAtBirth(weeks: number): number {
+  const at = AT_BIRTH.findIndex(([until]) => until >= weeks);
+  const [toWeeks, to] = AT_BIRTH.at(at)!;
+  const [fromWeeks, from] = AT_BIRTH[at - 1] ?? [toWeeks, to];
+  return at <= 0 ? to : from + ((weeks - fromWeeks) / (toWeeks - fromWeeks)) * (to - from);
+}
+
+/** The same for a baby that has just been born: "350 g at 39 weeks? Usual are about 3200 g." */
+export function askAboutBirthWeight(grams: number, weeks?: number): string {
+  const least = usualAtBirth(weeks ?? AT_BIRTH[0][0]);
+  const most = usualAtBirth(weeks ?? AT_BIRTH.at(-1)![0]);
+  if (grams >= least / 2 && grams <= most * 2) return '';
+  if (weeks === undefined) return `${grams}\u00A0g?`;
+  return `${grams}\u00A0g at ${counted(weeks, 'week')}? Usual are about ${Math.round(least / 100) * 100}\u00A0g.`;
 }

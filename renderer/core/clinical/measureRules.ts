@@ -24,6 +24,8 @@ export interface MeasureField {
   hard?: MeasureRange;
   /** Judges by age in place of `typical`. */
   judge?: (value: number) => VitalJudgement | undefined;
+  /** What has to be answered before such a value is saved; empty for all others. */
+  asks?: (value: number) => string;
   /** Only what somebody typed: such a field may hold "mode" or a note. */
   options?: readonly { value: string; label: string }[];
   /** A remark beside the values, in any words. */

@@ -171,6 +171,17 @@ test('the worse half decides a blood pressure, and one half is enough', () => {
   expect(word(95, 40, 5 * YEAR)).toBe('Normal');
 });
 
+test.each([
+  [{ systolic: 172, diastolic: 114 }, 'Critical', 'High'],
+  [{ systolic: 160, diastolic: 80 }, 'Critical', 'High'],
+  [{ systolic: 130, diastolic: 110 }, 'Critical', 'High'],
+  [{ systolic: 159, diastolic: 109 }, 'High', 'High'],
+  [{ systolic: 118, diastolic: 76 }, 'Normal', 'Normal'],
+])('%j is %s in a pregnancy, else %s', (pressure, pregnant, other) => {
+  const word = (isPregnant: boolean) => judgeVital('bp', pressure, { ageDays: 25 * YEAR, isPregnant })?.word;
+  expect([word(true), word(false)]).toEqual([pregnant, other]);
+});
+
 test('every limit stands in order, and a band begins where the former one ends', () => {
   for (let age = 0; age < 7000; age += 13)
     for (const kind of ['heartRate', 'respiration', 'systolic', 'temp'] as const) {

@@ -150,8 +150,12 @@ const TINY_BABY = { untilDays: 28, underKg: 1, systolic: [39, 39, 59, 110] as co
 
 export type VitalKind = 'sugar' | 'heartRate' | 'systolic' | 'diastolic' | 'temp' | 'spo2' | 'respiration';
 
+/** Of a pregnancy and the six weeks after a birth: to be treated within the hour. Sources: WHO, NICE. */
+const SEVERE_IN_PREGNANCY = { systolic: 160, diastolic: 110 };
+
 /** A reading at 39.0 °C or 250 mg/dL is critical itself; the other limits must be passed. */
-const isInclusive = (kind: VitalKind) => kind === 'temp' || kind === 'sugar';
+const isInclusive = (kind: VitalKind, { isPregnant }: VitalContext) =>
+  kind === 'temp' || kind === 'sugar' || (isPregnant === true && kind in SEVERE_IN_PREGNANCY);
 
 export interface VitalContext {
   /** On the day of the reading. Without it adult limits hold, and the screen has to say so: `limitsNote`. */
@@ -160,6 +164,8 @@ export interface VitalContext {
   testType?: string;
   /** Of premature babies, whose blood pressure is lower. */
   weightKg?: number;
+  /** Or gave birth less than six weeks ago. */
+  isPregnant?: boolean;
 }
 
 const ADULT = VITAL_LIMITS_BY_AGE.at(-1)!;
@@ -198,10 +204,14 @@ function breathLimits(ageDays?: number): VitalLimits {
 }
 
 /** What is normal for a person of this age. Also what a chart shades: from the second number to the third. */
-export function vitalLimits(
-  kind: VitalKind,
-  { ageDays, testType, weightKg = Infinity }: VitalContext = {},
-): VitalLimits {
+export function vitalLimits(kind: VitalKind, context: VitalContext = {}): VitalLimits {
+  const limits = limitsByAge(kind, context);
+  if (!context.isPregnant || (kind !== 'systolic' && kind !== 'diastolic')) return limits;
+  const [criticalBelow, low, high, criticalAbove] = limits;
+  return [criticalBelow, low, high, Math.min(criticalAbove, SEVERE_IN_PREGNANCY[kind])];
+}
+
+function limitsByAge(kind: VitalKind, { ageDays, testType, weightKg = Infinity }: VitalContext): VitalLimits {
   switch (kind) {
     case 'heartRate':
       return ageBandOf(ageDays).heartRate;
@@ -312,7 +322,8 @@ export function judgeVital(
   if (!Number.isFinite(number)) return undefined;
   const [criticalBelow, low, high, criticalAbove] = vitalLimits(kind, context);
   if (number < criticalBelow) return beyond('↓', true, `under ${criticalBelow}`);
-  if (isInclusive(kind) && number >= criticalAbove) return beyond('↑', true, `${criticalAbove} or more`);
+  if (isInclusive(kind, context) && number >= criticalAbove)
+    return beyond('↑', true, `${criticalAbove} or more`);
   if (number > criticalAbove) return beyond('↑', true, `over ${criticalAbove}`);
   if (number < low) return beyond('↓', false, `under ${low}`);
   return number > high ? beyond('↑', false, `over ${high}`) : NORMAL;
@@ -335,6 +346,26 @@ export function ageDaysOf(
   const written = /^(\d+)\s*(d|w|m|y)/i.exec(asText(patient?.age).trim());
   return written ? Math.round(Number(written[1]) * DAYS[written[2]!.toLowerCase()]!) : undefined;
 }
+
+/** Whose readings they are, as far as a record or a row tells. */
+export interface MeasuredPerson {
+  dateOfBirth?: unknown;
+  dob?: unknown;
+  age?: unknown;
+  /** As servers send it with the patient. */
+  pregnancy?: unknown;
+}
+
+/** By what a reading of somebody is judged. */
+export const contextOf = (
+  person: MeasuredPerson | null | undefined,
+  on?: DateValue,
+  testType?: string,
+): VitalContext => ({
+  ageDays: ageDaysOf(person, on),
+  testType,
+  isPregnant: Boolean(person?.pregnancy),
+});
 
 /** "118/76"; the half that was not measured is a dash: "60/–". Empty without either. */
 export function pressureText({ systolic, diastolic }: PressureValue): string {

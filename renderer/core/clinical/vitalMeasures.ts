@@ -1,4 +1,4 @@
-import { askAboutGrowth, type FormerMeasure, type GrowingPerson } from './growth';
+import { askAboutGrowth, askAboutSlip, type FormerMeasure, type GrowingPerson } from './growth';
 import type { MeasureField, MeasureRange, MeasureTexts } from './measureRules';
 import { typedMeasure } from './measureRules';
 import { judgeVital, type VitalJudgement, type VitalKind, vitalLimits } from './vitalLimits';
@@ -32,13 +32,21 @@ export interface GrowthContext extends Omit<GrowingPerson, 'ageDays'> {
   lastWeight?: FormerMeasure | null;
 }
 
-const judgeGrowth =
-  (what: 'weight' | 'height', ageDays?: number, { lastWeight, ...person }: GrowthContext = {}) =>
-  (value: number): VitalJudgement | undefined => {
-    const last = what === 'weight' ? lastWeight : undefined;
-    const text = askAboutGrowth(what, value, { ...person, ageDays }, last);
-    return text ? { level: 'high', word: 'High', tone: 'warning', arrow: '', text } : undefined;
+function growthRules(
+  what: 'weight' | 'height',
+  ageDays?: number,
+  { lastWeight, sex, isPremature }: GrowthContext = {},
+): Pick<MeasureField, 'judge' | 'asks'> {
+  const person = { ageDays, sex, isPremature };
+  const last = what === 'weight' ? lastWeight : undefined;
+  return {
+    judge: (value): VitalJudgement | undefined => {
+      const text = askAboutGrowth(what, value, person, last);
+      return text ? { level: 'high', word: 'High', tone: 'warning', arrow: '', text } : undefined;
+    },
+    asks: value => askAboutSlip(what, value, person, last),
   };
+}
 
 /**
  * The fields of the usual vital signs, judged by the patient's age, under the names that the form uses:
@@ -55,7 +63,7 @@ export function vitalMeasures(
   return names.map(([measure, key]) => {
     const { kind, ...field }: VitalMeasure = MEASURES[measure];
     if (measure === 'weight' || measure === 'height')
-      return { ...field, key, judge: judgeGrowth(measure, ageDays, growth) };
+      return { ...field, key, ...growthRules(measure, ageDays, growth) };
     if (!kind) return { ...field, key };
     const [, low, high] = vitalLimits(kind, { ageDays });
     return {

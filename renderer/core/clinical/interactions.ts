@@ -1,0 +1,216 @@
+import { substancesIn } from './allergyComparison';
+import type { MedicineConcern } from './medicineChecks';
+import { medicineKey } from './medicineWords';
+
+/** A medicine as far as others beside it matter. */
+export interface MetMedicine {
+  name: string;
+  /** The formulary's word for its family. */
+  drugClass?: string;
+}
+
+/** Whether the patient has it already, or gets it with the one that is looked at. */
+export interface OtherMedicine extends MetMedicine {
+  isTaken: boolean;
+}
+
+interface Interaction {
+  /** Medicines, or classes of the formulary, that meet. The last one is what does harm beside the others. */
+  between: readonly string[];
+  harm: string;
+  advice: string;
+  /** A mild question: nobody has to give a reason. */
+  isAsked?: true;
+  /** It holds for somebody younger alone. */
+  underDays?: number;
+  source: string;
+}
+
+const PRESSURE = 'ACE inhibitors, angiotensin blockers';
+const FITS = 'carbamazepine, phenytoin, phenobarbital';
+
+/** What must not meet, or only with care. A hospital's pharmacist has to confirm each row before use. */
+export const INTERACTIONS: readonly Interaction[] = [
+  {
+    between: ['warfarin', 'amiodarone, metronidazole, fluconazole, co-trimoxazole, clarithromycin, NSAIDs'],
+    harm: 'strengthens warfarin: danger of bleeding.',
+    advice: 'Lower the dose of warfarin and check the INR within a week.',
+    source: 'BNF',
+  },
+  {
+    between: [PRESSURE, 'spironolactone, potassium chloride'],
+    harm: 'raises potassium together with a blood pressure medicine.',
+    advice: 'Check potassium and creatinine within a week.',
+    source: 'BNF',
+  },
+  {
+    between: [PRESSURE, 'diuretics', 'NSAIDs'],
+    harm: 'beside a blood pressure medicine and a diuretic can make the kidneys fail.',
+    advice: 'Paracetamol instead; else check creatinine within a week.',
+    source: 'BNF',
+  },
+  {
+    between: ['nitrates', 'sildenafil'],
+    harm: 'with a nitrate: blood pressure may collapse.',
+    advice: 'Do not give both.',
+    source: 'BNF',
+  },
+  {
+    between: ['methotrexate', 'co-trimoxazole, trimethoprim, NSAIDs'],
+    harm: 'with methotrexate harms the blood cells.',
+    advice: 'Choose another.',
+    source: 'BNF',
+  },
+  {
+    between: ['statins', 'clarithromycin, erythromycin'],
+    harm: 'with a statin may destroy muscle.',
+    advice: 'Pause the statin.',
+    source: 'BNF',
+  },
+  {
+    between: ['dolutegravir', 'rifampicin'],
+    harm: 'halves dolutegravir, and the virus becomes resistant.',
+    advice:
+      'Give dolutegravir 50 mg twice a day: beside the combined tablet one of 50 mg, 12 hours later. A child gets its dose twice a day.',
+    source: 'WHO, consolidated guidelines on HIV',
+  },
+  {
+    between: ['lopinavir, ritonavir, atazanavir, darunavir, nevirapine', 'rifampicin'],
+    harm: 'makes the HIV medicine too weak, and the virus becomes resistant.',
+    advice: 'Choose another regimen, usually with dolutegravir twice a day.',
+    source: 'WHO, consolidated guidelines on HIV',
+  },
+  {
+    between: ['dolutegravir', FITS],
+    harm: 'weakens dolutegravir, and the virus becomes resistant.',
+    advice: 'Give dolutegravir 50 mg twice a day, or another medicine against fits.',
+    source: 'product information of dolutegravir',
+  },
+  {
+    between: [
+      'dolutegravir',
+      'ferrous sulfate, calcium carbonate, aluminium-magnesium hydroxide, zinc sulfate',
+    ],
+    harm: 'keeps dolutegravir from being taken up.',
+    advice: 'Take dolutegravir 2 hours before it or 6 hours after.',
+    isAsked: true,
+    source: 'product information of dolutegravir',
+  },
+  {
+    between: ['metformin', 'dolutegravir'],
+    harm: 'raises the level of metformin.',
+    advice: 'Metformin 1 g a day at most.',
+    isAsked: true,
+    source: 'product information of dolutegravir',
+  },
+  {
+    between: ['simvastatin, ergometrine, midazolam', 'ritonavir'],
+    harm: 'raises the level of it manyfold.',
+    advice: 'Never together: atorvastatin, oxytocin or lorazepam instead. Midazolam by mouth above all.',
+    source: 'BNF',
+  },
+  {
+    between: [
+      'levonorgestrel-ethinylestradiol, levonorgestrel',
+      `rifampicin, nevirapine, ritonavir, ${FITS}`,
+    ],
+    harm: 'weakens the pill and the implant: she may become pregnant.',
+    advice: 'Another contraception: a coil, or the injection.',
+    isAsked: true,
+    source: 'WHO, medical eligibility criteria for contraceptive use',
+  },
+  {
+    between: ['phenytoin, carbamazepine', 'isoniazid'],
+    harm: 'raises the level of the medicine against fits.',
+    advice: 'Watch for drowsiness and an unsteady gait; measure the level.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: ['ceftriaxone', 'calcium gluconate, calcium chloride, compound sodium lactate'],
+    harm: 'and ceftriaxone form crystals in a newborn’s lungs and kidneys: it killed.',
+    advice: 'Cefotaxime instead.',
+    underDays: 28,
+    source: 'BNF for Children',
+  },
+];
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+type Test = (medicine: MetMedicine) => boolean;
+let tests: Test[][] | undefined;
+/** Read when it is first needed. */
+function readTests(): Test[][] {
+  const testOf = (names: string): Test => {
+    const all = names.split(', ');
+    const classes = new Set(all.map(name => name.toLowerCase()));
+    // "NSAIDs" is a class alone: aspirin is one by what the formulary says.
+    const keys = all.map(name => medicineKey(name));
+    return ({ name, drugClass = '' }) => {
+      if (classes.has(drugClass.toLowerCase())) return true;
+      const holds = substancesIn(name);
+      return keys.some(key => holds.has(key));
+    };
+  };
+  return INTERACTIONS.map(({ between }) => between.map(testOf));
+}
+
+const listInWords = new Intl.ListFormat('en');
+
+function whereIn(met: readonly OtherMedicine[]): string {
+  const taken = met.filter(({ isTaken }) => isTaken).map(({ name }) => name);
+  const beside = met.filter(({ isTaken }) => !isTaken).map(({ name }) => name);
+  return [
+    taken.length > 0 && `Takes ${listInWords.format(taken)} already.`,
+    beside.length > 0 &&
+      `${capital(listInWords.format(beside))} ${beside.length === 1 ? 'is' : 'are'} prescribed with it.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** Those who fill the other places of a rule, each with somebody else; of a pair everybody who does. */
+function partners(places: readonly Test[], others: readonly OtherMedicine[]): OtherMedicine[][] {
+  const [first, ...rest] = places as [Test, ...Test[]];
+  const found = others.filter(first);
+  if (rest.length === 0) return found.map(each => [each]);
+  for (const each of found) {
+    const [more] = partners(
+      rest,
+      others.filter(other => other !== each),
+    );
+    if (more) return [[each, ...more]];
+  }
+  return [];
+}
+
+/**
+ * What happens when a medicine meets those that somebody takes already, or gets with it. The sentence begins with the one
+ * that does the harm, whichever of them is looked at.
+ */
+export function interactionConcerns(
+  wanted: MetMedicine,
+  others: readonly OtherMedicine[],
+  ageDays?: number,
+): MedicineConcern[] {
+  if (others.length === 0) return [];
+  tests ??= readTests();
+  return INTERACTIONS.flatMap(({ harm, advice, isAsked, underDays }, rule) => {
+    if (underDays !== undefined && !(ageDays !== undefined && ageDays < underDays)) return [];
+    const places = tests![rule]!;
+    const own = places.findIndex(fits => fits(wanted));
+    if (own < 0) return [];
+    return partners(
+      places.filter((_, at) => at !== own),
+      others,
+    ).map(met => {
+      const harmful = own === places.length - 1 ? wanted : met.at(-1)!;
+      return {
+        kind: 'interaction',
+        severity: isAsked ? 'warning' : 'critical',
+        message: `${capital(harmful.name)} ${harm} ${whereIn(met)}`,
+        advice,
+      } as const;
+    });
+  });
+}

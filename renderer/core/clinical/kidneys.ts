@@ -1,0 +1,70 @@
+import { convertTest } from './testFacts';
+
+/** A result as far as the kidneys need it. */
+interface Measured {
+  testName: string;
+  value: unknown;
+  unit?: string;
+  resultedAt?: string;
+}
+
+interface Person {
+  ageDays?: number;
+  sex?: unknown;
+  /** Only children's kidneys are reckoned by it. */
+  heightCm?: number;
+}
+
+/** How well the kidneys work, in mL per minute for a body of usual size, and when that was measured. */
+export interface KidneyFunction {
+  eGFR: number;
+  at: string;
+}
+
+const YEAR = 365.25;
+const DAY = 86_400_000;
+const IS_CREATININE = /^(serum |plasma )?creatinine\b(?!.*(ratio|clearance|urine))/i;
+const IS_RATE = /\be-?gfr\b|glomerular filtration/i;
+
+/**
+ * From creatinine in µmol/L. Adults: CKD-EPI 2021; children by their height: Schwartz 2009. While the kidneys are failing the
+ * true value is lower.
+ */
+export function filtrationRate(creatinine: number, { ageDays, sex, heightCm }: Person): number | undefined {
+  const mg = convertTest('creatinine', creatinine, 'µmol/L', 'mg/dL');
+  if (!mg || ageDays === undefined) return undefined;
+  const years = ageDays / YEAR;
+  if (years < 18) return heightCm ? Math.round((0.413 * heightCm) / mg) : undefined;
+  const isFemale = /^f/i.test(String(sex ?? ''));
+  const usual = isFemale ? 0.7 : 0.9;
+  const share = mg / usual;
+  const rate =
+    142 *
+    Math.min(share, 1) ** (isFemale ? -0.241 : -0.302) *
+    Math.max(share, 1) ** -1.2 *
+    0.9938 ** years *
+    (isFemale ? 1.012 : 1);
+  return Math.round(rate);
+}
+
+/** What the newest result of the last year says; nothing where there is none. */
+export function kidneyFunctionIn(
+  results: readonly Measured[],
+  person: Person,
+  now = new Date(),
+): KidneyFunction | undefined {
+  const found = results
+    .filter(({ testName }) => IS_CREATININE.test(testName) || IS_RATE.test(testName))
+    .flatMap(({ testName, value, unit = '', resultedAt = '' }) => {
+      const text = String(value ?? '');
+      const number = Number(/\d+(?:\.\d+)?/.exec(text)?.[0]);
+      const age = (now.getTime() - Date.parse(resultedAt)) / DAY;
+      if (!(number > 0) || !(age < YEAR)) return [];
+      if (IS_RATE.test(testName)) return [{ eGFR: Math.round(number), at: resultedAt }];
+      const creatinine = convertTest('creatinine', number, unit || 'µmol/L', 'µmol/L');
+      const eGFR = creatinine && filtrationRate(creatinine, person);
+      return eGFR ? [{ eGFR, at: resultedAt }] : [];
+    })
+    .sort((a, b) => a.at.localeCompare(b.at));
+  return found.at(-1);
+}

@@ -1,0 +1,20 @@
+import { isKnownMedicine } from './allergyComparison';
+
+const BETWEEN = /\s*(?:[,;+/]|\b(?:and|with|plus|then|followed by)\b)\s*/i;
+/** How much and how often is no name. */
+const BESIDE = /\s+(?:\d|weekly|daily|monthly|every|once|twice|per|for|x\s?\d|cycles?\b|low|high|dose).*$/i;
+
+/**
+ * The medicines of a regimen that somebody wrote as a text, and what in it names none that is known here. They are parted
+ * where people part them: "Doxorubicin with cyclophosphamide", "cisplatin weekly".
+ */
+export function medicinesIn(regimen: string): { known: string[]; unknown: string[] } {
+  const names = regimen
+    .split(BETWEEN)
+    .map(part => part.replace(BESIDE, '').trim())
+    .filter(Boolean);
+  return {
+    known: names.filter(isKnownMedicine),
+    unknown: names.filter(name => !isKnownMedicine(name)),
+  };
+}

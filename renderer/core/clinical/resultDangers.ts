@@ -1,0 +1,151 @@
+import { substancesIn } from './allergyComparison';
+import type { MetMedicine } from './interactions';
+import type { MedicineConcern } from './medicineChecks';
+import { medicineKey } from './medicineWords';
+
+/** A dangerous result of which nobody has taken note. */
+export interface OpenCritical {
+  name: string;
+  /** With its unit, or beside it. */
+  value: string;
+}
+
+export const CYTOTOXIC =
+  'cyclophosphamide, doxorubicin, vincristine, cisplatin, methotrexate, azathioprine, hydroxycarbamide, fluorouracil, paclitaxel, docetaxel, carboplatin, oxaliplatin, gemcitabine, capecitabine, etoposide, epirubicin, bleomycin, vinblastine, dacarbazine, ifosfamide, cytarabine, mercaptopurine, irinotecan';
+const BLEEDING = 'anticoagulants, NSAIDs, clopidogrel, streptokinase';
+
+interface ResultDanger {
+  test: RegExp;
+  /** Between what is dangerously low and what is dangerously high, for each unit in which it is told. */
+  middle: readonly [number, unit?: RegExp][];
+  side: 'low' | 'high';
+  /** Medicines, or classes of the formulary. */
+  medicines: string;
+  harm: string;
+  advice: string;
+  source: string;
+}
+
+/**
+ * Medicines that make a dangerous result worse. Whether it is dangerous the laboratory says; here stands only on which side.
+ * A hospital's physician has to confirm each row before use.
+ */
+export const RESULT_DANGERS: readonly ResultDanger[] = [
+  {
+    test: /potassium/i,
+    middle: [[4.5]],
+    side: 'high',
+    medicines:
+      'potassium chloride, spironolactone, ACE inhibitors, angiotensin blockers, co-trimoxazole, NSAIDs',
+    harm: 'raises it further: the heart may stop.',
+    advice: 'Treat the potassium first.',
+    source: 'BNF',
+  },
+  {
+    test: /potassium/i,
+    middle: [[4.5]],
+    side: 'low',
+    medicines: 'furosemide, hydrochlorothiazide, digoxin',
+    harm: 'is dangerous for the heart as long as it is low.',
+    advice: 'Replace the potassium first.',
+    source: 'BNF',
+  },
+  {
+    test: /platelet/i,
+    middle: [[150]],
+    side: 'low',
+    medicines: CYTOTOXIC,
+    harm: 'lowers them further: danger of bleeding.',
+    advice: 'Ask the oncologist before anything is given.',
+    source: 'own: common practice',
+  },
+  {
+    test: /platelet/i,
+    middle: [[150]],
+    side: 'low',
+    medicines: BLEEDING,
+    harm: 'makes a bleeding more likely.',
+    advice: 'Ask the responsible doctor before it is given.',
+    source: 'BNF',
+  },
+  {
+    test: /neutrophil|white (blood )?cell|leu[ck]ocyte/i,
+    middle: [[5]],
+    side: 'low',
+    medicines: `${CYTOTOXIC}, carbimazole`,
+    harm: 'lowers them further: an infection may kill.',
+    advice: 'Ask the oncologist before anything is given.',
+    source: 'own: common practice',
+  },
+  {
+    test: /\binr\b|prothrombin/i,
+    middle: [[3]],
+    side: 'high',
+    medicines: BLEEDING,
+    harm: 'makes a bleeding more likely.',
+    advice: 'Hold it until the INR has come down.',
+    source: 'BNF',
+  },
+  {
+    test: /h(a)?emoglobin(?! a1c)/i,
+    middle: [[100, /g\/l/i], [10]],
+    side: 'low',
+    medicines: `${BLEEDING}, zidovudine, ${CYTOTOXIC}`,
+    harm: 'may lower it further.',
+    advice: 'Look for the bleeding, and ask the responsible doctor.',
+    source: 'own: common practice',
+  },
+  {
+    test: /glucose|blood sugar/i,
+    middle: [[100, /mg/i], [6]],
+    side: 'low',
+    medicines:
+      'insulins, insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, gliclazide, glibenclamide',
+    harm: 'lowers it further.',
+    advice: 'Give glucose first.',
+    source: 'BNF',
+  },
+  {
+    test: /sodium/i,
+    middle: [[140]],
+    side: 'low',
+    medicines: 'hydrochlorothiazide',
+    harm: 'lowers it further.',
+    advice: 'Choose another.',
+    source: 'BNF',
+  },
+];
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
+  const number = Number(/\d+(?:\.\d+)?/.exec(value)?.[0]);
+  const [limit] = middle.find(([, unit]) => !unit || unit.test(value))!;
+  return side === 'low' ? number < limit : number > limit;
+}
+
+/** What open critical results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
+export function resultConcerns(
+  { name, drugClass = '' }: MetMedicine,
+  results: readonly OpenCritical[],
+): MedicineConcern[] {
+  if (results.length === 0) return [];
+  const holds = substancesIn(name);
+  const isMeant = ({ medicines }: ResultDanger) =>
+    medicines
+      .split(', ')
+      .some(each => each.toLowerCase() === drugClass.toLowerCase() || holds.has(medicineKey(each)));
+  return RESULT_DANGERS.filter(isMeant).flatMap(danger =>
+    results
+      .filter(result => danger.test.test(result.name) && isOnSide(danger, result.value))
+      .map(
+        result =>
+          ({
+            kind: 'result',
+            severity: 'critical',
+            message: `${result.name} ${result.value}, and nobody has taken note: ${capital(name)} ${danger.harm}`,
+            advice: danger.advice,
+          }) as const,
+      ),
+  );
+}
