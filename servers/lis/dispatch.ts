@@ -12,6 +12,7 @@ import {
   type Request,
   requestsOf,
   resultsOf,
+  samplesOf,
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
@@ -22,6 +23,7 @@ import { isToTell, linesOf } from '../shared/laboratoryResults';
 function fileResults(call: Call, request: Request & Row): void {
   const { patientId, encounterId, requestingFacilityId: facilityId } = request;
   const by = { orderedBy: request.requestingClinicianName, status: 'completed' };
+  const [sample] = samplesOf(call).by('requestId' as '_id', request._id);
   for (const result of resultsOf(call).by('requestId', request._id))
     for (const { testName, testCode, value, unit, referenceRange, flag } of linesOf(call, result))
       call.table('ehr:lab-results').add({
@@ -35,6 +37,8 @@ function fileResults(call: Call, request: Request & Row): void {
         encounterId,
         facilityId,
         ...by,
+        // A value speaks of the hour at which the blood was taken.
+        collectedAt: sample?.collectedAt,
         resultedAt: request.completedAt,
       });
 }

@@ -1,9 +1,10 @@
-import { ageDaysOf, isPresentReading, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
+import { contextOf, isPresentReading, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
-import { latestOf, presentEncounter, readingsOf } from './patientNow';
+import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
+import { LABORATORY } from './readings';
 
 export interface CriticalVital {
   /** The reading: taken note of, a newer one alarms anew. */
@@ -34,12 +35,15 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const latest = latestOf(readingsOf(call, patient._id));
   const about = ({ _id, recordedAt }: Reading) => ({ id: _id, recordedAt });
   const isOfNow = (reading: Reading | undefined): reading is Reading =>
-    reading !== undefined && isPresentReading(reading.recordedAt, began);
+    reading !== undefined &&
+    // What the laboratory found alarms as a critical result.
+    reading.source !== LABORATORY &&
+    isPresentReading(reading.recordedAt, began);
   const found = LABELS.flatMap(([list, kind, label, unit]) => {
     const reading = latest[list] as Reading | undefined;
     if (!isOfNow(reading)) return [];
     const value = inUsualUnit(reading);
-    const context = { ageDays: ageDaysOf(patient, reading.recordedAt) };
+    const context = contextOf(patient, reading.recordedAt);
     return judgeVital(kind, value, context)?.level === 'critical'
       ? [{ ...about(reading), text: `${label} ${value} ${unit}` }]
       : [];
@@ -47,7 +51,8 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const pressure = latest.bloodPressure as (Reading & Fields) | undefined;
   if (!isOfNow(pressure)) return found;
   const { systolic, diastolic } = pressure as { systolic?: number; diastolic?: number };
-  const context = { ageDays: ageDaysOf(patient, pressure.recordedAt) };
+  const person = { dateOfBirth: patient.dateOfBirth, pregnancy: pregnancyNow(call, patient._id) };
+  const context = contextOf(person, pressure.recordedAt);
   const isCritical = judgeVital('bp', { systolic, diastolic }, context)?.level === 'critical';
   return isCritical
     ? [...found, { ...about(pressure), text: `Blood pressure ${String(pressure.value)} mmHg` }]

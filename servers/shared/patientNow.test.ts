@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { icuAdmissionsService } from '#areas/inpatient/services/icuAdmissionsService';
 import { patientVitals } from '#areas/patients/services/patientVitals';
+import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
@@ -55,6 +57,27 @@ test('what triage and the newborn unit measured belongs to the same patient', as
   expect(data.find(each => each.patientId === patientId)?.latestVitals).toMatchObject({
     heartRate: { rate: 60 },
     painScore: { score: 7 },
+  });
+});
+
+test('chart, worklist, handover and the board of intensive care name the same newest readings', async () => {
+  const [stay] = await icuAdmissionsService.getActiveAdmissions();
+  const { _id, patientId } = stay!;
+  const at = (minutes: number) => new Date(Date.now() + minutes * 1000).toISOString();
+  const vitals = { heartRate: 138, bloodPressureSystolic: 72, bloodPressureDiastolic: 40, temperature: 38.6 };
+  await world.put('ehr', 'emergency-triages', [{ _id: 't', patientId, recordedAt: at(1), vitals }]);
+  const sugar = { testName: 'Glucose', value: '2.1 mmol/L', resultedAt: at(2) };
+  await world.put('ehr', 'critical-results', [{ _id: 'sugar', patientId, ...sugar }]);
+  const chart = latestVitals(await patientVitals.getLatestVitalsSnapshot(patientId));
+  expect(chart).toMatchObject({ systolicBP: 72, heartRate: 138, glucose: 38, glucoseType: 'laboratory' });
+  const { data } = await apiClient.get<{ data: Fields }>(`/handover/auto-summary/${patientId}`);
+  expect(data.aiNarrative).toContain('Last readings: BP 72/40, heart rate 138.');
+  const board = (await icuAdmissionsService.getActiveAdmissions()).find(each => each._id === _id);
+  expect(board?.latestVitals).toMatchObject({
+    systolicBP: 72,
+    heartRate: 138,
+    isCriticalAlert: true,
+    takenIn: 'emergency',
   });
 });
 

@@ -24,6 +24,9 @@ export function takenAt(told: unknown): string {
   return Number.isNaN(at) || at > Date.now() + 60_000 ? new Date().toISOString() : new Date(at).toISOString();
 }
 
+/** Of a value that the laboratory found. */
+export const LABORATORY = 'laboratory';
+
 const ON_THE_WAY_OUT = 15 * 60_000;
 
 /**
@@ -68,6 +71,21 @@ const TRIAGE: Names = {
   systolic: 'bloodPressureSystolic',
   diastolic: 'bloodPressureDiastolic',
 };
+
+export const INTENSIVE = 'intensive care';
+
+/** What somebody has measured, in the names of the unit's own form. */
+export const inUnitsForm = (readings: readonly Reading[]): Fields =>
+  Object.assign(
+    {},
+    ...readings.map(({ kind, value, unit, systolic, diastolic }) =>
+      kind === 'blood-pressure'
+        ? { systolicBP: systolic, diastolicBP: diastolic }
+        : kind === 'temperature' && unit === 'F'
+          ? {}
+          : kind in INTENSIVE_CARE && { [String(INTENSIVE_CARE[kind])]: Number(value) },
+    ),
+  );
 
 /** Stored forms never change, and a long stay in intensive care has thousands: each is taken apart once. */
 const takenApart = new WeakMap<Row, { about: Fields; readings: readonly Reading[] }>();
@@ -120,9 +138,44 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
   ];
 }
 
+const BLOOD_SUGAR = /^((fasting|random|blood|plasma|serum) )*(glucose|blood sugar)$/i;
+const MG_PER_MMOL = 18.016;
+const DAY = 86_400_000;
+
+/** When the blood of a result was taken that alarms before its report is sent. */
+function takenFor(call: Call, resultId: string): unknown {
+  const result = call.table('lis:results').get(resultId);
+  return (
+    result && call.table('lis:samples').by('requestId' as '_id', String(result.requestId))[0]?.collectedAt
+  );
+}
+
+/** The sugar that the laboratory found, also before its report is sent: the last finger-prick may be weeks old. */
+function ofLaboratory(call: Call, patientId: string): Reading[] {
+  const found = (table: string) =>
+    readable(call, 'lab-results', patientId, call.table(table).by('patientId' as '_id', patientId))
+      .filter(({ testName }) => BLOOD_SUGAR.test(String(testName)))
+      .flatMap((row): Reading[] => {
+        const told = `${String(row.value)} ${String(row.unit ?? '')}`;
+        const number = Number.parseFloat(told);
+        if (!(number > 0)) return [];
+        const level = /mmol/i.test(told) ? Math.round(number * MG_PER_MMOL) : number;
+        const facts = { kind: 'glucose', level, value: level, unit: 'mg/dL', testType: LABORATORY };
+        const recordedAt = String(row.collectedAt ?? takenFor(call, row._id) ?? row.resultedAt);
+        const by = { recordedByName: 'Laboratory', source: LABORATORY, facilityId: String(row.facilityId) };
+        return [{ ...facts, ...by, _id: row._id, id: row._id, patientId, recordedAt }];
+      });
+  const sent = found('ehr:lab-results');
+  const isSent = ({ value, recordedAt }: Reading) =>
+    sent.some(
+      each => each.value === value && Math.abs(Date.parse(each.recordedAt) - Date.parse(recordedAt)) < DAY,
+    );
+  return [...sent, ...found('ehr:critical-results').filter(each => !isSent(each))];
+}
+
 /**
  * Everything that was measured of a patient, oldest first, wherever it was: wards, visits and growth charts, triage,
- * intensive care, the newborn unit.
+ * intensive care, the newborn unit, and sugar in the laboratory.
  */
 export function readingsOf(call: Call, patientId: unknown): Reading[] {
   const id = String(patientId);
@@ -136,7 +189,7 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
       row,
       TRIAGE,
       { ...(row.triageAssessment as Fields), ...(row.vitals as Fields) },
-      { patientId: id, encounterId: row.emergencyVisitId },
+      { patientId: id, encounterId: row.emergencyVisitId, source: 'emergency' },
     ),
   );
   const ofIntensiveCare = call
@@ -147,7 +200,13 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
       call
         .table('ehr:icu-vitals')
         .by('icuAdmissionId', stay._id)
-        .flatMap(row => readingsIn(row, INTENSIVE_CARE, row, { patientId: id, encounterId: stay._id })),
+        .flatMap(row =>
+          readingsIn(row, INTENSIVE_CARE, row, {
+            patientId: id,
+            encounterId: stay._id,
+            source: INTENSIVE,
+          }),
+        ),
     );
   const ofNewbornUnit = own('nicu-admissions').flatMap(stay =>
     call
@@ -162,8 +221,19 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
       ),
   );
   const all = [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
-  return readable(call, 'patient-vitals', id, all).sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
+  return [...readable(call, 'patient-vitals', id, all), ...ofLaboratory(call, id)].sort((a, b) =>
+    a.recordedAt.localeCompare(b.recordedAt),
+  );
 }
+
+/** Those of a stay, with the visit that led to it. */
+export const readingsOfStay = (
+  call: Call,
+  { patientId, startedAt }: Pick<Encounter, 'patientId' | 'startedAt'>,
+): Reading[] =>
+  readingsOf(call, patientId).filter(
+    ({ recordedAt }) => Date.parse(recordedAt) >= Date.parse(startedAt) - DAY,
+  );
 
 /** The newest reading of each kind, by the time at which it was taken. */
 export function latestOf(readings: readonly Reading[]): Fields {

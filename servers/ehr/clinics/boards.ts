@@ -1,5 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
+import { todayOf } from '#servers/kit/wallClock';
 import type { BirthEntry } from '#servers/sample/births';
 import {
   type CervicalScreen,
@@ -23,7 +24,6 @@ import type { PlanRow } from '#servers/sample/vaccines';
 import { clinicPatient, clinicPatients, clinicRow, keptOf } from '#servers/shared/clinics';
 import { accessIn, needTab } from '#servers/shared/departmentAccess';
 import { departmentsHere } from '#servers/shared/departmentFigures';
-import { todayOf } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
 import { type HctRow, maySeeResult } from '#servers/shared/hct';
@@ -43,7 +43,7 @@ import {
   unassessedSelfHarm,
 } from '#servers/shared/mentalHealth';
 import { presentEncounter } from '#servers/shared/patientNow';
-import { readingsOf } from '#servers/shared/readings';
+import { LABORATORY, readingsOf } from '#servers/shared/readings';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
 const daysLater = (day: string, days: number) =>
@@ -64,8 +64,8 @@ function liesInMaternity(call: Call, { patientId, facilityId }: Enrolment): bool
 /** How often somebody has measured the mother since the birth: what was taken together is one observation. */
 const observedSince = (call: Call, { patientId }: Enrolment, since: string): number =>
   new Set(
-    readingsOf(call, patientId).flatMap(({ recordedAt }) =>
-      recordedAt > since ? recordedAt.slice(0, 16) : [],
+    readingsOf(call, patientId).flatMap(({ recordedAt, source }) =>
+      recordedAt > since && source !== LABORATORY ? recordedAt.slice(0, 16) : [],
     ),
   ).size;
 

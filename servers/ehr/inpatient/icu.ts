@@ -1,6 +1,8 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { onTheWall } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
@@ -9,7 +11,7 @@ import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/b
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { letter } from '#servers/shared/letter';
-import { takenInUnit } from '#servers/shared/readings';
+import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
@@ -32,7 +34,7 @@ interface IcuEnd {
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 const endsOf = (call: Call) => call.table<IcuEnd>('icu-ends');
-const readingsOf = (call: Call) => call.table<IcuReading>('icu-vitals');
+const sheetsOf = (call: Call) => call.table<IcuReading>('icu-vitals');
 
 const isThere = (call: Call, stay: Stay) =>
   stay.type === 'IPD' &&
@@ -57,9 +59,19 @@ const presentOf = (stay: Stay): IcuEnd & Row => ({
 const newestFirst = (a: { recordedAt: string }, b: { recordedAt: string }) =>
   b.recordedAt.localeCompare(a.recordedAt);
 
+/** Whoever comes from the emergency department has been measured there, and the laboratory measures no heart. */
+const measuredElsewhere = (call: Call, { _id, status }: IcuEnd & Row, since = '') => {
+  const stay = status === 'active' && staysOf(call).get(_id);
+  return stay
+    ? readingsOfStay(call, stay).filter(
+        ({ source, recordedAt }) => source !== INTENSIVE && source !== LABORATORY && recordedAt > since,
+      )
+    : [];
+};
+
 function shown(call: Call, stay: IcuEnd & Row): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const readings = readingsOf(call).by('icuAdmissionId', stay._id).toSorted(newestFirst);
+  const readings = sheetsOf(call).by('icuAdmissionId', stay._id).toSorted(newestFirst);
   const [latest] = readings;
   // Whoever measures one thing alone says nothing of the others: what was critical before still is.
   const present = Object.fromEntries(
@@ -68,7 +80,15 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
       .reverse()
       .flatMap(reading => Object.entries(reading).filter(([, value]) => typeof value === 'number')),
   );
-  const latestVitals = latest && { ...latest, ...judged(call, stay, present) };
+  const elsewhere = measuredElsewhere(call, stay, latest?.recordedAt);
+  const known = { ...present, ...inUnitsForm(elsewhere) };
+  const newest = elsewhere.at(-1);
+  const latestVitals = (latest ?? newest) && {
+    ...latest,
+    ...known,
+    ...judged(call, stay, known),
+    ...(newest && { recordedAt: newest.recordedAt, takenIn: newest.source ?? 'ward' }),
+  };
   return {
     ...stay,
     id: stay._id,
@@ -81,6 +101,7 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
       mrn: patient.mrn,
       gender: patient.gender,
       dateOfBirth: patient.dateOfBirth,
+      condition: patient.condition,
     },
     bed: { bedNumber: stay.bedNumber },
     ward: { name: stay.wardName },
@@ -110,16 +131,16 @@ interface Assignment {
   endedAt?: string;
 }
 
-/** The beds that a nurse was given today. */
+/** The beds that a nurse was given today; until the morning that is the day on which the night began. */
 function bedsGiven(call: Call): Assignment[] {
   const self = call.table<{ _id: string }>('staff').first('userId' as never, call.user._id);
-  const day = new Date();
-  const today = `${day.getFullYear()}-${String(day.getMonth() + 1).padStart(2, '0')}-${String(day.getDate()).padStart(2, '0')}`;
+  const { shiftDate } = getCurrentShift(onTheWall(call));
   return call
     .table<Assignment>('nurse-ward-assignments')
     .all()
     .filter(
-      each => [self?._id, call.user._id].includes(each.nurseId) && each.shiftDate === today && !each.endedAt,
+      each =>
+        [self?._id, call.user._id].includes(each.nurseId) && each.shiftDate === shiftDate && !each.endedAt,
     );
 }
 
@@ -214,7 +235,7 @@ function recordVitals(call: Call<'id'>) {
   const { icuAdmissionId, recordedAt: told, ...values } = call.body;
   const recordedAt = takenInUnit(told, stay.endedAt, 'This patient has left intensive care already');
   const now = new Date().toISOString();
-  const reading = readingsOf(call).add({
+  const reading = sheetsOf(call).add({
     ...values,
     ...judged(call, stay, values),
     icuAdmissionId: stay._id,
@@ -231,7 +252,7 @@ function recordVitals(call: Call<'id'>) {
 
 function correctVitals(call: Call<'id' | 'vitalsId'>) {
   const stay = need(call);
-  const reading = readingsOf(call).need(call.params.vitalsId);
+  const reading = sheetsOf(call).need(call.params.vitalsId);
   const { reason, ...changes } = call.body;
   if (reading.icuAdmissionId !== stay._id) refuse(404, 'There is no such reading');
   if (reading.recordedBy !== call.user._id) refuse(403, 'Only who recorded a reading can correct it');
@@ -240,7 +261,7 @@ function correctVitals(call: Call<'id' | 'vitalsId'>) {
   if (String(reason ?? '').trim().length < 3) refuse(400, 'A reason is needed');
   const previous = Object.fromEntries(Object.keys(changes).map(key => [key, reading[key] ?? null]));
   const amendment = { amendedAt: new Date().toISOString(), amendedBy: call.user._id, reason, previous };
-  const corrected = readingsOf(call).update(reading._id, {
+  const corrected = sheetsOf(call).update(reading._id, {
     ...changes,
     ...judged(call, stay, { ...reading, ...changes }),
     amendmentHistory: [...(reading.amendmentHistory ?? []), amendment],
@@ -359,7 +380,7 @@ export default routes({ read: 'ward:read', write: 'ward:assign' }, ehr => {
   );
   ehr.patch('/icu/admissions/:id/transfer', call => leave(call, 'transferred'), doctors);
   ehr.get('/icu/admissions/:id/vitals', call =>
-    listed(readingsOf(call).by('icuAdmissionId', need(call)._id).sort(newestFirst)),
+    listed(sheetsOf(call).by('icuAdmissionId', need(call)._id).sort(newestFirst)),
   );
   ehr.post('/icu/admissions/:id/vitals', recordVitals, clinical);
   ehr.patch('/icu/admissions/:id/vitals/:vitalsId', correctVitals, clinical);

@@ -5,7 +5,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredExport } from '#servers/sample/research';
 import { medicinesOf } from '../medicines';
-import { readingsOf } from '../readings';
+import { LABORATORY, readingsOf } from '../readings';
 import { countsShown } from './cohort';
 import { sitesOf, sumsShown } from './feasibility';
 import { csvOf, dateShift } from './files';
@@ -47,6 +47,7 @@ const GROUPS: Readonly<
     medicinesOf(call, id).map(each => ['medicine', each.medicationName, each.dose, '', each.createdAt]),
   vitals: (call, id) =>
     readingsOf(call, id)
+      .filter(({ source }) => source !== LABORATORY)
       .slice(-20)
       .map(each => ['vital sign', each.kind, each.value, each.unit, each.recordedAt]),
   visits: (call, id) => own(call, 'encounters', id).map(each => ['visit', each.type, '', '', each.startedAt]),

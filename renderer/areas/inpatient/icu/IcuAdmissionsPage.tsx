@@ -92,12 +92,16 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Last vitals',
     value: stay => asText(stay.latestVitals?.recordedAt),
     cell: stay => {
-      const { recordedAt: at, _isLocal: waits } = stay.latestVitals ?? {};
+      const { recordedAt: at, _isLocal: waits, takenIn } = stay.latestVitals ?? {};
       if (!at) return 'None recorded';
       return (
         <TwoLines
           first={<Ago at={at} />}
-          second={waits ? `Not sent · ${formatTime(at)}` : formatUsShortDateTime(at)}
+          second={
+            waits
+              ? `Not sent · ${formatTime(at)}`
+              : [formatUsShortDateTime(at), takenIn].filter(Boolean).join(' · ')
+          }
         />
       );
     },

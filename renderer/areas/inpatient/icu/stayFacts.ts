@@ -21,12 +21,18 @@ export const wardOfStay = ({ wardName }: IcuAdmission): string => wardName || 'â
 
 const LEFT = ['discharged', 'transferred'];
 export const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(status);
-/** Of who is still here: something that was measured last is critical, or a result that nobody has answered. */
+const isJudgedCritical = ({ patient }: IcuAdmission) => patient.condition === 'critical';
+/**
+ * Of who is still here: something that was measured last is critical, a result that nobody has answered, or a doctor has
+ * said so.
+ */
 export const isCritical = (stay: IcuAdmission): boolean =>
-  !hasLeft(stay) && (stay.latestVitals?.isCriticalAlert === true || stay.criticalResults.length > 0);
+  !hasLeft(stay) &&
+  (stay.latestVitals?.isCriticalAlert === true || stay.criticalResults.length > 0 || isJudgedCritical(stay));
 
-export const criticalText = ({ criticalResults, latestVitals }: IcuAdmission): string =>
-  unparted(
+export const criticalText = (stay: IcuAdmission): string => {
+  const { criticalResults, latestVitals } = stay;
+  const found = unparted(
     [
       ...criticalResults.map(readableUnits),
       latestVitals?.isCriticalAlert && asText(latestVitals.criticalReason),
@@ -34,6 +40,8 @@ export const criticalText = ({ criticalResults, latestVitals }: IcuAdmission): s
       .filter(Boolean)
       .join(', '),
   );
+  return found || (isJudgedCritical(stay) ? 'Condition' : '');
+};
 
 export const ageDaysOfStay = (stay: IcuAdmission): number | undefined => ageDaysOf(icuPerson(stay));
 

@@ -14,6 +14,8 @@ export interface IcuVitalsReading extends Fields {
   icuAdmissionId?: string;
   recordedAt?: string;
   createdAt?: string;
+  /** Where the newest of them was measured, if not in the unit: "emergency". */
+  takenIn?: string;
   heartRate?: number;
   systolicBP?: number;
   diastolicBP?: number;

@@ -1,7 +1,7 @@
 import type { Patient } from '#areas/patients/services/patient';
 import { pointsOf, pointText, VITAL_CARDS, type VitalCard } from '#areas/patients/shared/trends/vitalChart';
 import { vitalHistories } from '#areas/patients/shared/vitals/latestVitals';
-import { ageDaysOf, judgeVital, type VitalJudgement } from '#core/clinical/vitalLimits';
+import { contextOf, judgeVital, type VitalJudgement } from '#core/clinical/vitalLimits';
 import { toIsoDay } from '#core/kit/dates';
 
 /** One measured value as the list of readings shows it. */
@@ -22,14 +22,14 @@ const MINUTE = 60_000;
 /** Every dated reading of the last year, the newest first, each judged by the patient's age on its day. */
 export function readingsOf(
   history: unknown,
-  patient: Pick<Patient, 'dateOfBirth'>,
+  patient: Pick<Patient, 'dateOfBirth'> & Partial<Pick<Patient, 'pregnancy'>>,
   now = Date.now(),
 ): Reading[] {
   const rows = vitalHistories(history);
   const all = VITAL_CARDS.flatMap(card =>
     pointsOf(card.id, rows[card.id], 'yearly', now).map((point): Reading => {
       const { value, secondaryValue, time, by, measurementType } = point;
-      const context = { ageDays: ageDaysOf(patient, time), testType: measurementType };
+      const context = contextOf(patient, time, measurementType);
       return {
         id: `${card.id}:${time}`,
         card,

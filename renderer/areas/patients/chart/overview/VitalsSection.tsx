@@ -80,7 +80,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
                   {status}
                 </Tag>
               )}
-              {day && <small>{day}</small>}
+              {day && <small>{vital?.measurementType === 'laboratory' ? `Laboratory, ${day}` : day}</small>}
             </button>
           );
         })}

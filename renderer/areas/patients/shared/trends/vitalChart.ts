@@ -1,4 +1,10 @@
-import { ageDaysOf, pressureText, type VitalKind, vitalLimits } from '#core/clinical/vitalLimits';
+import {
+  contextOf,
+  type MeasuredPerson,
+  pressureText,
+  type VitalKind,
+  vitalLimits,
+} from '#core/clinical/vitalLimits';
 import { measureNumber, measureUnit } from '#core/display/measures';
 import { formatDay, formatTime } from '#core/kit/dates';
 import type { VitalHistoryRow, VitalSeries } from '../vitals/latestVitals';
@@ -168,18 +174,20 @@ function smoothLine(points: readonly { x: number; y: number }[]): string {
 }
 
 /** Whose readings they are: what is normal depends on the age on the day of each. */
-export type ChartOwner = Parameters<typeof ageDaysOf>[0];
+export type ChartOwner = MeasuredPerson | null | undefined;
 
 export const pointStatus = (
   id: VitalSeries,
   { value, secondaryValue, measurementType, time }: VitalReadingPoint,
   owner?: ChartOwner,
-): VitalStatus =>
-  classifyVital(id, value, measurementType, { ageDays: ageDaysOf(owner, time), diastolic: secondaryValue });
+): VitalStatus => {
+  const { ageDays, isPregnant } = contextOf(owner, time);
+  return classifyVital(id, value, measurementType, { ageDays, isPregnant, diastolic: secondaryValue });
+};
 
 /** The normal range at the age of the newest reading, within what the vital can be at all. */
 function bandOf({ band, max }: ChartRange, newest: VitalReadingPoint, owner: ChartOwner): [number, number] {
-  const [, low, high] = vitalLimits(band, { ageDays: ageDaysOf(owner, newest.time) });
+  const [, low, high] = vitalLimits(band, contextOf(owner, newest.time));
   return [low, Math.min(high, max)];
 }
 

@@ -1,12 +1,10 @@
-import { judgeVital } from '#core/clinical/vitalLimits';
+import { judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import type { VitalSeries } from '../vitals/latestVitals';
 import { leadingNumber } from '../vitals/vitalNumbers';
 
 export type VitalStatus = 'Low' | 'Normal' | 'High' | 'Critical' | 'N/A';
 
-interface StatusContext {
-  /** On the day of the reading; without it adult limits hold. */
-  ageDays?: number;
+interface StatusContext extends Pick<VitalContext, 'ageDays' | 'isPregnant'> {
   /** The other half of a blood pressure: the worse one decides. */
   diastolic?: number;
 }
@@ -16,11 +14,11 @@ export function classifyVital(
   kind: VitalSeries,
   given: unknown,
   measurementType?: string,
-  { ageDays, diastolic }: StatusContext = {},
+  { ageDays, isPregnant, diastolic }: StatusContext = {},
 ): VitalStatus {
   const value = leadingNumber(given);
   if (value === null) return 'N/A';
-  const context = { ageDays, testType: measurementType };
+  const context = { ageDays, isPregnant, testType: measurementType };
   const judgement =
     kind === 'bp'
       ? judgeVital('bp', { systolic: value, diastolic }, context)

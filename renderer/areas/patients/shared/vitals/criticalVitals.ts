@@ -33,7 +33,8 @@ export async function criticalVitalsOf(patientId: string, signal?: AbortSignal):
   ]);
   const stayBegan = presentVisit({ named: namedVisitOf({}), admissions, emergencyVisits })?.began;
   const vitals = latestVitals(latest);
-  return urgentTilesOf(snapshotOf(vitals), { dateOfBirth: patient.dateOfBirth, stayBegan })
+  const { dateOfBirth, pregnancy } = patient;
+  return urgentTilesOf(snapshotOf(vitals), { dateOfBirth, pregnancy, stayBegan })
     .filter(({ severity }) => severity === 2)
     .map(({ key, chip, series, shown = '' }) => {
       const recordedAt = vitals?.measuredAt?.[series] ?? vitals?.recordedAt ?? '';
@@ -42,7 +43,7 @@ export async function criticalVitalsOf(patientId: string, signal?: AbortSignal):
         text: `${chip} ${unit ? withUnit(shown, unit) : shown}`,
         recordedAt,
         when: readingWhen(recordedAt),
-        isAgeKnown: patient.dateOfBirth !== '',
+        isAgeKnown: dateOfBirth !== '',
       };
     });
 }

@@ -1,9 +1,9 @@
 import {
-  ageDaysOf,
+  contextOf,
   isPresentReading,
   judgeVital,
+  type MeasuredPerson,
   pressureText,
-  readingDay,
   readingWhen,
   type VitalContext,
   type VitalJudgement,
@@ -35,10 +35,7 @@ export interface VitalsSnapshot {
 }
 
 /** Whose vitals they are: what is normal depends on the age, and what is of now on the stay. */
-export interface VitalsOwner {
-  dateOfBirth?: unknown;
-  dob?: unknown;
-  age?: unknown;
+export interface VitalsOwner extends MeasuredPerson {
   /** When the present stay or visit began. */
   stayBegan?: DateValue;
 }
@@ -148,12 +145,12 @@ export function vitalTilesOf(snapshot: unknown, owner: VitalsOwner = {}): VitalT
     const value = kind.fields.map(name => values[name]).find(isPresent);
     const at = values.measuredAt?.[series] ?? values.recordedAt;
     const testType = key === 'sugar' ? values.sugarType : undefined;
-    const context = { ageDays: ageDaysOf(owner, at), testType };
+    const context = contextOf(owner, at, testType);
     return {
       ...kind,
       shown: isPresent(value) ? shownText(key, value) : undefined,
       day: isPresent(value) ? readingWhen(at) : '',
-      isOfToday: readingDay(at) === '',
+      isOfToday: isPresentReading(at),
       severity: isPresentReading(at, owner.stayBegan) ? vitalSeverity(key, value, context) : 0,
       judgement: judged(key, value, context),
     };
