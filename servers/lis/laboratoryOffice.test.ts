@@ -67,6 +67,29 @@ test('a failed control keeps results back until somebody who may takes it on', a
   expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
 });
 
+test('the failed control of a value also keeps back the panels that hold it', async () => {
+  const scientist = await as('scientist');
+  const [tests, runs, requests] = await Promise.all(
+    ['master-tests', 'qc-runs', 'requests'].map(name => world.records<Fields>('lis', name)),
+  );
+  const idOf = (code: string) => tests!.find(each => each.testCode === code)!._id;
+  const { _id: requestId, laboratoryId } = requests!.find(each => each.status === 'in_progress')!;
+  const failed = runs!.find(each => each.status === 'failed')!;
+  await world.put('lis', 'qc-runs', [
+    { ...failed, _id: 'k', testId: idOf('K'), testName: 'Potassium', runDate: '2999-01-01' },
+  ]);
+  const result = { requestId, laboratoryId, status: 'entered', equipmentId: failed.equipmentId };
+  await world.put('lis', 'results', [
+    { ...result, _id: 'panel', testId: idOf('UE'), values: { potassium: 4 } },
+    { ...result, _id: 'elsewhere', testId: idOf('UE'), values: { potassium: 4 }, equipmentId: 'other' },
+    { ...result, _id: 'urea', testId: idOf('UREA'), values: { result: 4 } },
+  ]);
+  const verify = (id: string) => scientist('PATCH', `/laboratory/results/${id}/verify`, {});
+  expect(await verify('panel')).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  expect((await verify('elsewhere')).status).toBe(200);
+  expect((await verify('urea')).status).toBe(200);
+});
+
 test('work is billed once, and nobody pays more than is owed', async () => {
   const call = await as('scientist');
   const open = (await call('GET', '/laboratory/invoices/billable-requests')).data as Fields[];

@@ -1,6 +1,7 @@
+import { controlTellsOf } from '#areas/laboratory/services/controlReach';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { laboratoryOf } from './laboratory';
+import { laboratoryOf, testOf } from './laboratory';
 
 export interface ControlRun {
   facilityId?: string;
@@ -42,7 +43,8 @@ const measuredLast = ({ runDate, createdAt, results = [] }: ControlRun & Row): s
   `${String(runDate ?? createdAt).slice(0, 10)} ${String(results.at(-1)?.measuredAt ?? createdAt)}`;
 
 /**
- * The failed control that keeps results of a test on an instrument back; a newer good one of its level frees them.
+ * The failed control that keeps results of a test, or of a panel with its value, on an instrument back; a newer good
+ * one of its level frees them.
  * Where nobody said on which instrument a value was measured, it may have been on any that fails.
  */
 export function blockingControl(
@@ -52,11 +54,16 @@ export function blockingControl(
 ): (ControlRun & Row) | undefined {
   if (!testId) return undefined;
   const laboratory = laboratoryOf(call);
+  const fields = testOf(call, laboratory, testId)?.fieldDefinitions ?? [];
+  const test = {
+    testId: String(testId),
+    values: fields.flatMap(({ fieldName, label }) => [fieldName, label]),
+  };
   const latest = new Map<string, ControlRun & Row>();
-  for (const run of controlsOf(call).by('testId', testId)) {
-    const isOther = run.laboratoryId !== laboratory || (equipmentId && run.equipmentId !== equipmentId);
+  for (const run of controlsOf(call).by('laboratoryId', laboratory)) {
+    const isOther = !controlTellsOf(run, test) || (equipmentId && run.equipmentId !== equipmentId);
     if (isOther || run.status === 'pending') continue;
-    const key = `${run.equipmentId} ${run.level}`;
+    const key = `${run.equipmentId} ${run.testId} ${run.level}`;
     const other = latest.get(key);
     const isNewer = !other || measuredLast(run) > measuredLast(other);
     if (isNewer) latest.set(key, run);

@@ -3,14 +3,18 @@ import { asText } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type QcRun, qualityControlService } from '../services/qualityControlService';
 import type { TestFindings } from '../services/testFindings';
+import type { Instrument } from './instruments';
 
 /** The failed controls that concern these results, on whichever instrument. */
 export function useFailedControls(results: readonly TestFindings[] = []): readonly QcRun[] {
-  const testIds = [...new Set(results.map(({ testId }) => testId))].filter(Boolean);
+  const tests = results.map(({ testId, fields }) => ({
+    testId,
+    values: fields.flatMap(({ name, label }) => [name, label]),
+  }));
   const { data } = useLoaded({
-    choice: testIds,
-    when: testIds.length > 0,
-    load: signal => qualityControlService.getBlockingRuns(testIds, signal),
+    choice: tests.map(({ testId }) => testId),
+    when: tests.length > 0,
+    load: signal => qualityControlService.getBlockingRuns(tests, signal),
     changes: ['lab-quality-control', 'lab-qc-measurements'],
   });
   return data ?? [];
@@ -28,12 +32,18 @@ export const missingInstrument = (controls: readonly QcRun[], equipmentId: strin
 interface FailedControlsProps {
   controls: readonly QcRun[];
   equipmentId: string;
-  instruments: readonly { value: string; label: string }[];
+  instruments: readonly Instrument[];
 }
 
 /** Says before anything is saved that an instrument can't be trusted. */
 export function FailedControls({ controls, equipmentId, instruments }: FailedControlsProps) {
-  const own = controls.filter(run => !equipmentId || run.equipmentId === equipmentId);
+  const placeOf = (id?: string) => instruments.find(({ value }) => value === id)?.departmentId;
+  // Of a mixed request the chosen instrument has measured only what its own department does.
+  const isElsewhere = ({ equipmentId: other }: QcRun) => {
+    const [here, there] = [placeOf(equipmentId), placeOf(other)];
+    return Boolean(here && there && here !== there);
+  };
+  const own = controls.filter(run => !equipmentId || run.equipmentId === equipmentId || isElsewhere(run));
   if (own.length === 0) return null;
   const where = instruments
     .filter(({ value }) => own.some(run => run.equipmentId === value))

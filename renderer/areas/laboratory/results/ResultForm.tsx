@@ -26,7 +26,7 @@ import { labRequestsService } from '../services/labRequestsService';
 import { labPatientName } from '../shared/requests/LabPatientCell';
 import { useScans } from '../shared/samples/useScans';
 import { FailedControls, missingInstrument, useFailedControls } from './FailedControls';
-import { type Instrument, instrumentsFor } from './instruments';
+import { type Instrument, instrumentsFor, mayMeasure } from './instruments';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
   isAbnormal,
@@ -214,6 +214,8 @@ export function ResultForm(props: ResultFormProps) {
         lines,
         notes,
         equipmentId,
+        isMeasuredThere: ({ testId, testCode }) =>
+          !chosen || mayMeasure(chosen, { _id: testId, code: testCode }, catalogue.data ?? []),
         collectedAt,
         sampleRejectedAt,
         tried: before,

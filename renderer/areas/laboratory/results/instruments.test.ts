@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { labOrderOf } from '../services/labOrder';
-import { instrumentsFor, toInstrument } from './instruments';
+import { instrumentsFor, mayMeasure, toInstrument } from './instruments';
 
 test('a result is measured where its test is done; what is out of service comes last and says so', () => {
   const instruments = [
@@ -13,4 +13,6 @@ test('a result is measured where its test is done; what is out of service comes 
     instrumentsFor(instruments, labOrderOf({ tests }).tests, catalogue).map(({ label }) => label);
   expect(labels(['k'])).toEqual(['Analyser', 'Old analyser (out of service)']);
   expect(labels(['unknown'])).toHaveLength(3);
+  const potassium = { _id: 'k', code: 'K' };
+  expect(instruments.map(each => mayMeasure(each, potassium, catalogue))).toEqual([false, true, true]);
 });

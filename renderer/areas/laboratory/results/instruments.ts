@@ -22,24 +22,41 @@ export function toInstrument(equipment: LabEquipment): Instrument {
   return { value: idOf(equipment), name, label: isOut ? `${name} (${words})` : name, departmentId, isOut };
 }
 
-/** Those of the departments that do these tests, what works first; all of them where nobody tells. */
-export function instrumentsFor(
-  instruments: readonly Instrument[],
-  tests: readonly OrderedTest[],
-  catalogue: readonly CatalogTest[],
-): Instrument[] {
+type NamedTest = Pick<OrderedTest, '_id' | 'code'>;
+
+/** The departments that do these tests, as far as the catalogue tells. */
+function departmentsOf(tests: readonly NamedTest[], catalogue: readonly CatalogTest[]): Set<string> {
   const isOrdered = ({ labTest, ...offered }: CatalogTest) =>
     tests.some(
       ({ _id, code }) =>
         (_id !== '' && [idOf(labTest), idOf(offered)].includes(_id)) ||
         (code !== '' && code.toUpperCase() === asText(labTest?.testCode).toUpperCase()),
     );
-  const departments = new Set(
+  return new Set(
     catalogue
       .filter(isOrdered)
       .map(({ departmentId, department }) => asText(departmentId) || idOf(department))
       .filter(Boolean),
   );
+}
+
+/** Whether an instrument can have measured a test; where nobody tells where either belongs, it can. */
+export function mayMeasure(
+  { departmentId }: Instrument,
+  test: NamedTest,
+  catalogue: readonly CatalogTest[],
+): boolean {
+  const departments = departmentsOf([test], catalogue);
+  return !departmentId || departments.size === 0 || departments.has(departmentId);
+}
+
+/** Those of the departments that do these tests, what works first; all of them where nobody tells. */
+export function instrumentsFor(
+  instruments: readonly Instrument[],
+  tests: readonly OrderedTest[],
+  catalogue: readonly CatalogTest[],
+): Instrument[] {
+  const departments = departmentsOf(tests, catalogue);
   const own = instruments.filter(({ departmentId }) => !departmentId || departments.has(departmentId));
   return (departments.size > 0 && own.length > 0 ? own : [...instruments]).toSorted(
     (a, b) => Number(a.isOut) - Number(b.isOut),

@@ -157,6 +157,8 @@ test('results that waited on this device do not overwrite what a colleague has f
   await lisClient.syncPending();
   const now = (await world.records('lis', 'results')).find(({ _id }) => _id === potassium!._id);
   expect(now?.values).toEqual({ result: 6.9 });
+  // Nor does their author answer for a value that they never saw.
+  expect(now?.status).toBe(held.status);
   const refused = getRefusedWrites().map(({ message }) => message);
   expect(refused).toContainEqual(expect.stringMatching(/value 6.9 \(before: none\).*Moses Hane/));
 });

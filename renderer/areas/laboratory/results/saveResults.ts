@@ -1,6 +1,7 @@
 import { isOfflineError } from '#core/http/ApiError';
 import { asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import type { ResultValues } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { markOf, type TestFindings } from '../services/testFindings';
 import { inWords } from '../shared/samples/specimenChoices';
@@ -46,6 +47,8 @@ interface Entry {
   lines: readonly ResultEntryRow[];
   notes: string;
   equipmentId: string;
+  /** Of a mixed request the instrument has measured a part. */
+  isMeasuredThere?: (result: TestFindings) => boolean;
   /** When the sample was taken. */
   collectedAt?: string;
   /** What earlier tries of this form have sent. */
@@ -104,11 +107,15 @@ function noticesOf(
   });
 }
 
-/** Hands a saved result on to the dispatch queue. */
-async function release(resultId: string): Promise<string | undefined> {
+/** Hands a saved result on to the dispatch queue: with the values that were entered here, never with others. */
+async function release(
+  resultId: string,
+  requestId: string,
+  entered: ResultValues,
+): Promise<string | undefined> {
   try {
-    await labRequestsService.completeResult(resultId);
-    await labRequestsService.verifyResult(resultId);
+    await labRequestsService.completeResult(resultId, requestId, entered);
+    await labRequestsService.verifyResult(resultId, requestId, entered);
     return undefined;
   } catch (failure) {
     return isOfflineError(failure) ? undefined : apiErrorMessage(failure);
@@ -120,7 +127,15 @@ async function release(resultId: string): Promise<string | undefined> {
  * sends only the rest, since a critical value that arrives anew counts as told to nobody.
  */
 export async function saveResults(entry: Entry): Promise<SavedResults> {
-  const { requestId, lines, notes, equipmentId, collectedAt = '', tried } = entry;
+  const {
+    requestId,
+    lines,
+    notes,
+    equipmentId,
+    collectedAt = '',
+    tried,
+    isMeasuredThere = () => true,
+  } = entry;
   await checkSample(entry);
   const results = await labRequestsService.getResults(requestId);
   if (results.length === 0)
@@ -132,8 +147,9 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
   const saved: SavedResults = { notices: [] };
   for (const [index, [result, own]] of pairs.entries()) {
     const resultId = result._id;
+    const measuredOn = isMeasuredThere(result) ? equipmentId : '';
+    const values = valuesOf(own, measuredOn, index === 0 ? notes : '');
     try {
-      const values = valuesOf(own, equipmentId, index === 0 ? notes : '');
       const isThere = isHeld(result, values, collectedAt);
       const answer = isThere
         ? result
@@ -145,7 +161,7 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
       if (saved.notices.length === 0) throw failure;
       return { ...saved, failure: apiErrorMessage(failure, 'Failed to enter results.') };
     }
-    saved.heldBack = (await release(resultId)) ?? saved.heldBack;
+    saved.heldBack = (await release(resultId, requestId, values)) ?? saved.heldBack;
   }
   const kept = new Set(pairs.flatMap(([, own]) => own));
   const lost = lines.filter(line => !kept.has(line)).map(({ testName }) => testName);

@@ -56,17 +56,31 @@ const ofResult = (itemId: string, localOnlyFields?: Fields) => ({
   localOnlyFields,
 });
 
-function decidedAt(requestId: string, { _id, values: before = {} }: TestFindings, { values }: ResultValues) {
+function decidedAt(requestId: string, id: string, before: Fields, { values }: ResultValues) {
   const facts = (found: Fields) =>
     Object.fromEntries(
       Object.keys(values).map(name => [
         name === 'result' ? 'value' : name,
-        [asText(found[name]), `${_id}.values.${name}`] as const,
+        [asText(found[name]), `${id}.values.${name}`] as const,
       ]),
     );
-  const by = [`${_id}.enteredByName`];
+  const by = [`${id}.enteredByName`];
   return { read: requestAt(requestId, '/results'), facts: facts(before), done: facts(values), by };
 }
+
+/** Answers for values, so it counts only while they are those that its author has entered. */
+const stepOfResult =
+  (route: 'completeResult' | 'verifyResult') =>
+  (id: string, requestId?: string, entered?: ResultValues): Promise<unknown> =>
+    laboratory.write(
+      route,
+      [id],
+      {},
+      {
+        ...ofResult(id),
+        decidedOn: requestId && entered ? decidedAt(requestId, id, entered.values, entered) : undefined,
+      },
+    );
 
 const toldAt = (
   id: string,
@@ -264,12 +278,11 @@ export const labRequestsService = {
     testFindingsOf.written(
       await laboratory.write('saveResultValues', [id], values, {
         ...ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
-        decidedOn: requestId && known ? decidedAt(requestId, known, values) : undefined,
+        decidedOn: requestId && known ? decidedAt(requestId, id, known.values ?? {}, values) : undefined,
       }),
     ),
-  completeResult: (id: string): Promise<unknown> =>
-    laboratory.write('completeResult', [id], {}, ofResult(id)),
-  verifyResult: (id: string): Promise<unknown> => laboratory.write('verifyResult', [id], {}, ofResult(id)),
+  completeResult: stepOfResult('completeResult'),
+  verifyResult: stepOfResult('verifyResult'),
   getReport: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
     labReportOf.one(await lisClient.get(requestAt(id, '/report'), query, onlineOnly(signal))),
   /** By the identifier that the order has in the health records. */

@@ -20,6 +20,6 @@ test('a failed control keeps results back, however many good ones were measured 
     createdAt: new Date().toISOString(),
   }));
   await world.put('lis', 'qc-runs', good);
-  const found = await qualityControlService.getBlockingRuns([String(failed.testId)]);
+  const found = await qualityControlService.getBlockingRuns([{ testId: String(failed.testId), values: [] }]);
   expect(found.map(({ _id }) => _id)).toEqual([failed._id]);
 });

@@ -11,6 +11,7 @@ import {
   recordOf,
 } from '#core/kit/answers';
 import { getLaboratoryScope } from '#core/session/requestScope';
+import { type ControlledTest, controlTellsOf } from './controlReach';
 import { laboratory } from './labCalls';
 import type { LabQuery } from './labScope';
 
@@ -122,12 +123,12 @@ export const qualityControlService = {
     return { blocked: expectRecord(answer).blocked === true };
   },
   /** The failed controls that keep results of these tests back, one for each test and instrument. */
-  getBlockingRuns: async (testIds: readonly string[], signal?: AbortSignal): Promise<QcRun[]> => {
+  getBlockingRuns: async (tests: readonly ControlledTest[], signal?: AbortSignal): Promise<QcRun[]> => {
     const query = { ...getLaboratoryScope(), status: 'failed' };
     const { rows } = await readAllPages<QcRun>((page, limit) =>
       qualityControlService.listQcRuns({ ...query, page, limit }, signal),
     );
-    const failed = rows.filter(run => isOpenFailure(run) && testIds.includes(asText(run.testId)));
+    const failed = rows.filter(run => isOpenFailure(run) && tests.some(test => controlTellsOf(run, test)));
     const each = [...new Map(failed.map(run => [`${run.equipmentId} ${run.testId}`, run])).values()];
     const states = await Promise.all(
       each.map(({ equipmentId, testId }) =>
