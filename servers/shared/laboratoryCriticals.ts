@@ -1,3 +1,4 @@
+import { asAmended } from '#areas/laboratory/services/amendments';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { requestsOf, resultsOf } from './laboratory';
@@ -28,7 +29,8 @@ const isOpen = (source: CriticalSource, row: Row): boolean => {
 };
 
 const what = (row: Row) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
-const found = (row: Row) => [row.value ?? row.impression, row.unit].filter(Boolean).join(' ');
+const found = (row: Row) =>
+  [row.value ?? asAmended(String(row.impression ?? '')), row.unit].filter(Boolean).join(' ');
 
 /** Found and released, but its report has not left the laboratory. */
 function isPreliminary(call: Call, id: string): boolean {

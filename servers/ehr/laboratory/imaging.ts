@@ -75,15 +75,13 @@ function report(call: Call<'id'>) {
   });
   const isCritical = body.resultStatus === 'critical';
   // What is dangerous reaches whoever looks after the patient by now.
-  const hearers = isCritical ? hearersOf(call, request) : [request.doctorId].filter(Boolean);
+  const wasCritical = isSigned && request.resultStatus === 'critical';
+  const hearers = isCritical || wasCritical ? hearersOf(call, request) : [request.doctorId].filter(Boolean);
+  const what = isCritical ? 'Critical imaging result' : 'Imaging report';
   for (const hearer of hearers) {
     const whose = call.table<Patient>('patients').get(request.patientId);
     notify(call, String(hearer), {
-      title: isCritical
-        ? 'Critical imaging result'
-        : isSigned
-          ? 'Imaging report amended'
-          : 'Imaging report ready',
+      title: isSigned ? `${what} amended` : isCritical ? what : `${what} ready`,
       message: [
         whose?.fullName,
         withSide(request.studyDescription ?? request.bodyPart, request.laterality),

@@ -1,3 +1,4 @@
+import { asAmended } from '#areas/laboratory/services/amendments';
 import { isCriticalImage, isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
 import {
   type ImagingRequest,
@@ -31,7 +32,7 @@ function criticalImage(request: ImagingRequest): CriticalImage {
     source: 'imaging',
     id: idOf(request),
     name: withSide(study, request.laterality) || 'Imaging result',
-    value: asText(request.impression),
+    value: asAmended(asText(request.impression)),
     unit: '',
     domain: 'imaging',
     patientId: asText(request.patientId) || idOf(patient),

@@ -3,6 +3,7 @@ import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, type Fields, firstOf, idOf, inside, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { asAmended } from './amendments';
 import { externalDiagnosticsService } from './externalDiagnosticsService';
 import { externalOrderTrackingService } from './externalOrderTrackingService';
 import { type ImagingRequest, imagingRequestsService } from './imagingRequestsService';
@@ -105,7 +106,7 @@ async function ofImaging(patientId: string, signal?: AbortSignal): Promise<Criti
       asText(firstOf(request.studyDescription, request.bodyPart, request.modality)),
       request.laterality,
     ),
-    value: asText(firstOf(request.impression, request.findings)),
+    value: asAmended(asText(firstOf(request.impression, request.findings))),
     referenceRange: '',
     resultedAt: asText(request.reportedAt),
     orderedBy: nameIn(request.requestingClinicianName, inside(request.requestingClinician)),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asAmended } from '../../services/amendments';
 import { amended, checkReport, EMPTY_REPORT, isSameReport, reportToSend } from './reportRules';
 
 const written = { ...EMPTY_REPORT, findings: 'Clear lungs', impression: 'Healthy', resultStatus: 'normal' };
@@ -35,5 +36,10 @@ test('an amendment leaves what was signed as it is', () => {
     resultStatus: 'normal',
   });
   expect(again.findings).toMatch(/by Samuel Tau \(before: signed by Ana Leka, .*14:05\):\nBenign\.$/);
-  expect(later).toMatchObject({ impression: 'Healthy', resultStatus: 'abnormal' });
+  expect(later).toMatchObject({ impression: expect.stringMatching(/^Healthy\n/), resultStatus: 'abnormal' });
+  // Read alone, the newest word comes first.
+  expect(asAmended(again.impression!)).toMatch(
+    /^Amended .*9:00.*: Benign\. · Amended .*14:05.*: A nodule .* left\. · First signed: Healthy$/,
+  );
+  expect(asAmended('Healthy')).toBe('Healthy');
 });

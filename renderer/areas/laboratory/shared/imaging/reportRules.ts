@@ -70,9 +70,11 @@ export function amended(
   // The server keeps only the last signature.
   const signed = signer && signedAt && ` (before: signed by ${signer}, ${formatDateTime(signedAt)})`;
   const head = `Amendment of ${formatDateTime(at)} by ${author}${signed}:`;
+  const added = `\n\n${head}\n${addition.trim()}`;
   return {
-    findings: `${asText(findings)}\n\n${head}\n${addition.trim()}`,
-    ...(asText(impression) && { impression: asText(impression) }),
+    findings: `${asText(findings)}${added}`,
+    // Many read the impression alone, and would go on trusting what the amendment takes back.
+    ...(asText(impression) && { impression: `${asText(impression)}${added}` }),
     ...(asText(recommendations) && { recommendations: asText(recommendations) }),
     resultStatus,
   };
