@@ -87,6 +87,24 @@ test('what was recalled, or handed out by a colleague, since it was shown is tol
   expect(now.typed).toEqual({});
 });
 
+test('where a brand is recalled or has run out, another one of the same medicine takes its place', async () => {
+  const { matchQueueRowToStock } = await import('./shelf');
+  const { recalledStockKeys } = await import('../services/recalledStock');
+  const [line] = (await onScreen()).lines;
+  const [first] = await world.records('ehr', 'pharmacy-stock');
+  const other = { ...first, genericName: 'Doxycycline', medicineName: 'Vibramycin', batchNumber: 'v1' };
+  await world.put('ehr', 'pharmacy-stock', [
+    { ...other, _id: 'v0', drugCode: 'VI0', strength: '50 mg' },
+    { ...other, _id: 'v1', drugCode: 'VI1' },
+  ]);
+  const codeWith = async (...batchNumbers: string[]) => {
+    const recalls = recalledStockKeys([{ drugCode: 'DX1', batchNumbers, status: 'open' }]);
+    return matchQueueRowToStock(line!, recalls);
+  };
+  expect(await codeWith('f1')).toMatchObject({ drugCode: 'DX1', isExact: true });
+  expect(await codeWith('f1', '5ec0')).toMatchObject({ drugCode: 'VI1', isExact: false });
+});
+
 test("a colleague's dispensing is never taken for one's own whose answer was lost", async () => {
   const { findDispensed } = await import('./unclearDispensings');
   const { row, lines } = await onScreen();

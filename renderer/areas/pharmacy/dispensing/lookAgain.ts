@@ -58,7 +58,7 @@ async function otherBatch(
   signal: AbortSignal,
 ): Promise<string> {
   if (!shown || !line.drugCode) return '';
-  const stock = await stockOfLine(line, signal).catch(() => null);
+  const stock = await stockOfLine(line, recalls, signal).catch(() => null);
   const now = onShelfOf(line, stock, recalls).shelf;
   if (!now?.batchNumber || now.batchNumber === shown) return '';
   return `${line.name}: take it from ${now.batchNumber}, expires ${formatDay(now.expiryDate.slice(0, 10))}. ${shown} is not to be used.`;

@@ -102,30 +102,44 @@ export interface LineStock {
 }
 
 /**
- * What lies under a line's code. Where that is another strength, the product of the ordered strength takes its place:
- * codes are given by hand.
+ * What lies under a line's code. Where that is another strength, or nothing of it can be used, the product of the ordered
+ * strength takes its place: codes are given by hand, and each brand has its own.
  */
 export async function stockOfLine(
-  { drugCode, facts }: PrescriptionLine,
+  line: PrescriptionLine,
+  recalls: RecalledStockKeys,
   signal?: AbortSignal,
 ): Promise<LineStock> {
+  const { drugCode, facts } = line;
   const batches = await readBatches(drugCode, signal);
   const { name, strength, form } = facts;
   const isAsOrdered = batches.some(item => !isOtherStrength(strength, item.strength));
-  if (batches.length === 0 || isAsOrdered || !name) return { drugCode, batches };
+  const leftOf = (items: readonly StockItem[], code: string) => shelfOf(items, code, recalls)?.left ?? 0;
+  if (!name || !strength || (isAsOrdered && leftOf(batches, drugCode) > 0)) return { drugCode, batches };
   const { rows } = await pharmacyService.getStockInventory({ search: name, limit: 100 }, signal);
-  const item = findInStock(`${name} ${strength}`, rows, form)?.item;
-  const isOrdered = item && !isOtherStrength(strength, item.strength) && !isOtherForm(form, formOf(item));
-  if (!isOrdered || !codeOf(item)) return { drugCode, batches };
+  const isOrdered = (item: StockItem) =>
+    codeOf(item) !== '' && !isOtherStrength(strength, item.strength) && !isOtherForm(form, formOf(item));
+  const named = findInStock(`${name} ${strength}`, rows, form)?.item;
+  const isSameMedicine = (item: StockItem) =>
+    isOrdered(item) &&
+    isNamedAlike(line, item) &&
+    plain(medicineFactsOf(item).strength ?? '') === plain(strength);
+  const item =
+    rows.find(each => isSameMedicine(each) && leftOf(rows, codeOf(each)) > 0) ??
+    (batches.length > 0 && !isAsOrdered && named && isOrdered(named) ? named : undefined);
+  if (!item) return { drugCode, batches };
   return { drugCode: codeOf(item), batches: rows.filter(each => codeOf(each) === codeOf(item)) };
 }
 
 /** The product that a line gets: by its code, else by what the pharmacy calls it. */
-export async function matchQueueRowToStock(line: PrescriptionLine): Promise<MatchAnswer> {
+export async function matchQueueRowToStock(
+  line: PrescriptionLine,
+  recalls: RecalledStockKeys,
+): Promise<MatchAnswer> {
   const { name, drugCode, batchNumber, expiryDate, unit } = line;
   if (drugCode) {
     // Where the stock can't be read, the server still checks what it is asked for.
-    const found = await stockOfLine(line).catch((): LineStock => ({ drugCode, batches: none }));
+    const found = await stockOfLine(line, recalls).catch((): LineStock => ({ drugCode, batches: none }));
     const [first] = found.batches;
     if (first && found.drugCode !== drugCode) {
       const own = { drugCode: found.drugCode, batchNumber: '', expiryDate: '', unit };

@@ -195,7 +195,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
 
   /** What is not called what was ordered is shown, and somebody says once that it is the same. */
   const findProduct = async (row: Row, line: PrescriptionLine): Promise<StockMatch> => {
-    const match = await matchQueueRowToStock(line);
+    const match = await matchQueueRowToStock(line, recalls);
     if ('reason' in match) throw new Error(noMatchText(match, line.name));
     const { isExact, drugCode, stockName } = match;
     const pair = `${line.orderId} ${drugCode} ${stockName}`;

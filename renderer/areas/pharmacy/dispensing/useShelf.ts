@@ -15,18 +15,18 @@ export function useShelf(
 ): { onShelf: readonly LineOnShelf[]; loading: boolean } {
   const coded = new Map(lines.filter(line => line.drugCode).map(line => [keyOf(line), line]));
   const { data, loading } = useLoaded<Stock>({
-    choice: [[...coded.keys()].join()],
+    // The recalls may come later than the stock, and lead to another product.
+    choice: [[...coded.keys()].join(), [...recalls].join()],
     when: coded.size > 0,
     load: async signal => {
       const found = [...coded].map(async ([key, line]) => [
         key,
-        await stockOfLine(line, signal).catch(() => null),
+        await stockOfLine(line, recalls, signal).catch(() => null),
       ]);
       return Object.fromEntries(await Promise.all(found));
     },
     changes: ['stock-inventory'],
   });
-  // The recalls may come later than the stock.
   const onShelf = useMemo(
     () => lines.map(line => onShelfOf(line, line.drugCode ? data?.[keyOf(line)] : undefined, recalls)),
     [lines, data, recalls],

@@ -3,11 +3,12 @@ import { asText } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
-import type { StockResult } from '../ward-supply/stockResults';
+import { type StockResult, stockResultOf } from '../ward-supply/stockResults';
 
 interface RecallForm {
   drug: StockResult | null;
@@ -22,8 +23,22 @@ interface RaiseRecallDialogProps {
   onClose: () => void;
 }
 
+/** What the shelf says against it: a batch that lies there under another medicine alone. */
+async function otherMedicineOf(batchNumber: string, drug: StockResult): Promise<string> {
+  const isSame = (text: unknown, other: string) =>
+    asText(text).trim().toLowerCase() === other.trim().toLowerCase();
+  // What can't be read must not hold up a recall.
+  const { rows } = await pharmacyService
+    .getAllStock({ search: batchNumber, limit: 100 })
+    .catch(() => ({ rows: [] }));
+  const there = rows.filter(row => isSame(row.batchNumber, batchNumber)).map(stockResultOf);
+  const isKnown = there.some(({ drugCode }) => isSame(drugCode, drug.drugCode));
+  return !isKnown && there[0] ? `${batchNumber} is ${there[0].medicineName} here.` : '';
+}
+
 /** Takes batches out of use, here and everywhere else. */
 export function RaiseRecallDialog({ reload, onClose }: RaiseRecallDialogProps) {
+  const prompt = usePrompt();
   const draft = useDraft({
     first: EMPTY,
     check: ({ drug, batchNumbers, reason }) => ({
@@ -34,6 +49,17 @@ export function RaiseRecallDialog({ reload, onClose }: RaiseRecallDialogProps) {
     wrong: INCOMPLETE,
     save: async ({ drug, batchNumbers, reason }) => {
       const { drugCode, medicineName } = drug!;
+      const others = await Promise.all(batchNumbers.map(batch => otherMedicineOf(batch, drug!)));
+      const isMeant =
+        others.every(other => !other) ||
+        (await prompt.confirm({
+          title: 'Is this the right medicine?',
+          message: `${others.filter(Boolean).join(' ')} Recall ${medicineName} all the same?`,
+          confirmLabel: `Recall ${medicineName}`,
+          cancelLabel: 'Correct it',
+          danger: true,
+        }));
+      if (!isMeant) throw new Error('Nothing was recalled yet. Correct the medicine or the batches.');
       await stockProcurementApi
         .raiseRecall({ drugCode, medicineName, batchNumbers, reason: reason.trim() })
         .catch((error: unknown) => {

@@ -1,5 +1,6 @@
 import { Button, Checkbox, CloseButton, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import type { ActionOptions } from '#ui/data/useAction';
@@ -28,6 +29,7 @@ import {
   receiptBody,
   receiptLineOf,
   receivedText,
+  withReceived,
 } from './purchaseOrderRules';
 
 interface ReceiveGoodsDialogProps {
@@ -90,7 +92,12 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
           body,
           form.lines.filter(({ poLineId }) => poLineId),
         )
-        .catch((error: unknown) => {
+        .catch(async (error: unknown) => {
+          // Pressed again, it is asked about as a second delivery.
+          if (order && isChangedMeanwhile(error))
+            change(
+              withReceived(form, await stockProcurementApi.getPurchaseOrder(idOf(order)).catch(() => order)),
+            );
           throw reworded(error, pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
         });
       return receivedText(body);

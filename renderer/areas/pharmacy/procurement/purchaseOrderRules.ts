@@ -161,6 +161,15 @@ export const keptReceipt = (form: ReceiptForm): ReceiptForm => ({
   lines: form.lines.map(line => ({ ...line, key: ++lastKey })),
 });
 
+/** What a colleague has received meanwhile counts as received before; what was typed stays. */
+export function withReceived(form: ReceiptForm, { lines = [] }: PurchaseOrder): ReceiptForm {
+  const now = new Map(lines.map(line => [idOf(line), asNumber(line.quantityReceived) ?? 0]));
+  return {
+    ...form,
+    lines: form.lines.map(line => ({ ...line, received: now.get(line.poLineId) ?? line.received })),
+  };
+}
+
 /** The same medicine came in a second batch. */
 export const anotherBatch = (line: GoodsReceiptLine): GoodsReceiptLine => ({
   ...line,
