@@ -14,6 +14,8 @@ export interface Bed {
   status: string;
   roomNumber?: string;
   dailyRate?: number;
+  /** What a day cost before, each until the day on which it was changed; the newest last. */
+  formerRates?: readonly { rate: number; until: string }[];
   hasOxygen?: boolean;
   hasSuction?: boolean;
   hasMonitor?: boolean;

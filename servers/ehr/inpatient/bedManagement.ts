@@ -22,6 +22,7 @@ import {
   stateOf,
   takeBed,
 } from '#servers/shared/beds';
+import { formerRatesOf } from '#servers/shared/billing/bedDays';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { openCriticals } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
@@ -198,6 +199,7 @@ function updateBed(call: Call<'id'>) {
   const state = stateOf(call, bed);
   const { status, ...fields } = call.body;
   if (fields.wardId) fields.wardName = wardHere(call, fields.wardId).name;
+  if (fields.dailyRate !== undefined) fields.formerRates = formerRatesOf(call, bed, fields.dailyRate);
   if (status === undefined || status === state) return changeBed(call, bed, fields);
   if ([...HELD, 'patient_departed'].includes(state))
     refuse(422, `Bed ${bed.bedNumber} changes only with its patient`);

@@ -1,10 +1,11 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Call } from '../../kit/routes';
 import type { Row } from '../../kit/table';
 import type { Bed } from '../../sample/beds';
 import { ENCOUNTER_TYPES, type Encounter } from '../../sample/encounters';
 import type { FormerBed } from '../beds';
 import { chargesOf } from './charges';
-import { invoicesOf, todayOf } from './invoices';
+import { invoicesOf } from './invoices';
 
 interface BedDay {
   day: string;
@@ -14,9 +15,25 @@ interface BedDay {
 
 const addDay = (day: string) => new Date(Date.parse(day) + 86_400_000).toISOString().slice(0, 10);
 
+/** What a bed costs on a day: a new rate counts from the day on which it is set. */
+const rateOn = ({ dailyRate = 0, formerRates = [] }: Bed, day: string): number =>
+  formerRates.find(({ until }) => day < until)?.rate ?? dailyRate;
+
+/**
+ * What is kept of the rate that a bed had. Corrected on the same day, it was a slip; and a first rate also counts for the
+ * days before it, which nobody could charge yet.
+ */
+export function formerRatesOf(call: Call, bed: Bed, rate: unknown): Bed['formerRates'] {
+  const { dailyRate = 0, formerRates = [] } = bed;
+  const [today, last] = [todayOf(call), formerRates.at(-1)];
+  if (Number(rate) === dailyRate || dailyRate <= 0) return formerRates;
+  if (last?.until !== today) return [...formerRates, { rate: dailyRate, until: today }];
+  return last.rate === Number(rate) ? formerRates.slice(0, -1) : formerRates;
+}
+
 /** Where somebody lay, and on which days; a day on which they moved belongs to the later bed. */
 function bedsOfStay(call: Call, stay: Encounter) {
-  const dayOf = (moment: string) => todayOf(call, new Date(moment));
+  const dayOf = (moment: string) => dayThere(call, moment);
   const former = (stay.formerBeds as FormerBed[] | undefined) ?? [];
   const last = stay.endedAt ? dayOf(stay.endedAt) : todayOf(call);
   const places = former.map(({ bedId, allocatedAt, releasedAt }) => ({
@@ -52,8 +69,11 @@ export function openBedDays(call: Call, stay: Encounter, alsoVoided = false): Be
   const days = new Map<string, BedDay>();
   for (const { bedId, from, to } of bedsOfStay(call, stay)) {
     const bed = call.table<Bed>('ehr:beds').get(bedId);
-    if (!bed?.dailyRate) continue;
-    for (let day = from; day <= to; day = addDay(day)) days.set(day, { day, bed, rate: bed.dailyRate });
+    if (!bed) continue;
+    for (let day = from; day <= to; day = addDay(day)) {
+      const rate = rateOn(bed, day);
+      if (rate > 0) days.set(day, { day, bed, rate });
+    }
   }
   for (const { bedDay, status } of chargesOf(call).by('encounterId', stay._id))
     if (bedDay && !(alsoVoided && status === 'voided')) days.delete(bedDay);

@@ -5,7 +5,7 @@ import type { Table } from '../../kit/table';
 import { type ServerName, World } from '../../kit/world';
 import { pricedServices } from '../../sample/prices';
 import { billOutsideWork, chargeTests } from '../laboratoryPrices';
-import { openBedDays, postBedDays } from './bedDays';
+import { formerRatesOf, openBedDays, postBedDays } from './bedDays';
 import { chargesOf, postCharge } from './charges';
 import { amountOwed } from './owed';
 
@@ -92,6 +92,25 @@ test('each day in a bed is owed once, at the rate of the bed of that day, charge
   chargesOf(call).update(first!._id, { status: 'voided' });
   expect(owed()).toBe(900 + 2 * 120);
   expect(openBedDays(call, stay)).toEqual([]);
+});
+
+test('a new rate of a bed counts from its day on, and a slip leaves nothing behind', () => {
+  const call = world();
+  const DAY = 86_400_000;
+  const ago = (days: number) => new Date(Date.now() - days * DAY).toISOString();
+  const bed = { _id: 'hdu', dailyRate: 600, wardName: 'HDU', bedNumber: '1' };
+  call.table('beds').add(bed);
+  const stay = { _id: 'stay', type: 'IPD', patientId: 'p', facilityId: 'h', bedId: 'hdu' };
+  const held = call.table('encounters').add({ ...stay, startedAt: ago(2) }) as never;
+  const set = (dailyRate: number) => {
+    const now = call.table<typeof bed>('beds').need('hdu') as never;
+    call.table('beds').update('hdu', { dailyRate, formerRates: formerRatesOf(call, now, dailyRate) });
+    return openBedDays(call, held).map(({ rate }) => rate);
+  };
+  expect(set(8000)).toEqual([600, 600, 8000]);
+  expect(set(800)).toEqual([600, 600, 800]);
+  expect(set(600)).toEqual([600, 600, 600]);
+  expect(call.table('beds').need('hdu').formerRates).toEqual([]);
 });
 
 test('a result that comes after the bill opens the account again', () => {

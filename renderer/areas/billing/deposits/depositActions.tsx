@@ -2,6 +2,7 @@ import { formatMoney } from '#core/display/money';
 import { toCents } from '#core/kit/cents';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
+import { OwedElsewhere } from '../shared/OwedElsewhere';
 import { ShiftHint } from '../shared/ShiftHint';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
 import { ApplyDepositModal } from './ApplyDepositModal';
@@ -22,7 +23,12 @@ const refund = action({
   keep: 'Keep deposit',
   warn: deposit =>
     `${heldText(deposit)} Return money to the patient (full or partial), as it came: ${DEPOSIT_PAYMENT_METHODS.label(deposit.paymentMethod).toLowerCase()}.`,
-  show: ({ paymentMethod }) => <ShiftHint method={paymentMethod} />,
+  show: ({ patientId, paymentMethod }) => (
+    <>
+      <OwedElsewhere patientId={patientId} />
+      <ShiftHint method={paymentMethod} />
+    </>
+  ),
   needsConnection: true,
   ask: deposit => ({
     amount: {

@@ -13,6 +13,12 @@ test.each([
     38.25,
     [{ method: 'credit_card', amount: 8.25 }, cash],
   ],
+  [
+    'an insurer waits until the family has its own',
+    [{ method: 'insurance', amount: 1232 }, cash],
+    40,
+    [cash, { method: 'insurance', amount: 10 }],
+  ],
   ['nobody knows how it came', [], 12, [{ method: 'cash', amount: 12 }]],
   ['more than the cash that came', [cash], 40, [{ method: 'cash', amount: 40 }]],
 ])('%s', (_, paid, amount, back) => expect(waysBack(paid, amount)).toEqual(back));
