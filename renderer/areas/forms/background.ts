@@ -11,6 +11,7 @@ import {
   DERIVED_FIELD_CODES,
   fieldsOfSection,
   isFieldVisible,
+  validateRows,
 } from './services/formRules';
 import { refreshCustomFormsCache } from './services/offlineForms';
 
@@ -31,6 +32,7 @@ const forms: Record<keyof ClinicalForms, unknown> = {
   unwrapRowsMeta: (entries: FormEntryList) => entries,
   fieldsOfSection,
   isFieldVisible,
+  validateRows,
   collectColumnBindings,
   DERIVED_FIELD_CODES,
   ClinicalFormField: screen(async () => (await import('./shared/ClinicalFormField')).ClinicalFormField),

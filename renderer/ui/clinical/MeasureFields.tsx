@@ -55,6 +55,7 @@ function OneField({ field, texts, onChange, problems = {}, person, disabled }: O
     );
   const check = checkMeasure(field, text);
   const wrong = check.state === 'refused' ? check.message : problems[key];
+  const asks = 'value' in check && !wrong ? field.asks?.(check.value) : '';
   const tone = check.state === 'unusual' && !wrong ? check.tone : undefined;
   return (
     <div className="ms-field" data-tone={tone}>
@@ -66,8 +67,11 @@ function OneField({ field, texts, onChange, problems = {}, person, disabled }: O
         placeholder={placeholder}
         unit={unit}
         error={wrong}
-        description={check.state === 'unusual' && !wrong ? check.message : (range(field) ?? '\u00A0')}
-        inputWrapperOrder={wrong ? ['label', 'input', 'error'] : ['label', 'input', 'description']}
+        asks={asks}
+        description={
+          check.state === 'unusual' && !wrong && !asks ? check.message : (range(field) ?? '\u00A0')
+        }
+        inputWrapperOrder={wrong || asks ? ['label', 'input', 'error'] : ['label', 'input', 'description']}
         disabled={disabled}
       />
     </div>

@@ -67,7 +67,9 @@ export function AddressMapField(props: AddressMapFieldProps) {
         facilityName={value || label}
         onClose={() => setOpen(false)}
         onConfirm={place => {
-          onChange(pickedAddress(place));
+          const picked = pickedAddress(place);
+          // Where no address is known, the one that stands there stays, and only the point is new.
+          onChange({ ...picked, address: picked.address || value });
           setOpen(false);
         }}
         onTypeInstead={() => {

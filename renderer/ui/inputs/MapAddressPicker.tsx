@@ -89,6 +89,11 @@ function OpenPicker(props: Omit<MapAddressPickerProps, 'open'>) {
               {!resolving && map.failed && 'No address was found for this point.'}
               {!resolving && !map.failed && (place?.formattedAddress || 'Click on the map to drop the pin.')}
             </Text>
+            {!resolving && map.failed && (
+              <Button variant="subtle" size="compact-sm" onClick={onTypeInstead}>
+                Type the address instead
+              </Button>
+            )}
           </Group>
         </>
       )}

@@ -1,6 +1,7 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
+import { useState } from 'react';
 import { readableUnits } from '#core/display/measures';
-import { readNumber } from '#core/kit/typedNumber';
+import { readNumber, type TypedNumber } from '#core/kit/typedNumber';
 import './inputs.css';
 
 export interface NumberTextProps extends Omit<TextInputProps, 'value' | 'onChange' | 'type'> {
@@ -10,26 +11,58 @@ export interface NumberTextProps extends Omit<TextInputProps, 'value' | 'onChang
   unit?: string;
   /** A number that this field can't take: the form is not sent with it. */
   isWrong?: boolean;
+  /** What the number makes one ask, "Weight 26 kg? The last was 62 kg.": the form is not sent before somebody says yes. */
+  asks?: string;
+  /** The question that was answered already, where the field may leave the screen and come back. */
+  answered?: string;
+  onAnswered?: (question: string) => void;
 }
+
+/** "1500 or 1.5?", each to be chosen. */
+export const NumberChoice = ({
+  of,
+  onChoose,
+}: {
+  of: TypedNumber & { state: 'unclear' };
+  onChoose: (text: string) => void;
+}) => (
+  <span role="alert" className="number-choice">
+    {of.values.map((number, at) => (
+      <span key={number}>
+        {at > 0 && ' or '}
+        <button type="button" onClick={() => onChoose(String(number))}>
+          {number}
+        </button>
+      </span>
+    ))}
+    ?
+  </span>
+);
 
 /**
  * A number while it is a text, for forms that keep what was typed and read it with `typedNumber`. What can be read in
  * two ways is asked back here, and a form is not sent while a text in it is no number.
  */
-export function NumberText({ value, onChange, unit, error, isWrong, ...field }: NumberTextProps) {
+export function NumberText(props: NumberTextProps) {
+  const { value, onChange, unit, error, isWrong, asks = '', answered, onAnswered, ...field } = props;
+  const [answer, setAnswer] = useState('');
   const read = readNumber(value);
   const isUnread = read.state === 'unclear' || read.state === 'refused';
-  const asked = read.state === 'unclear' && (
+  const isAsked = asks !== '' && read.state === 'number' && asks !== (answered ?? answer);
+  const choice = read.state === 'unclear' && <NumberChoice of={read} onChoose={onChange} />;
+  const question = isAsked && (
     <span role="alert" className="number-choice">
-      {read.values.map((number, at) => (
-        <span key={number}>
-          {at > 0 && ' or '}
-          <button type="button" onClick={() => onChange(String(number))}>
-            {number}
-          </button>
-        </span>
-      ))}
-      ?
+      {asks}{' '}
+      <button
+        type="button"
+        onClick={() => {
+          setAnswer(asks);
+          onAnswered?.(asks);
+        }}
+      >
+        Yes, {read.value}
+        {unit && ` ${unit}`}
+      </button>
     </span>
   );
   return (
@@ -44,8 +77,8 @@ export function NumberText({ value, onChange, unit, error, isWrong, ...field }: 
       {...field}
       value={value}
       onChange={event => onChange(event.currentTarget.value)}
-      error={asked || error || (read.state === 'refused' && read.message)}
-      {...((isUnread || isWrong) && { 'data-unread': true })}
+      error={choice || error || (read.state === 'refused' && read.message) || question}
+      {...((isUnread || isWrong || isAsked) && { 'data-unread': true })}
     />
   );
 }

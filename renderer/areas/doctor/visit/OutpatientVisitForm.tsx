@@ -1,11 +1,13 @@
 import { Alert, Button, Text, Textarea, UnstyledButton } from '@mantine/core';
 import { IconAlertCircle, IconCircleCheck, IconCircleDashed } from '@tabler/icons-react';
+import { useRef } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { PatientView } from '#areas/patients/shared/patientParts';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { ActionError } from '#ui/data/ActionError';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientDeath } from '#ui/people/patientIdentity';
@@ -76,6 +78,11 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
   const { notes, change, words, saving, isRecorded } = form;
   const ageDays = ageDaysOf(patient);
   const isDead = patientDeath(patient) !== '';
+  const vitals = useRef<HTMLDivElement>(null);
+  /** A weight that can hardly be waits for its answer: the doses of this visit go by it. */
+  const save = (keepOpen: boolean) => {
+    if (!vitals.current || !holdsRefusedEntry(vitals.current)) form.save(keepOpen);
+  };
   return (
     <>
       <PatientBar
@@ -88,15 +95,11 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
             <Button
               variant="default"
               disabled={saving.busy || isRecorded || isDead || form.rx.checking}
-              onClick={() => form.save(true)}
+              onClick={() => save(true)}
             >
               Save, keep open
             </Button>
-            <Button
-              loading={saving.busy || form.rx.checking}
-              disabled={isDead}
-              onClick={() => form.save(false)}
-            >
+            <Button loading={saving.busy || form.rx.checking} disabled={isDead} onClick={() => save(false)}>
               {isRecorded ? 'Save what is left' : 'Save and end visit'}
             </Button>
           </>
@@ -163,7 +166,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
               />
             </PageCard>
           </div>
-          <div id="visit-vitals">
+          <div id="visit-vitals" ref={vitals}>
             <PageCard title="Vital signs">
               <MeasureFields {...form.vitals} />
               {ageDays === undefined && (

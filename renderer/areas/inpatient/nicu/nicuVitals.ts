@@ -1,4 +1,4 @@
-import { askAboutGrowth, type FormerMeasure } from '#core/clinical/growth';
+import { askAboutGrowth, askAboutSlip, type FormerMeasure } from '#core/clinical/growth';
 import { type MeasureField, type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf, judgeVital, type VitalJudgement, type VitalKind } from '#core/clinical/vitalLimits';
 import { waitingWrites } from '#core/http/waitingWrites';
@@ -87,7 +87,11 @@ const judgeWeight =
 export const nicuVitalFields = (ageDays?: number, lastWeight?: FormerMeasure | null): MeasureField[] =>
   FIELDS.map(({ kind, ...field }) => ({
     ...field,
-    ...(field.key === 'weightGrams' && lastWeight && { judge: judgeWeight(lastWeight, ageDays) }),
+    ...(field.key === 'weightGrams' && {
+      judge: lastWeight ? judgeWeight(lastWeight, ageDays) : undefined,
+      asks: (grams: number) =>
+        askAboutSlip('weight', grams / 1000, { ageDays, isPremature: true }, lastWeight),
+    }),
     ...(kind && {
       judge: (value: number) =>
         kind === 'sugar' ? judgeSugar(value, ageDays) : judgeVital(kind, value, { ageDays }),

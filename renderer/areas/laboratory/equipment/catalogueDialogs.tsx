@@ -84,13 +84,7 @@ export function AddTestDialog({ catalogue, onClose }: AddDialogProps) {
         <TextInput label="Name" withAsterisk {...draft.field('name')} />
         <TextInput label="Code" placeholder="Made of the name" {...draft.field('code')} />
         <MoneyInput label="Price" {...draft.field('price')} />
-        <TextInput
-          label="Turnaround"
-          rightSection="h"
-          placeholder="24"
-          inputMode="decimal"
-          {...draft.field('tat')}
-        />
+        <NumberField label="Turnaround" unit="h" placeholder="24" min={0} {...draft.field('tat')} />
         <Select label="Sample" allowDeselect={false} data={SAMPLES} {...draft.field('sampleType')} />
       </SimpleGrid>
     </FormDialog>
@@ -219,14 +213,13 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
     .filter(({ value }) => value);
   const change = (place: number, fields: object) =>
     draft.change({ reagents: reagents.map((each, at) => (at === place ? { ...each, ...fields } : each)) });
+  /** The form keeps its numbers as texts. */
+  const amount = (name: 'tat' | 'low' | 'high' | 'criticalLow' | 'criticalHigh') => ({
+    ...draft.field(name),
+    onChange: (value: number | '') => draft.change({ [name]: String(value) }),
+  });
   const bound = (label: string, name: 'low' | 'high' | 'criticalLow' | 'criticalHigh') => (
-    <TextInput
-      label={label}
-      inputMode="decimal"
-      rightSection={draft.values.unit && <span className="lab-unit">{draft.values.unit}</span>}
-      rightSectionWidth={76}
-      {...draft.field(name)}
-    />
+    <NumberField label={label} unit={draft.values.unit} {...amount(name)} />
   );
   return (
     <FormDialog
@@ -239,7 +232,7 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
     >
       <SimpleGrid cols={3} spacing="sm" mb="md">
         <MoneyInput label="Price" {...draft.field('price')} />
-        <TextInput label="Turnaround" rightSection="h" inputMode="decimal" {...draft.field('tat')} />
+        <NumberField label="Turnaround" unit="h" min={0} {...amount('tat')} />
         <TextInput label="Unit" {...draft.field('unit')} />
       </SimpleGrid>
       <SimpleGrid cols={4} spacing="sm" mb="md">

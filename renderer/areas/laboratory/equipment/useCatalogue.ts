@@ -172,7 +172,7 @@ export function useCatalogue(period: string) {
 
   async function addTest(form: NewTest): Promise<void> {
     const code = testCode(form.code, form.name);
-    const hours = Math.max(0, asNumber(form.tat) || 24);
+    const hours = asNumber(form.tat) ?? 24;
     const price = asNumber(form.price) ?? 0;
     try {
       const ownDepartment = await ensureDepartment();

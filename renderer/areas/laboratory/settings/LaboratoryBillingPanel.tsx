@@ -37,7 +37,7 @@ export function LaboratoryBillingPanel({ onBar, onNavigate }: LaboratoryBillingP
       if (problem) throw new Error(problem);
       const body = laboratoryBody(sent, form.saved ?? sent);
       const answer = await lisAuthService.updateLaboratory(loaded.data?.id ?? '', body);
-      const kept = { ...sent, name: sent.name.trim(), taxRate: String(Number(sent.taxRate)) };
+      const kept = { ...sent, name: sent.name.trim(), taxRate: String(body.taxRate) };
       // Amounts on this page are written in it from now on, unless the change only waits here.
       if (!isRecord(answer) || answer._isLocal !== true) {
         writeKey('velto_currency', kept.currency, 'laboratory');

@@ -1,8 +1,9 @@
-import { Textarea, TextInput } from '@mantine/core';
+import { Textarea } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberText } from '#ui/inputs/NumberText';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { checkNurseNote, EMPTY_NOTE, saveNurseNote } from './nurseNote';
 
@@ -60,12 +61,11 @@ export function NurseNoteDialog({ patientId, whom, onClose }: NurseNoteDialogPro
           />
           <Textarea mt="sm" label="Assessment" withAsterisk autosize minRows={2} {...field('assessment')} />
           <Textarea mt="sm" label="Plan" withAsterisk autosize minRows={2} {...field('plan')} />
-          <TextInput
+          <NumberText
             mt="sm"
             w={180}
             label="Pain score"
             description="0 to 10, empty when not asked"
-            inputMode="decimal"
             {...field('painScore')}
           />
         </>

@@ -1,5 +1,5 @@
 import { patientService } from '#areas/patients/services/patientService';
-import { asNumber } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 
 export interface NurseNoteForm {
   mode: 'soap' | 'free';
@@ -27,7 +27,7 @@ const PARTS = ['subjective', 'objective', 'assessment', 'plan'] as const;
 export function checkNurseNote(form: NurseNoteForm): Partial<Record<keyof NurseNoteForm, string>> {
   if (form.mode === 'free') return form.note.trim() ? {} : { note: 'Write the note.' };
   const missing = PARTS.filter(part => !form[part].trim());
-  const score = form.painScore.trim() ? asNumber(form.painScore.replace(',', '.')) : 0;
+  const score = form.painScore.trim() ? typedNumber(form.painScore) : 0;
   return {
     ...Object.fromEntries(missing.map(part => [part, 'This part is missing.'])),
     ...((score === undefined || score < 0 || score > 10) && {
@@ -40,6 +40,6 @@ export function checkNurseNote(form: NurseNoteForm): Partial<Record<keyof NurseN
 export function saveNurseNote(patientId: string, form: NurseNoteForm): Promise<unknown> {
   if (form.mode === 'free') return patientService.createMedicalNote(patientId, { note: form.note.trim() });
   const [subjective, objective, assessment, plan] = PARTS.map(part => form[part].trim());
-  const painScore = form.painScore.trim() ? asNumber(form.painScore.replace(',', '.')) : undefined;
+  const painScore = typedNumber(form.painScore);
   return patientService.createSoapNote({ patientId, subjective, objective, assessment, plan, painScore });
 }

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { localMoment } from '#core/kit/dates';
 import { useAction } from '#ui/data/useAction';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
-import { NumberText } from '#ui/inputs/NumberText';
 import type { BurnRegion } from '../services/bodyMap';
 import { bodyMapsService } from '../services/bodyMapsService';
 import {
@@ -17,6 +16,7 @@ import {
 } from '../services/bodyRegions';
 import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../services/burnRules';
 import { BodyFigure } from '../shared/body-maps/BodyFigure';
+import { WeightField } from '../shared/vitals/WeightField';
 import { AgeBandChooser } from './AgeBandChooser';
 import type { MapEditorProps } from './BodyMarksEditor';
 import { BurnSummaryPanel } from './BurnSummaryPanel';
@@ -156,12 +156,14 @@ export function BurnMapEditor({
           value={burnTime}
           onChange={event => setBurnTime(event.target.value)}
         />
-        <NumberText
+        <WeightField
+          patientId={patientId}
           label="Weight (kg)"
           flex="1 1 110px"
           placeholder="Latest recorded"
+          stored={baseMap?.weightKg}
           value={weight}
-          onChange={setWeight}
+          onChange={kg => setWeight(String(kg))}
         />
       </Group>
       {regions.length > 0 && (

@@ -34,6 +34,11 @@ export interface ClinicalForms {
   unwrapRowsMeta: (answer: unknown) => { rows: Fields[]; meta: Fields };
   fieldsOfSection: (definition: SheetDefinition, sectionKey: string) => SheetField[];
   isFieldVisible: (field: SheetField, answers: Fields) => boolean;
+  /** What is wrong with lines, by place and field: what is missing, and what the form itself calls impossible. */
+  validateRows: (
+    columns: readonly SheetField[],
+    rows: readonly Fields[],
+  ) => Readonly<Record<number, Readonly<Record<string, string>>>>;
   collectColumnBindings: (definition: SheetDefinition, answers: Fields) => Fields;
   /** Filled from the patient's record, so that nobody types them. */
   DERIVED_FIELD_CODES: readonly string[];

@@ -1,3 +1,4 @@
+import { readNumber, type TypedNumber } from '#core/kit/typedNumber';
 import { twoDigits } from '#core/kit/words';
 
 function calendarDay(year: number, month: number, day: number): string | undefined {
@@ -59,16 +60,21 @@ export const joinDateTime = ({ date, time }: { date: string; time: string }): st
   [date, time].filter(Boolean).join(' ');
 
 /**
- * The one number in a text such as "72 kg" or "1,5"; undefined without one. Digits that other signs keep apart
- * ("120/80") are several numbers, and joining them would make a false one.
+ * The one number in a text such as "72 kg" or "1,5", by the reader of all typed numbers. Digits that other signs keep apart
+ * ("120/80") are several numbers, and "<110" is none: joining or cutting them would make a false one.
  */
-export function parsePaperNumber(text: string): number | undefined {
+export function readPaperNumber(text: string): TypedNumber {
   // Thousands are written apart: "150 000".
   const written = text
     .trim()
     .replace(/(?<=^|\D)(\d{1,3})((?: \d{3})+)(?=\D|$)/, group => group.replaceAll(' ', ''));
-  const match = /^[^\d.,-]*(-?\d+(?:[.,]\d+)?|-?[.,]\d+)\D*$/.exec(written);
-  return match ? Number(match[1]!.replace(',', '.')) : undefined;
+  const match = /^[^\d.,<>≤≥~+-]*(-?[\d.,]*\d)[^\d<>+-]*$/.exec(written);
+  return readNumber(match?.[1] ?? written);
+}
+
+export function parsePaperNumber(text: string): number | undefined {
+  const read = readPaperNumber(text);
+  return read.state === 'number' ? read.value : undefined;
 }
 
 const YES = ['yes', 'y', 'true', '1', 'on', 'o2', 'on o2'];

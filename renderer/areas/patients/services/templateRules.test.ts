@@ -35,6 +35,9 @@ test.each([
   ['150 000', 150_000],
   ['120/80', undefined],
   ['120 80', undefined],
+  ['150,000', undefined],
+  ['<110', undefined],
+  ['3+', undefined],
   ['Negative', undefined],
 ])('the number in "%s" is %s', (text, number) => {
   expect(parsePaperNumber(text)).toBe(number);

@@ -1,11 +1,13 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { asText } from '#core/kit/answers';
+import { NOT_A_NUMBER } from '#core/kit/typedNumber';
 import type { ReadField, RecognitionTemplate, TemplateField, TemplateInstance } from './documentReviewRecord';
 import {
   parsePaperBoolean,
   parsePaperDate,
   parsePaperNumber,
   parsePaperTime,
+  readPaperNumber,
   splitDateTime,
 } from './paperValues';
 
@@ -57,8 +59,11 @@ function textProblem({ maxLength, minLength }: TemplateField, value: string): st
 }
 
 function numberProblem({ type, min, max }: TemplateField, value: string): string | undefined {
-  const number = parsePaperNumber(value);
-  if (number === undefined) return `"${value}" is not a number`;
+  const read = readPaperNumber(value);
+  if (read.state === 'unclear') return `"${value}" is ${read.message}`;
+  if (read.state === 'refused' && read.message !== NOT_A_NUMBER) return read.message;
+  if (read.state !== 'number') return `"${value}" is not a number`;
+  const number = read.value;
   if (type === 'integer' && !Number.isInteger(number)) return 'must be a whole number';
   if (min !== undefined && number < min) return `at least ${min}`;
   if (max !== undefined && number > max) return `at most ${max}`;

@@ -40,6 +40,10 @@ export function EditableValue(props: EditableValueProps) {
   };
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    const typed = event.key === 'Enter' ? typedValue(text ?? '', range) : null;
+    const isPossible = typed !== null && isWithin(typed, range.possible);
+    // Whoever confirms a number goes on to the next one: here the next digit would take its place.
+    if (isPossible) return take();
     event.preventDefault();
     if (event.key === 'Enter' && unread) return;
     setBack(true);

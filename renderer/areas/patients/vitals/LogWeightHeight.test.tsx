@@ -49,3 +49,30 @@ test('the last values are only shown, what was not saved is named, and only that
   const kinds = (await world.records('ehr', 'patient-vitals')).map(each => each.kind).sort();
   expect(kinds).toEqual(['height', 'height', 'weight']);
 });
+
+test('a weight that can hardly be is asked about before it is saved', async () => {
+  const last = { patientId: 'p1', facilityId: (await world.signIn('nurse')).facilityId };
+  await world.put('ehr', 'patient-vitals', [
+    { _id: 'w1', kind: 'weight', value: 7, unit: 'kg', recordedAt: new Date().toISOString(), ...last },
+  ]);
+  const onSuccess = vi.fn();
+  await render(
+    <VeltoProvider>
+      <LogWeightHeightModal
+        patient={{ _id: 'p1', name: 'Ada Low' }}
+        onClose={() => {}}
+        onSuccess={onSuccess}
+      />
+    </VeltoProvider>,
+  );
+  const weight = page.getByLabelText('Weight', { exact: true });
+  await expect.element(weight).toHaveValue('7');
+  await weight.fill('72');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The last was 7 kg');
+  await expect.element(weight).toHaveFocus();
+  expect(onSuccess).not.toHaveBeenCalled();
+  await page.getByRole('button', { name: 'Yes, 72' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await vi.waitFor(() => expect(onSuccess).toHaveBeenCalled());
+});

@@ -1,6 +1,7 @@
-import { Button, Group, SegmentedControl, Text, TextInput } from '@mantine/core';
+import { Button, Group, SegmentedControl, Text } from '@mantine/core';
 import { IconScale } from '@tabler/icons-react';
 import { useState } from 'react';
+import { askAboutGrowth, askAboutSlip } from '#core/clinical/growth';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
@@ -10,8 +11,11 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { NumberText } from '#ui/inputs/NumberText';
+import { patientSex } from '#ui/people/patientIdentity';
 import { latestBodyMetrics } from '../services/latestWeight';
 import { patientService } from '../services/patientService';
+import { useWholePatient } from '../shared/useWholePatient';
 import type { LogWeightHeightModalProps } from '../shared/vitals/LogWeightHeightModal';
 import {
   bodyMassCategory,
@@ -20,6 +24,7 @@ import {
   lastMetricsText,
   type Metric,
   type MetricsDraft,
+  metricOf,
   metricsToSave,
   NO_METRICS,
   onlyEntered,
@@ -50,8 +55,22 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
   const index = bodyMassIndex(draft);
   const lastText = last.data && lastMetricsText(last.data);
   // The words are those of adults; a child's index means something else at every age.
-  const isAdult = (ageDaysOf(patient) ?? Infinity) >= ADULT_DAYS;
+  const whole = useWholePatient(patient);
+  const ageDays = ageDaysOf(whole) ?? ageDaysOf(patient);
+  const isAdult = (ageDays ?? Infinity) >= ADULT_DAYS;
   const category = index === null || !isAdult ? undefined : bodyMassCategory(index);
+
+  const person = { ageDays, sex: patientSex(whole) };
+  /** What the entered value makes one ask, by the last one on record. */
+  const growthOf = (name: Metric) => {
+    const value = entered.includes(name) ? metricOf(draft, name) : undefined;
+    const before = last.data && metricOf(draftOfMetrics(last.data), name);
+    const at = name === 'weight' ? last.data?.weightRecordedAt : last.data?.heightRecordedAt;
+    if (value === undefined) return {};
+    const former = before && at ? { value: before, at } : undefined;
+    const asks = askAboutSlip(name, value, person, former);
+    return { asks, description: asks ? undefined : askAboutGrowth(name, value, person, former) };
+  };
 
   const save = useAction(
     async () => {
@@ -115,14 +134,14 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
       }
     >
       {WANTED.map(({ name, unit, label, units, example }) => (
-        <Group key={name} align="end" gap="xs" mb="md" wrap="nowrap">
-          <TextInput
+        <Group key={name} align="start" gap="xs" mb="md" wrap="nowrap">
+          <NumberText
             label={label}
-            inputMode="decimal"
             placeholder={example}
             value={draft[name]}
-            onChange={event => change(name, { [name]: event.target.value })}
+            onChange={text => change(name, { [name]: text })}
             flex={1}
+            {...growthOf(name)}
           />
           <SegmentedControl
             aria-label={`Unit of ${name}`}
@@ -130,6 +149,7 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
             value={draft[unit]}
             onChange={value => change(name, { [unit]: value })}
             w={120}
+            mt={24}
           />
         </Group>
       ))}

@@ -46,8 +46,9 @@ const stored = async () =>
 test('what the server took is not sent again after a failure', async () => {
   // The focus waits on the first pressure: the numbers can simply be typed.
   await expect.element(page.getByRole('button', { name: /^Systolic: not entered/ })).toHaveFocus();
-  await userEvent.keyboard('128{Enter}');
-  await page.getByRole('slider', { name: 'Diastolic' }).click();
+  await userEvent.keyboard('128{Enter}80{Enter}');
+  await expect.element(tab('Blood pressure')).toHaveTextContent('128/80');
+  await expect.element(tab('Blood pressure')).toHaveAttribute('aria-selected', 'false');
   // So it does after choosing another vital.
   await tab('SpO₂').click();
   await userEvent.keyboard('9');
@@ -83,6 +84,7 @@ test('what the server took is not sent again after a failure', async () => {
 test('a temperature beyond the scale is kept as typed, an impossible one is refused, and Escape keeps the old one', async () => {
   await tab('Temperature').click();
   const type = async (keys: string) => {
+    await tab('Temperature').click();
     await page.getByTitle('Click to edit').click();
     await page.getByRole('textbox', { name: 'Temperature', exact: true }).fill('');
     await userEvent.keyboard(keys);
@@ -110,6 +112,17 @@ test('a temperature beyond the scale is kept as typed, an impossible one is refu
   await expect.element(tab('Temperature')).toHaveTextContent('93.2°');
   await save.click();
   await vi.waitFor(async () => expect(await stored()).toEqual([['temperature', 93.2]]));
+});
+
+test('a systolic pressure alone is asked about before it is saved', async () => {
+  await userEvent.keyboard('84{Enter}');
+  await save.click();
+  await page.getByRole('button', { name: 'Enter the diastolic' }).click();
+  expect(await stored()).toEqual([]);
+  await save.click();
+  await page.getByRole('button', { name: 'Save 84 alone' }).click();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  expect(await stored()).toHaveLength(1);
 });
 
 test('weight and height are entered from here too, and Escape leads back to the vitals', async () => {

@@ -7,6 +7,7 @@ import { asText } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
@@ -38,6 +39,8 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const judged = judgedText(draft, active, ageDays);
   const last = useLastVitals(patient);
   const [isSizing, setIsSizing] = useState(false);
+  const prompt = usePrompt();
+  const [isFelt, setIsFelt] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
   /** Who picks a vital wants to type its value. With the arrows one only looks through them. */
   const choose = (type: EntryType, isPicked: boolean) => {
@@ -51,8 +54,29 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
     const isTyped = event.target instanceof HTMLInputElement && event.target.type !== 'radio';
     if (event.key !== 'Enter' || !isTyped || event.defaultPrevented) return;
     event.preventDefault();
+    const values = [...(panel.current?.querySelectorAll('.ve-value') ?? [])];
+    const at = values.findIndex(each => each.contains(event.target as HTMLElement));
+    // The second of the two pressures.
+    const second = at < 0 ? null : values[at + 1]?.querySelector('button');
+    if (second) return second.focus();
     const next = VITAL_KINDS[VITAL_KINDS.findIndex(kind => kind.type === active) + 1];
     if (next) choose(next.type, true);
+  };
+  const saveAll = async () => {
+    const { systolic, diastolic } = draft;
+    // It may have been felt at the wrist; more often the second number went astray.
+    const isHalf = systolic !== null && diastolic === null && !isFelt;
+    if (isHalf) {
+      const isMeant = await prompt.confirm({
+        title: `Save ${systolic} without a diastolic pressure?`,
+        message: `For ${name} only the systolic pressure was entered.`,
+        confirmLabel: `Save ${systolic} alone`,
+        cancelLabel: 'Enter the diastolic',
+      });
+      if (!isMeant) return choose('bp', true);
+      setIsFelt(true);
+    }
+    await save.run();
   };
   const set = (part: 'ways' | 'notes', value: string) =>
     change({ [part]: { ...draft[part], [active]: value } });
@@ -64,7 +88,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       closeLabel="Back"
       size={860}
       onClose={onClose}
-      onSubmit={save.run}
+      onSubmit={() => void saveAll()}
       unsaved={isTouched}
       busy={save.busy}
       foot={

@@ -1,4 +1,5 @@
-import { Group, SegmentedControl, TextInput } from '@mantine/core';
+import { Group, SegmentedControl } from '@mantine/core';
+import { NumberText } from '#ui/inputs/NumberText';
 import { CounterBox } from './CounterBox';
 import { PRESSURE_RANGES } from './gaugeRules';
 import { TemperatureGauge } from './TemperatureGauge';
@@ -31,12 +32,11 @@ function SugarField({
   const inOther = sugar.trim() && sugarInUnit(sugar, unit, other);
   return (
     <Group align="start" wrap="nowrap" gap="sm">
-      <TextInput
+      <NumberText
         label={label}
         flex={1}
         value={sugar}
-        onChange={event => onChange({ sugar: event.target.value })}
-        inputMode="decimal"
+        onChange={typed => onChange({ sugar: typed })}
         placeholder={unit === 'mg/dL' ? 'e.g. 110' : 'e.g. 6.1'}
         description={
           inOther && inOther !== sugar

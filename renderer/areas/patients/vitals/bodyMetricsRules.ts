@@ -39,10 +39,19 @@ export function typedNumber(text: string): number | null {
   return read.state === 'empty' ? null : read.state === 'number' ? read.value : Number.NaN;
 }
 
+const IN_RECORD: Record<WeightUnit | HeightUnit, number> = { kg: 1, lb: 0.453592, cm: 1, inch: 2.54 };
+
+/** What stands in a field, in kg or cm; undefined for an empty field and for what is no number. */
+export function metricOf(draft: MetricsDraft, name: Metric): number | undefined {
+  const typed = typedNumber(draft[name]);
+  const factor = IN_RECORD[draft[`${name}Unit`]];
+  return typed ? Math.round(typed * factor * 100) / 100 : undefined;
+}
+
 /** Kilograms per square metre of what stands in the fields, or null. */
 export function bodyMassIndex({ weight, weightUnit, height, heightUnit }: MetricsDraft): number | null {
-  const metres = (typedNumber(height) || 0) * (heightUnit === 'inch' ? 0.0254 : 0.01);
-  const kilograms = (typedNumber(weight) || 0) * (weightUnit === 'lb' ? 0.453592 : 1);
+  const metres = ((typedNumber(height) || 0) * IN_RECORD[heightUnit]) / 100;
+  const kilograms = (typedNumber(weight) || 0) * IN_RECORD[weightUnit];
   const index = kilograms / metres ** 2;
   return Number.isFinite(index) && index > 0 ? index : null;
 }

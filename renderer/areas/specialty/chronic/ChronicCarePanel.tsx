@@ -72,6 +72,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
           return (
             <ChronicCareReviewForm
               place={place}
+              patientId={enrolment.patientId}
               catalogue={catalogue}
               conditions={patient.conditions}
               reviews={patient.reviews}

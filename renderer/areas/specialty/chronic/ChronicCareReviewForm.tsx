@@ -1,6 +1,7 @@
 import { Alert, Button, Chip, Group, Text, UnstyledButton } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
+import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -53,6 +54,7 @@ const STEPS = [
 interface ChronicCareReviewFormProps {
   /** Under which it outlives the end of a session. */
   place: string;
+  patientId: string;
   catalogue: NcdCatalogue;
   conditions: NcdPatient['conditions'];
   reviews: readonly PastReview[];
@@ -84,6 +86,8 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
     if (!form.current || !holdsRefusedEntry(form.current)) setStep(next);
   };
   const [isTried, setIsTried] = useState(false);
+  /** The question about the weight stays answered on the other steps. */
+  const [answered, setAnswered] = useState('');
   const filled = filledSteps(value);
   const guard = useUnsaved(holdsFinding(value));
   useKeptTyping(props.place, holdsFinding(value) ? value : undefined);
@@ -163,6 +167,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
   const table = measures[step] && (
     <MeasureTable
       asked={measures[step]}
+      weight={{ patientId: props.patientId, answered, onAnswered: setAnswered }}
       value={value}
       reviews={reviews}
       problems={isTried ? problems : problems.filter(({ instead }) => instead)}
@@ -375,6 +380,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
 
 interface MeasureTableProps {
   asked: readonly Asked[];
+  weight: Pick<ComponentProps<typeof WeightField>, 'patientId' | 'answered' | 'onAnswered'>;
   value: ReviewDraft;
   reviews: readonly PastReview[];
   problems: readonly ReviewProblem[];
@@ -384,7 +390,8 @@ interface MeasureTableProps {
   children?: ReactNode;
 }
 
-function MeasureTable({ asked, value, reviews, problems, onChange, onMeant, children }: MeasureTableProps) {
+function MeasureTable(props: MeasureTableProps) {
+  const { asked, weight, value, reviews, problems, onChange, onMeant, children } = props;
   const [latest] = reviews;
   return (
     <table>
@@ -403,6 +410,14 @@ function MeasureTable({ asked, value, reviews, problems, onChange, onMeant, chil
           const problem = problems.find(each => each.field === field);
           const number = value[field];
           const carried = field in value.carried;
+          const typed = {
+            'aria-label': label,
+            w: 150,
+            unit,
+            error: Boolean(problem),
+            value: number ?? '',
+            onChange: (given: number | '') => onChange(field, given === '' ? null : given),
+          };
           const inMmol = unit === 'mg/dL' && number && `${(number / GLUCOSE_FACTOR).toFixed(1)} mmol/L`;
           return (
             <tr key={field}>
@@ -413,14 +428,11 @@ function MeasureTable({ asked, value, reviews, problems, onChange, onMeant, chil
               </td>
               <td>{target ?? '—'}</td>
               <td>
-                <NumberField
-                  aria-label={label}
-                  w={150}
-                  unit={unit}
-                  error={Boolean(problem)}
-                  value={number ?? ''}
-                  onChange={given => onChange(field, given === '' ? null : given)}
-                />
+                {field === 'weightKg' ? (
+                  <WeightField {...weight} {...typed} label={undefined} />
+                ) : (
+                  <NumberField {...typed} />
+                )}
               </td>
               <td data-problem={problem !== undefined}>
                 {problem?.text ?? (carried ? 'From the last review' : inMmol)}

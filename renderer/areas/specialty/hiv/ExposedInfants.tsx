@@ -2,6 +2,7 @@ import { Alert, Button, Group, Select, Stack, Text, TextInput } from '@mantine/c
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { askAboutBirthWeight } from '#core/clinical/growth';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -91,7 +92,7 @@ function AddInfant({ client, onClose }: { client: HivClient; onClose: () => void
       ),
     ...writes.after(onClose),
   });
-  const { prophylaxis } = draft.values;
+  const { prophylaxis, birthWeightKg } = draft.values;
   return (
     <FormDialog
       title="Add an exposed infant"
@@ -104,7 +105,14 @@ function AddInfant({ client, onClose }: { client: HivClient; onClose: () => void
       <Group grow align="start" mb="sm">
         <SegmentChoice label="Sex" options={SEXES} {...draft.field('sex')} />
         <DateInput label="Date of birth" {...draft.field('dob')} />
-        <NumberField label="Birth weight" unit="kg" min={0.3} max={7} {...draft.field('birthWeightKg')} />
+        <NumberField
+          label="Birth weight"
+          unit="kg"
+          min={0.3}
+          max={7}
+          asks={birthWeightKg === '' ? '' : askAboutBirthWeight(birthWeightKg * 1000)}
+          {...draft.field('birthWeightKg')}
+        />
       </Group>
       <TextInput label="Place of delivery" maxLength={200} mb="sm" {...draft.field('deliveryPlace')} />
       <Group grow align="start" mb="md">

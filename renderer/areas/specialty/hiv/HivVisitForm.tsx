@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { counted } from '#core/display/counts';
 import { ApiError } from '#core/http/ApiError';
@@ -13,6 +14,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { patientSex } from '#ui/people/patientIdentity';
 import { madeUnheard, type UnheardWrite } from '../services/clinicAnswers';
@@ -99,14 +101,11 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
   const asksCounselling =
     ['eac_repeat', 'suspected_failure'].includes(summary.viralLoad?.action ?? '') || form.eacSession !== null;
   const day = form.visitDate ?? today();
-  const before = patient.visits.find(
-    each =>
-      each !== visit && !each.voided && each.form.weightKg !== null && (each.form.visitDate ?? '') <= day,
-  );
   const regimen = catalogue.regimens.find(({ code }) => code === form.regimenCode);
   const allergyTo = (...names: readonly string[]) =>
     names.map(drug => knownAllergyTo({ drug }, allergies)).find(Boolean);
 
+  const fields = useRef<HTMLFieldSetElement>(null);
   const unheard = useRef<UnheardWrite>(undefined);
   /** The new visit, if an earlier press has made it although no answer came. */
   const madeBefore = async () => {
@@ -164,7 +163,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
         </small>
       }
     >
-      <fieldset className="hv-form" disabled={isLocked}>
+      <fieldset className="hv-form" disabled={isLocked} ref={fields}>
         <Section title="Visit">
           <DateInput
             label="Visit date"
@@ -178,14 +177,13 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
             value={form.visitType}
             onChange={visitType => change({ visitType })}
           />
-          <NumberField
-            label="Weight"
+          <WeightField
+            patientId={patient.patientId}
             unit="kg"
-            w={100}
+            w={160}
             min={0.5}
             max={300}
-            description={before && `${before.form.weightKg} kg on ${formatDay(before.form.visitDate)}`}
-            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            stored={visit?.form.weightKg}
             value={form.weightKg ?? ''}
             onChange={value => change({ weightKg: value === '' ? null : value })}
           />
@@ -405,7 +403,12 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
           </>
         )}
         {!isLocked && (
-          <Button loading={writes.busy} onClick={() => void save()}>
+          <Button
+            loading={writes.busy}
+            onClick={() => {
+              if (!fields.current || !holdsRefusedEntry(fields.current)) void save();
+            }}
+          >
             {visit ? 'Save visit' : 'Record visit'}
           </Button>
         )}

@@ -1,9 +1,9 @@
 import { Alert, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { askAboutGrowth } from '#core/clinical/growth';
 import { gestationOn, isRaisedPressure } from '#core/clinical/pregnancy';
 import { formatDay, today } from '#core/kit/dates';
+import { GrowthField } from '#ui/clinical/GrowthField';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -19,6 +19,8 @@ interface AncVisitFormProps {
   onClose: () => void;
   onSaved: () => void;
 }
+
+const ADULT = {};
 
 /** The antenatal visit of today, beside the earlier ones. */
 export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, onSaved }: AncVisitFormProps) {
@@ -46,8 +48,6 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
   const gestation = gestationOn(pregnancy.estimatedDeliveryDate, values.visitDate);
   const weighed = pregnancy.ancVisits.findLast(({ weightKg }) => weightKg !== undefined);
   const last = weighed && { value: weighed.weightKg!, at: weighed.visitDate };
-  const slip =
-    values.weightKg === '' ? '' : askAboutGrowth('weight', values.weightKg, { ageDays: undefined }, last);
   const isRaised = isRaisedPressure(values.systolic || undefined, values.diastolic || undefined);
   // The one that is due is this visit.
   const next = (pregnancy.nextContact?.date ?? '') > values.visitDate ? pregnancy.nextContact?.date : '';
@@ -68,13 +68,14 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
               {...draft.field('diastolic')}
             />
           </fieldset>
-          <NumberField
+          <GrowthField
+            what="weight"
+            person={ADULT}
+            last={last}
             label="Weight (kg)"
             min={25}
             max={300}
             decimals={1}
-            description={slip || (last && `${last.value} kg on ${formatDay(last.at)}`)}
-            inputWrapperOrder={['label', 'input', 'description', 'error']}
             {...draft.field('weightKg')}
           />
           <NumberField label="Fetal heart (bpm)" min={50} max={250} decimals={0} {...draft.field('fhr')} />

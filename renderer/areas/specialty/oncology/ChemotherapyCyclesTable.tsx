@@ -2,7 +2,7 @@ import { ActionIcon, Button, Select, Textarea, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
+import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -10,7 +10,6 @@ import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
-import { NumberField } from '#ui/inputs/NumberField';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { InfoLabelField } from '../shared/clinicFields';
 import {
@@ -306,7 +305,6 @@ function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: Recor
   const changeEffect = (key: number, changes: Partial<Effect>) =>
     change({ effects: record.effects.map(each => (each.key === key ? { ...each, ...changes } : each)) });
   const problems = cycleProblems(record);
-  const { data: last } = useLatestWeight(patientId);
   return (
     <form
       className="ch-record"
@@ -333,14 +331,14 @@ function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: Recor
           label="Weight (kg)"
           info="The patient's weight at this cycle, used to re-check body-surface-area dosing. Optional."
         >
-          <NumberField
+          <WeightField
+            patientId={patientId}
+            label={undefined}
             aria-label="Cycle weight"
             placeholder="e.g. 62"
             min={1}
             max={400}
             decimals={1}
-            description={last && `${last.kg} kg on ${formatDay(last.at)}`}
-            inputWrapperOrder={['label', 'input', 'description', 'error']}
             value={record.weightKg}
             onChange={weightKg => change({ weightKg })}
           />

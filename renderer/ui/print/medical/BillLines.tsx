@@ -1,6 +1,8 @@
 import { ActionIcon, Button, Input, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { formatMoney } from '#core/display/money';
+import { MoneyInput } from '../../inputs/MoneyInput';
+import { NumberField } from '../../inputs/NumberField';
 import { type BillLine, billLineAmount } from './medicalDocument';
 
 interface BillLinesProps {
@@ -8,12 +10,6 @@ interface BillLinesProps {
   lines: readonly BillLine[];
   onChange: (lines: BillLine[]) => void;
 }
-
-const COLUMNS: [name: keyof BillLine, title: string][] = [
-  ['description', 'Description'],
-  ['quantity', 'Quantity'],
-  ['unitPrice', 'Unit price'],
-];
 
 /** What a bill charges for, line by line. */
 export function BillLines({ label, lines, onChange }: BillLinesProps) {
@@ -24,16 +20,25 @@ export function BillLines({ label, lines, onChange }: BillLinesProps) {
       {lines.map((line, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
         <div key={at} className="md-bill">
-          {COLUMNS.map(([name, title]) => (
-            <TextInput
-              key={name}
-              aria-label={`${title}, line ${at + 1}`}
-              placeholder={title}
-              inputMode={name === 'description' ? undefined : 'decimal'}
-              value={line[name]}
-              onChange={event => set(at, { [name]: event.currentTarget.value })}
-            />
-          ))}
+          <TextInput
+            aria-label={`Description, line ${at + 1}`}
+            placeholder="Description"
+            value={line.description}
+            onChange={event => set(at, { description: event.currentTarget.value })}
+          />
+          <NumberField
+            aria-label={`Quantity, line ${at + 1}`}
+            placeholder="Quantity"
+            min={0}
+            value={line.quantity}
+            onChange={quantity => set(at, { quantity: String(quantity) })}
+          />
+          <MoneyInput
+            aria-label={`Unit price, line ${at + 1}`}
+            placeholder="Unit price"
+            value={line.unitPrice}
+            onChange={unitPrice => set(at, { unitPrice: String(unitPrice) })}
+          />
           <span>{formatMoney(billLineAmount(line) ?? 'x')}</span>
           <ActionIcon
             aria-label={`Remove line ${at + 1}`}

@@ -35,6 +35,7 @@ test.each([
   ],
   [{ code: 'US', name: 'Scan', modality: 'US' }, 'A laboratory test with the modality US'],
   [{ code: 'FE', name: 'Ferritin', price: '1.250' }, 'The price 1.250 is read as 1.25'],
+  [{ code: 'FE', name: 'Ferritin', price: '1,250' }, 'The price 1,250 is read as 1250'],
   [
     { code: 'GLU', name: 'HbA1c', loinc: '2345-7' },
     'Its standard code 4548-4 becomes 2345-7, to be reviewed',

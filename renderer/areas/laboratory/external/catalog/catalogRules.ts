@@ -1,4 +1,5 @@
 import { asNumber, type Fields } from '#core/kit/answers';
+import { readNumber } from '#core/kit/typedNumber';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { CatalogItem } from '../../services/externalDiagnosticsService';
 import type { CatalogRow } from '../../services/providerCatalogService';
@@ -51,8 +52,11 @@ const fieldOf = (heading: string): keyof CatalogRow | undefined => {
 };
 
 const READERS: Partial<Record<keyof CatalogRow, (cell: string) => unknown>> = {
-  // "1,100.50" and "12,50": a comma before one or two last digits parts the cents.
-  price: cell => asNumber(cell.replace(/^(\d+),(\d{1,2})$/, '$1.$2').replace(/,(?=\d{3}(?:\D|$))/g, '')),
+  // Prices have no thousandths: "1,500" is said, and taken as 1500.
+  price: cell => {
+    const read = readNumber(cell);
+    return read.state === 'unclear' ? read.values[0] : read.state === 'number' ? read.value : undefined;
+  },
   aoeRequired: cell => /^(y|yes|true|1)$/i.test(cell),
   domain: cell => (/^imaging$/i.test(cell) ? 'imaging' : 'lab'),
   standardSystem: cell => cell.toUpperCase(),
@@ -73,7 +77,7 @@ function doubtsAbout(cells: Partial<Record<keyof CatalogRow, string>>, item: Fie
     !/^(|lab|laboratory|imaging)$/i.test(domain) &&
       `“${domain}” is no known domain: taken as a laboratory test`,
     item.domain !== 'imaging' && modality && `A laboratory test with the modality ${modality}`,
-    /^\d{1,3}\.\d{3}$/.test(price) && `The price ${price} is read as ${String(item.price)}`,
+    /^\d{1,3}[.,]\d{3}$/.test(price) && `The price ${price} is read as ${String(item.price)}`,
   ].filter(text => typeof text === 'string' && text !== '') as string[];
 }
 

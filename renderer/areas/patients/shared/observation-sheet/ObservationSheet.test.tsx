@@ -2,6 +2,7 @@ import { TextInput } from '@mantine/core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { validateRows } from '#areas/forms/services/formRules';
 import type { Fields } from '#core/kit/answers';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { type ClinicalForms, provideClinicalForms, type SheetField } from './clinicalForms';
@@ -10,7 +11,7 @@ import { cellText, recordedValue } from './observationRules';
 
 const fields: SheetField[] = [
   { code: 'at', label: 'Time', type: 'datetime', required: true },
-  { code: 'pulse', label: 'Pulse', type: 'number', unit: 'bpm', required: true },
+  { code: 'pulse', label: 'Pulse', type: 'number', required: true, validation: { min: 20, max: 220 } },
   { code: 'reason', label: 'Reason', type: 'text', required: true, onlyWith: 'pulse' },
   { code: 'ward', label: 'Ward', type: 'text' },
 ];
@@ -35,6 +36,7 @@ function chart() {
       meta: { packInSitu: rows.length === 0 },
     }),
     fieldsOfSection: definition => definition.fields ?? [],
+    validateRows: validateRows as ClinicalForms['validateRows'],
     isFieldVisible: ({ onlyWith }, answers) => !onlyWith || answers[String(onlyWith)] === '150',
     collectColumnBindings: (_, answers) => answers,
     DERIVED_FIELD_CODES: ['ward'],
@@ -70,10 +72,18 @@ test('a row is recorded once everything that is asked for is there; a refused on
   await expect.element(page.getByText('No observations recorded yet.')).toBeVisible();
   await expect.element(page.getByText(/A vaginal pack is recorded as/)).toBeVisible();
   const record = page.getByRole('button', { name: 'Record observation' });
+  // It is of now until somebody says otherwise.
+  await expect
+    .element(page.getByLabelText('Time'))
+    .toHaveValue(expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d$/));
   await page.getByLabelText('Time').fill('2026-03-05T14:05');
   await record.click();
   await expect.element(page.getByText('Pulse is required')).toBeVisible();
   await expect.element(page.getByText('Reason is required')).not.toBeInTheDocument();
+
+  await page.getByLabelText('Pulse').fill('1240');
+  await record.click();
+  await expect.element(page.getByText('Pulse cannot be above 220')).toBeVisible();
 
   world.refuse('The chart is closed');
   await page.getByLabelText('Pulse').fill('150');

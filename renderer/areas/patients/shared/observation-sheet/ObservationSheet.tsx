@@ -5,13 +5,14 @@ import { type Fields, idOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type ClinicalForms, type SheetDefinition, type SheetField, useClinicalForms } from './clinicalForms';
 import {
   cellText,
-  missingValues,
+  newLine,
   recordedValue,
   recorderText,
   repeatingSection,
@@ -177,9 +178,12 @@ interface NewObservationProps {
 
 function NewObservation(props: NewObservationProps) {
   const { forms, formCode, patientId, admissionId, definition, columns, onRecorded } = props;
-  const [answers, setAnswers] = useState<Fields>({});
-  const [missing, setMissing] = useState<Record<string, string>>({});
-  useUnsaved(Object.values(answers).some(answer => answer !== undefined && answer !== ''));
+  const [typed, setTyped] = useState<Fields>({});
+  const [wrong, setWrong] = useState<Readonly<Record<string, string>>>({});
+  const minute = useMinute();
+  // Until somebody says otherwise it is of now.
+  const answers: Fields = { ...newLine(columns, minute), ...typed };
+  useUnsaved(Object.values(typed).some(answer => answer !== undefined && answer !== ''));
   const shown = columns.filter(field => forms.isFieldVisible(field, answers));
   // What was typed into a field that another answer has hidden since is no observation.
   const observed = Object.fromEntries(shown.map(({ code }) => [code, answers[code]]));
@@ -194,7 +198,7 @@ function NewObservation(props: NewObservationProps) {
       done: 'Observation recorded',
       failed: 'Could not record the observation',
       onDone: () => {
-        setAnswers({});
+        setTyped({});
         onRecorded();
       },
     },
@@ -202,13 +206,13 @@ function NewObservation(props: NewObservationProps) {
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (holdsRefusedEntry(event.currentTarget)) return;
-    const found = missingValues(shown, answers);
-    setMissing(found);
+    const [found = {}] = Object.values(forms.validateRows(shown, [answers]));
+    setWrong(found);
     if (Object.keys(found).length === 0) void record.run();
   };
   const answer = (code: string, value: unknown) => {
-    setAnswers(before => ({ ...before, [code]: value }));
-    setMissing(({ [code]: _, ...others }) => others);
+    setTyped(before => ({ ...before, [code]: value }));
+    setWrong(({ [code]: _, ...others }) => others);
   };
   const { ClinicalFormField } = forms;
 
@@ -223,7 +227,7 @@ function NewObservation(props: NewObservationProps) {
             key={field.code}
             field={field}
             value={answers[field.code]}
-            error={missing[field.code]}
+            error={wrong[field.code]}
             disabled={record.busy}
             onChange={answer}
           />

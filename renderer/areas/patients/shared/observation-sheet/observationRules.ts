@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import { type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
 
 export const repeatingSection = ({ sections = [] }: SheetDefinition) =>
@@ -43,8 +43,20 @@ export function recorderText({ recordedByName, recordedByDesignation }: Fields):
   return `${asText(firstOf(recordedByName)) || '—'}${designation && `, ${designation}`}`;
 }
 
-/** What must still be filled in, by field; a hidden field asks for nothing. */
-export function missingValues(shown: readonly SheetField[], answers: Fields): Record<string, string> {
-  const missing = shown.filter(field => field.required && isMissing(answers[field.code]));
-  return Object.fromEntries(missing.map(({ code, label }) => [code, `${label} is required`]));
+/**
+ * A line begins with now where its first fields say when it was taken, so that nobody types twelve digits every half hour.
+ * Times of events ("Time of birth") stay open.
+ */
+export function newLine(columns: readonly SheetField[], now: Date): Fields {
+  const day = toIsoDay(now);
+  const values: Record<string, string> = {
+    date: day,
+    time: formatTime(now),
+    datetime: `${day}T${formatTime(now)}`,
+  };
+  const isWhen = ({ required, label, type }: SheetField) =>
+    required === true && type in values && /^(date|time|date (and|&) time)$/i.test(label.trim());
+  const other = columns.findIndex(field => !isWhen(field));
+  const first = other < 0 ? columns : columns.slice(0, other);
+  return Object.fromEntries(first.map(({ code, type }) => [code, values[type]]));
 }

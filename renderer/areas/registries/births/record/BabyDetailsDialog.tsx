@@ -2,6 +2,7 @@ import { Select, SimpleGrid } from '@mantine/core';
 import { useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { patientService } from '#areas/patients/services/patientService';
+import { askAboutBirthWeight } from '#core/clinical/growth';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -60,6 +61,7 @@ export function BabyDetailsDialog(props: BabyDetailsDialogProps) {
     failed: 'Failed to update baby details.',
     onDone: onClose,
   });
+  const { birthWeightGrams: grams } = draft.values;
   return (
     <FormDialog title="Correct baby details" sub={name} draft={draft} submit="Save" onClose={onClose}>
       <SimpleGrid cols={2}>
@@ -72,7 +74,17 @@ export function BabyDetailsDialog(props: BabyDetailsDialogProps) {
           value={draft.values.bloodGroup || null}
         />
         {birth && (
-          <NumberField label="Birth weight" unit="g" decimals={0} {...draft.field('birthWeightGrams')} />
+          <NumberField
+            label="Birth weight"
+            unit="g"
+            decimals={0}
+            asks={
+              grams === '' || grams === first.birthWeightGrams
+                ? ''
+                : askAboutBirthWeight(grams, birth.gestationalAgeWeeks ?? undefined)
+            }
+            {...draft.field('birthWeightGrams')}
+          />
         )}
       </SimpleGrid>
     </FormDialog>

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
+import { askAboutBirthWeight } from '#core/clinical/growth';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -186,7 +187,17 @@ export function BabyForm(props: BabyFormProps) {
               decimals={0}
               {...field('gestationalAgeWeeks')}
             />
-            <NumberField label="Birth weight" unit="g" decimals={0} {...field('birthWeightGrams')} />
+            <NumberField
+              label="Birth weight"
+              unit="g"
+              decimals={0}
+              asks={
+                values.birthWeightGrams === '' || values.birthWeightGrams === before?.birthWeightGrams
+                  ? ''
+                  : askAboutBirthWeight(values.birthWeightGrams, values.gestationalAgeWeeks || undefined)
+              }
+              {...field('birthWeightGrams')}
+            />
             {!isStill && (
               <>
                 <NumberField
