@@ -30,6 +30,8 @@ import {
   WITHHELD,
 } from '../services/medicationAdministrationRules';
 import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
+import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
+import { getCurrentShift } from '../services/shifts';
 import { allergyTo, doubtfulTime, shortMedicine } from './doseTexts';
 
 /** What speaks against giving it, from the patient's allergies or from the server. */
@@ -55,15 +57,30 @@ interface DoseFormProps {
   onLookAgain: () => void;
 }
 
-/** Everybody who may sign as the second nurse; the person who gives the dose is not among them. */
+/** Who works on her ward now, by staff record; nobody where that can't be looked up. */
+async function staffBesideHer(userId: string, signal: AbortSignal): Promise<ReadonlySet<string>> {
+  const shift = getCurrentShift();
+  const { wardId } = await nurseWardAssignmentService.getMyShift(userId, undefined, undefined, signal);
+  const onWard = await nurseWardAssignmentService.getWardOnShift(wardId ?? '', shift, signal).catch(() => []);
+  return new Set(onWard.map(({ staff }) => idOf(staff)));
+}
+
+/**
+ * Everybody who may sign as the second nurse, first those of her ward who are at work; the person who gives the dose is
+ * not among them.
+ */
 async function loadSecondNurses(signal: AbortSignal) {
   const user = getCurrentUser();
-  const staff = await staffService.getAllPaginatedForNurseDashboard({}, signal);
-  return staff.flatMap(person => {
+  const [staff, near] = await Promise.all([
+    staffService.getAllPaginatedForNurseDashboard({}, signal),
+    staffBesideHer(idOf(user), signal),
+  ]);
+  const nurses = staff.flatMap(person => {
     const { _id: id, userId, name } = person;
     const isSelf = [id, userId].includes(idOf(user));
     return hasRole(person, 'nurse') && !isSelf && name ? { id, name } : [];
   });
+  return nurses.sort((a, b) => Number(near.has(b.id)) - Number(near.has(a.id)));
 }
 
 /** The second of the two actions. Its question holds patient, medicine, dose, route and time. */
@@ -129,7 +146,7 @@ export function DoseForm(props: DoseFormProps) {
         if (isChangedMeanwhile(error)) onLookAgain();
         if (code === 'DOSE_TOO_EARLY') {
           change({ timeConfirmed: false });
-          setMeanwhile('though it is too early');
+          setMeanwhile('so soon after the last dose');
         }
         // Any other reason, such as a wrong PIN, is shown and mended in the form itself.
         setRefused(allergy || interaction || over ? { text, allergy, interaction, over } : undefined);

@@ -9,7 +9,8 @@ import {
 } from '@tabler/icons-react';
 import { HELD_AT_PHARMACY } from '#areas/pharmacy/services/currentMedicines';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { parseMoment } from '#core/kit/dates';
+import { dilutionNote } from '#core/clinical/doseLimits';
+import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -18,7 +19,6 @@ import { DoseForm } from './DoseForm';
 import {
   allergyTo,
   historyText,
-  momentText,
   otherOrderText,
   recordNote,
   secondEntryText,
@@ -45,6 +45,25 @@ const isTooEarly = ({ nextFrom }: MarDose, now: number) => (parseMoment(nextFrom
 
 function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
   const { scheduledTime, nextFrom, row, state } = dose;
+  if (dose.isUnplanned)
+    return (
+      <div>
+        <div className="mr-time">No times</div>
+        <div className="mr-state">By the order</div>
+      </div>
+    );
+  if (row.isAsNeeded && !scheduledTime && dose.isGapUsual) {
+    const last = dose.isSoonAfterOther ? dose.onOtherOrder?.at : dose.lastGivenAt;
+    return (
+      <div>
+        <div className="mr-time">As needed</div>
+        <div className="mr-state">
+          <IconClock size={12} aria-hidden />{' '}
+          {isTooEarly(dose, now) ? `Given ${momentText(last)}, no interval ordered` : 'Can be given'}
+        </div>
+      </div>
+    );
+  }
   if (row.isAsNeeded && !scheduledTime)
     return (
       <div>
@@ -56,7 +75,7 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
     );
   return (
     <div>
-      <div className="mr-time">{momentText(scheduledTime)}</div>
+      <div className="mr-time">{momentText(scheduledTime) || 'Now'}</div>
       {state === 'overdue' ? (
         <div className="mr-state" data-late>
           <IconAlertTriangleFilled size={12} aria-hidden /> {unusualTime(dose, now) || 'Overdue'}
@@ -111,6 +130,8 @@ function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseR
 export function DoseRow(props: DoseRowProps) {
   const { dose, isOpen, patientName, now, allergies } = props;
   const allergy = allergyTo(dose.row, allergies);
+  const { facts, medicationName } = dose.row;
+  const dilution = dilutionNote({ drug: medicationName, route: facts.route, form: facts.form });
   return (
     <li className="mr-dose" data-open={isOpen || undefined}>
       <DoseTime dose={dose} now={now} />
@@ -121,6 +142,7 @@ export function DoseRow(props: DoseRowProps) {
             <Tag color="critical">{allergy}</Tag>
           </div>
         )}
+        {dilution && <div className="mr-danger">{dilution}</div>}
         <small className="mr-note">
           {dose.row.isOnHold && dose.row.isDispensed && (
             <span className="mr-sign">{HELD_AT_PHARMACY} · </span>

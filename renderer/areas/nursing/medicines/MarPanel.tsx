@@ -6,6 +6,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { nameWithMark } from '#core/display/babies';
+import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -21,7 +22,6 @@ import {
   withOpenDose,
 } from '../services/medicationAdministrationRules';
 import { DoseRow, RecordedDose } from './DoseRow';
-import { momentText } from './doseTexts';
 import { useIsOnline, usePatientMedicines } from './usePatientMedicines';
 import './medicine-round.css';
 
@@ -34,8 +34,6 @@ export interface MarPanelProps {
   actions?: ReactNode;
   /** After each dose that was recorded. */
   onRecorded?: () => void;
-  /** When a dose is about to be recorded. */
-  onForm?: () => void;
 }
 
 const OLDEST_PLAN_MS = 12 * 3_600_000;
@@ -60,7 +58,7 @@ const Group = ({ title, note, children }: { title: string; note?: string; childr
 /** One patient's medicines of this shift: what is to be given, and what was recorded. */
 export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id} {...props} />;
 
-function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
+function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const [open, setOpen] = useState<OpenDose>();
   const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose);
   const doses = found && withOpenDose(found, open);
@@ -96,7 +94,6 @@ function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
       onOpen={async () => {
         if (!(await mayLeave())) return;
         setOpen({ dose, place });
-        onForm?.();
       }}
       onClose={() => setOpen(undefined)}
       onLookAgain={loaded.reload}
@@ -138,6 +135,11 @@ function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
                 </Group>
                 {doses.asNeeded.length > 0 && (
                   <Group title="As needed">{doses.asNeeded.map(rowOf('asNeeded'))}</Group>
+                )}
+                {doses.unplanned.length > 0 && (
+                  <Group title="Times not planned: see the order">
+                    {doses.unplanned.map(rowOf('unplanned'))}
+                  </Group>
                 )}
                 {doses.later.length > 0 && (
                   <Group title="Later this shift">{doses.later.map(rowOf('later'))}</Group>

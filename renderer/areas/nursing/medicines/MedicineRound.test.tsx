@@ -9,6 +9,7 @@ import { loadActiveShift } from '../services/activeShift';
 import { formerShift, getCurrentShift } from '../services/shifts';
 import { NurseDashboard } from '../shift/NurseDashboard';
 import { MedicineRound } from './MedicineRound';
+import { stopsOf } from './round';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -68,6 +69,19 @@ test('whoever has only seen her list takes the medicines along when the line is 
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
   const known = round.getByRole('button', { name: /to give|done|nothing in this shift|next at/ });
   await expect.poll(() => known.elements().length).toBe(held);
+});
+
+test('who is open stays open when somebody discharges them, and it is said', async () => {
+  const { beds } = await loadActiveShift(user.id);
+  const [first] = stopsOf(beds);
+  const screen = await open();
+  const administered = screen.getByRole('heading', { name: first!.patient.name });
+  await expect.element(administered).toBeVisible();
+  const bed = (await world.records('ehr', 'beds')).find(each => each.patientId === first!.patient._id)!;
+  await world.put('ehr', 'beds', [{ ...bed, patientId: null, patientName: null, status: 'available' }]);
+  emitDataChanged('beds', 'update');
+  await expect.element(screen.getByRole('alert')).toHaveTextContent(/is no longer in your beds/);
+  await expect.element(administered).toBeVisible();
 });
 
 test('a patient whose dose the server has not confirmed is not done', async () => {

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
-import { IconArrowRight } from '@tabler/icons-react';
+import { IconAlertTriangle, IconArrowRight } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
+import { nameWithMark } from '#core/display/babies';
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -8,6 +9,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { patientName } from '#ui/people/patientFacts';
 import { loadActiveShift } from '../services/activeShift';
 import { formerShift, getCurrentShift } from '../services/shifts';
 import { useMyPatients } from '../shared/useMyPatients';
@@ -51,9 +53,14 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
   const isUnknown = own.length === 0 && (mine.data ? mine.data.roster === null : Boolean(mine.error));
   const former = useFormerRound(user, isUnknown);
   const stops = own.length > 0 ? own : (former.data?.stops ?? []);
+  // Whoever turned to the tray must find the same patient: beds change, and the one who is open stays.
   const openId = chosen ?? stops[0]?.patient._id;
+  if (openId !== chosen) setChosen(openId);
   const at = stops.findIndex(({ patient }) => patient._id === openId);
   const next = stops[at + 1];
+  const [last, setLast] = useState<RoundStop>();
+  if (stops[at] && stops[at] !== last) setLast(stops[at]);
+  const gone = !stops[at] && last?.patient._id === openId ? last : undefined;
   const open = async (id: string) => {
     if (id !== openId && (await mayLeave())) setChosen(id);
   };
@@ -62,10 +69,9 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
       key={openId}
       id={openId}
       stop={stops[at]}
-      // Her beds may change, or the shift: whose dose she is recording does not.
-      onForm={() => setChosen(openId)}
+      gone={gone}
       actions={
-        at >= 0 &&
+        (at >= 0 || gone) &&
         next && (
           <Button
             variant="default"
@@ -127,18 +133,29 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
 interface OpenPatientProps {
   id: string;
   stop: RoundStop | undefined;
+  /** Where they lay until they left her beds. */
+  gone: RoundStop | undefined;
   actions: ReactNode;
-  onForm: () => void;
 }
 
-function OpenPatient({ id, stop, actions, onForm }: OpenPatientProps) {
+function OpenPatient({ id, stop, gone, actions }: OpenPatientProps) {
+  const known = (stop ?? gone)?.patient;
   const record = useLoaded({
     choice: [id],
-    load: signal => loadStopPatient(id, stop?.patient, signal),
+    load: signal => loadStopPatient(id, known, signal),
     changes: ['patients'],
   });
-  const patient = record.data ?? (stop && isIdentified(stop.patient) ? stop.patient : undefined);
+  const patient = record.data ?? (known && isIdentified(known) ? known : undefined);
   if (!patient) return <SkeletonRows />;
   const place = stop && `${stop.wardName}, ${stop.bed}`;
-  return <MarPanel patient={patient} place={place} actions={actions} onForm={onForm} />;
+  return (
+    <div>
+      {gone && (
+        <Alert role="alert" color="warning" mb="sm" p="xs" icon={<IconAlertTriangle size={18} />}>
+          <b>{nameWithMark(patientName(patient), patient)} is no longer in your beds.</b>
+        </Alert>
+      )}
+      <MarPanel patient={patient} place={place} actions={actions} />
+    </div>
+  );
 }

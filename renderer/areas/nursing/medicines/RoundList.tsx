@@ -3,10 +3,10 @@ import { IconCircleCheckFilled } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
 import { nameWithMark } from '#core/display/babies';
+import { momentText } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { patientAge, patientName } from '#ui/people/patientFacts';
 import type { PatientDoses } from '../services/medicationAdministrationRules';
-import { momentText } from './doseTexts';
 import type { RoundStop } from './round';
 import { usePatientMedicines } from './usePatientMedicines';
 
@@ -21,6 +21,8 @@ function stateOf(doses: PatientDoses | undefined): StopState {
   if (!doses) return 'unknown';
   if (doses.toGive.length > 0) return 'open';
   if (unsureDoses(doses) > 0) return 'unsure';
+  // Whether those are due only their orders tell.
+  if (doses.unplanned.length > 0) return 'quiet';
   return doses.recorded.length > 0 ? 'done' : 'quiet';
 }
 
@@ -48,7 +50,11 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
     open: `${doses?.toGive.length} to give${late ? ',' : ''}`,
     unsure: `${doses && unsureDoses(doses)} not confirmed`,
     done: next ? `done, next ${momentText(next.scheduledTime)}` : 'all recorded',
-    quiet: next ? `next at ${momentText(next.scheduledTime)}` : 'nothing in this shift',
+    quiet: next
+      ? `next at ${momentText(next.scheduledTime)}`
+      : doses?.unplanned.length
+        ? 'times not planned'
+        : 'nothing in this shift',
   };
   return (
     <UnstyledButton

@@ -1,7 +1,7 @@
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
-import { formatDay, formatTime, isToday, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment } from '#core/kit/dates';
 import {
   type DoseRecord,
   type MarDose,
@@ -19,29 +19,35 @@ export function lengthText(milliseconds: number): string {
   return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ');
 }
 
-/** "10:05", and with its day when that is not today: "29 Dec 2026, 22:10". */
-export const momentText = (time: string | undefined): string =>
-  !time ? '' : isToday(time) ? formatTime(time) : `${formatDay(time, 'short')}, ${formatTime(time)}`;
+/** "at 21:53", "yesterday 09:10" */
+const atText = (time: string | undefined) => momentText(time).replace(/^(?=\d\d:)/, 'at ');
 
 const gapOf = (dose: MarDose, now: number) => now - (parseMoment(dose.scheduledTime)?.getTime() ?? now);
 
 /** "2 h 6 min late", "3 h early"; nothing within an hour of its time. */
 export function unusualTime(dose: MarDose, now: number): string {
   const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;
-  if (!dose.scheduledTime && from > now) return `${lengthText(from - now)} too early`;
+  if (!dose.scheduledTime && from > now && !dose.isGapUsual) return `${lengthText(from - now)} too early`;
   if (dose.state === 'due') return '';
   const gap = gapOf(dose, now);
   return `${lengthText(Math.abs(gap))} ${gap > 0 ? 'late' : 'early'}`;
 }
 
-/** What somebody has to confirm before they give it: "2 h 6 min late", "only 6 min after the last dose". */
+/**
+ * What somebody has to confirm before they give it: "2 h 6 min late", "only 6 min after the last dose". Of a single dose
+ * it is never too late.
+ */
 export function doubtfulTime(dose: MarDose, now: number): string {
   const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;
   const last = parseMoment(dose.lastGivenAt)?.getTime();
-  const isSoon = dose.scheduledTime !== undefined && last !== undefined && from > now;
-  const after = isSoon && `only ${lengthText(Math.max(0, now - last))} after the last dose`;
+  const isSoon = (dose.scheduledTime || dose.isGapUsual) && last !== undefined && from > now;
+  const only = dose.scheduledTime ? 'only ' : '';
+  const after = isSoon && `${only}${lengthText(Math.max(0, now - last))} after the last dose`;
   const other = dose.isSoonAfterOther && from > now && afterOtherOrder(dose);
-  return [unusualTime(dose, now), other || after].filter(Boolean).join(', ');
+  const { frequency, instructions } = dose.row.facts;
+  const ordered = dose.isUnplanned && `by the order: ${instructions || dose.row.instructions || frequency}`;
+  const unusual = !(dose.row.isOnce && dose.state === 'overdue') && unusualTime(dose, now);
+  return [unusual, ordered, other || after].filter(Boolean).join(', ');
 }
 
 /** "though paracetamol 1 g was given at 21:53 on another order" */
@@ -49,7 +55,7 @@ function afterOtherOrder({ onOtherOrder }: MarDose): string {
   if (!onOtherOrder) return '';
   const { name, dose } = onOtherOrder.row.facts;
   const medicine = [name, dose].filter(Boolean).join(' ');
-  return `though ${medicine} was given at ${momentText(onOtherOrder.at)} on another order`;
+  return `though ${medicine} was given ${atText(onOtherOrder.at)} on another order`;
 }
 
 /** "paracetamol 1 g, oral" */
@@ -88,10 +94,10 @@ export function recordNote({ scheduledTime, record, row }: MarDose): string {
 
 /** "Also entered as given at 09:56 by Anna Wari: given twice? Tell the doctor" */
 export function secondEntryText({ outcome, other }: DoseRecord): string {
-  const who = [momentText(other?.at), other?.by].filter(Boolean).join(' by ');
+  const who = [atText(other?.at), other?.by].filter(Boolean).join(' by ');
   return outcome === 'given'
-    ? `Entered a second time at ${who}: given twice? Tell the doctor`
-    : `Entered as given as well, at ${who}: tell the doctor`;
+    ? `Entered a second time ${who}: given twice? Tell the doctor`
+    : `Entered as given as well, ${who}: tell the doctor`;
 }
 
 /** "Penicillin allergy: anaphylaxis"; nothing where no known allergy speaks against the medicine. */

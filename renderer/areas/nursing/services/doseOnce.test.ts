@@ -9,6 +9,7 @@ import {
   EMPTY_ENTRY,
   hindrance,
   type MarDose,
+  openDosesOf,
 } from './medicationAdministrationRules';
 
 /**
@@ -81,6 +82,7 @@ async function runSchedule(seed: number): Promise<number> {
     const entry = {
       ...EMPTY_ENTRY,
       notes: attempt.name,
+      timeConfirmed: true,
       ...(dose.row.requiresCoSign && { coSignedById: second.user.id, coSignerPin: SAMPLE_PIN }),
     };
     for (let again = 0; again < 1 + dice.below(3) && attempt.told !== 'done'; again++) {
@@ -103,9 +105,7 @@ async function runSchedule(seed: number): Promise<number> {
     const medicines = await page.loadPatientMedicines(PATIENT);
     const sources = { ...medicines.sources, noted: page.getNotedDoses() };
     const doses = arrangeDoses(medicines.orders, sources, PATIENT, Date.now());
-    const offered = [...doses.toGive, ...doses.later, ...doses.asNeeded].filter(
-      dose => !dose.record && !hindrance(dose, true),
-    );
+    const offered = openDosesOf(doses).filter(dose => !dose.record && !hindrance(dose, true));
     const twice = offered.flatMap(({ slotId }) => (slotId && known.has(slotId) ? slotId : []));
     expect(twice, 'offered though it was recorded').toEqual([]);
     if (offered.length > 0) await press(page, dice.pick(offered));

@@ -110,9 +110,57 @@ test('the same medicine on two orders, both due: the second is asked about', () 
     { medicationOrderId: 'o2', doseSlots: [due] },
   ];
   const { toGive } = arrangeDoses(twice, { ...NOTHING, view: { medications } }, 'p1', NOW);
-  expect(doubtfulTime(toGive[0]!, NOW)).toMatch(/^though paracetamol 1.g was given at .* another order$/i);
+  expect(doubtfulTime(toGive[0]!, NOW)).toMatch(/^though paracetamol 1.g was given .* another order$/i);
   const later = arrangeDoses(twice, { ...NOTHING, view: { medications } }, 'p1', NOW + 3 * 3_600_000);
   expect(doubtfulTime(later.toGive[0]!, NOW + 3 * 3_600_000)).not.toMatch(/another order/);
+});
+
+test.each([
+  ['just given, no interval', {}, 2, '2 min after the last dose'],
+  ['given hours ago', {}, 300, ''],
+  ['its interval is in its words', { frequency: 'Every 6 hours (PRN)' }, 300, '1 h too early'],
+  ['inhaled', { route: 'inhalation' }, 2, ''],
+  ['under the tongue', { route: 'Sublingual (SL)' }, 2, ''],
+])('a medicine as needed is asked about: %s', (_, fields, minutes, question) => {
+  const asNeeded = medicationOrderOf({ ...order, frequency: 'prn', ...fields });
+  const medications = [{ medicationOrderId: 'o1', doseSlots: [], lastAdministeredAt: at(-minutes) }];
+  const { asNeeded: found } = arrangeDoses([asNeeded], { ...NOTHING, view: { medications } }, 'p1', NOW);
+  expect(doubtfulTime(found[0]!, NOW)).toBe(question);
+});
+
+test('a combined tablet counts for what is in it', () => {
+  const asNeeded = { ...order, frequency: 'prn' };
+  const orders = [asNeeded, { ...asNeeded, _id: 'o2', medicationName: 'Co-codamol 8/500' }];
+  const medications = [{ medicationOrderId: 'o2', doseSlots: [], lastAdministeredAt: at(-1) }];
+  const view = { medications };
+  const doses = arrangeDoses(orders.map(medicationOrderOf), { ...NOTHING, view }, 'p1', NOW);
+  expect(doubtfulTime(doses.asNeeded[0]!, NOW)).toMatch(/co-codamol .*another order$/);
+});
+
+test('a dose as needed whose answer was lost stands there once', () => {
+  const asNeeded = medicationOrderOf({ ...order, frequency: 'prn' });
+  const slot = { slotId: 'a1', status: 'administered', administeredAt: at(-2) };
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: [slot] }] };
+  const waiting = { ...queued, slotId: undefined };
+  const recorded = (each: QueuedDose) =>
+    arrangeDoses([asNeeded], { ...NOTHING, view, queued: [each] }, 'p1', NOW).recorded;
+  expect(recorded(waiting)).toHaveLength(1);
+  expect(recorded({ ...waiting, at: at(-1) })).toHaveLength(2);
+});
+
+test('what no plan of the server holds is still there to be given', () => {
+  const placesOf = (fields: object, view: object = {}) => {
+    const medications = [{ medicationOrderId: 'o1', doseSlots: [], ...view }];
+    const orders = [medicationOrderOf({ ...order, ...fields })];
+    const doses = arrangeDoses(orders, { ...NOTHING, view: { medications } }, 'p1', NOW);
+    return (['toGive', 'unplanned', 'notNow'] as const).filter(place => doses[place].length > 0);
+  };
+  expect(placesOf({ frequency: 'stat' })).toEqual(['toGive']);
+  expect(placesOf({ frequency: 'stat' }, { lastAdministeredAt: at(-5) })).toEqual(['notNow']);
+  expect(placesOf({ frequency: 'stat', startDate: '2999-01-01' })).toEqual(['notNow']);
+  const worded = { frequency: 'custom', instructions: 'every 2 hours' };
+  expect(placesOf(worded, { isPlanned: false })).toEqual(['unplanned']);
+  expect(placesOf({ frequency: 'once_daily' }, { isPlanned: true })).toEqual(['notNow']);
 });
 
 test('a dose that waits here stands in the round and in the count, also when its order was stopped', () => {

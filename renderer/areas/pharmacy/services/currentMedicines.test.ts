@@ -19,6 +19,12 @@ test.each([
     'current',
   ],
   ['was given once, days ago', { startDate: '2026-03-05', frequency: 'stat' }, 'past'],
+  ['waits for its one dose', { startDate: '2026-03-10', frequency: 'stat' }, 'current'],
+  [
+    'has had its one dose',
+    { startDate: '2026-03-10', frequency: 'stat', administeredAt: '2026-03-10T08:00:00' },
+    'past',
+  ],
   [
     'was ordered as one dose in words',
     { createdAt: '2026-03-05', frequency: 'custom', instructions: 'Once only. With food' },

@@ -3,6 +3,7 @@ import {
   arrangeDoses,
   EMPTY_ENTRY,
   hindrance,
+  openDosesOf,
 } from '#areas/nursing/services/medicationAdministrationRules';
 import {
   getNotedDoses,
@@ -81,15 +82,18 @@ export default {
             const medicines = await loadPatientMedicines(patientId);
             const sources = { ...medicines.sources, noted: getNotedDoses() };
             const doses = arrangeDoses(medicines.orders, sources, patientId, Date.now());
-            const open = [...doses.toGive, ...doses.later, ...doses.asNeeded];
-            const dose = pick(open.filter(each => !each.record && !hindrance(each, true)));
+            const dose = pick(openDosesOf(doses).filter(each => !each.record && !hindrance(each, true)));
             if (!dose) return;
             await think();
             const second = dose.row.requiresCoSign && {
               coSignedById: colleague(by === 'nurse' ? 'headnurse' : 'nurse').id,
               coSignerPin: SAMPLE_PIN,
             };
-            const body = administrationOf(dose, { ...EMPTY_ENTRY, ...second }, new Date(Date.now()));
+            const body = administrationOf(
+              dose,
+              { ...EMPTY_ENTRY, timeConfirmed: true, ...second },
+              new Date(Date.now()),
+            );
             let isAgain = false;
             await press(
               'give',
