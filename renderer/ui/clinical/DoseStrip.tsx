@@ -1,5 +1,7 @@
-import { UnstyledButton } from '@mantine/core';
-import type { CSSProperties } from 'react';
+import { Tooltip, UnstyledButton } from '@mantine/core';
+import { useElementSize } from '@mantine/hooks';
+import { type CSSProperties, Fragment } from 'react';
+import { doseLabels } from './doseStripRules';
 import './dose-strip.css';
 
 export interface StripDose {
@@ -32,6 +34,9 @@ interface DoseStripProps {
 
 const STEPS = [15, 30, 60, 120, 240];
 const MARGIN = 10;
+/** Until the strip has been measured. */
+const USUAL_WIDTH = 600;
+const LINE = 24;
 
 /** From a little before the first time to a little after the last, with at most six marks. */
 export function stripSpan(times: readonly number[]): { from: number; to: number; marks: number[] } {
@@ -52,13 +57,15 @@ export function DoseStrip({ label, rows, events = [], clock, onOpen, openId }: D
     ...events.map(({ at }) => at),
   ];
   const { from, to, marks } = stripSpan(times);
-  const place = (at: number | undefined) =>
-    ({ left: at === undefined ? 0 : `${((at - from) / (to - from)) * 100}%` }) as CSSProperties;
+  const share = (at: number | undefined) => (at === undefined ? 0 : (at - from) / (to - from));
+  const place = (at: number | undefined) => ({ left: `${share(at) * 100}%` }) as CSSProperties;
+  const { ref, width } = useElementSize();
+  const room = width || USUAL_WIDTH;
   return (
     <section className="ui-strip" aria-label={label}>
       <div className="ui-strip-row ui-strip-axis">
         <b>{label}</b>
-        <div>
+        <div ref={ref}>
           {marks.map(at => (
             <span key={at} style={place(at)}>
               {clock(at)}
@@ -69,33 +76,47 @@ export function DoseStrip({ label, rows, events = [], clock, onOpen, openId }: D
       </div>
       {rows.map(({ name, detail, doses }) => {
         const last = Math.max(...doses.flatMap(({ at }) => at ?? []));
+        const labels = doseLabels(doses, at => share(at) * room, room);
+        const lines = Math.max(1, ...labels.map(each => each.lines));
         return (
-          <div key={`${name} ${detail}`} className="ui-strip-row">
+          <div key={`${name} ${detail}`} className="ui-strip-row" style={{ minHeight: 12 + lines * LINE }}>
             <span>
               <b>{name}</b> <small>{detail}</small>
             </span>
             <div>
-              {doses.map(dose => {
-                const time = dose.at === undefined ? 'no time' : clock(dose.at);
-                const title = [name, dose.text, time].filter(Boolean).join(', ');
-                return (
-                  <UnstyledButton
-                    key={dose.id}
-                    className="ui-strip-dose"
-                    style={place(dose.at)}
-                    data-timeless={dose.at === undefined || undefined}
-                    aria-pressed={onOpen && dose.id === openId}
-                    aria-label={title}
-                    title={title}
-                    disabled={!onOpen}
-                    onClick={() => onOpen?.(dose.id)}
-                  >
-                    {dose.text || '?'}
-                  </UnstyledButton>
-                );
-              })}
+              {labels.map(({ doses: own, texts, left }) => (
+                <span
+                  key={own[0]!.id}
+                  className="ui-strip-dose"
+                  style={{ left }}
+                  data-timeless={own[0]!.at === undefined || undefined}
+                >
+                  {own.map((dose, at) => {
+                    const time = dose.at === undefined ? 'no time' : clock(dose.at);
+                    const title = [name, dose.text, time].filter(Boolean).join(', ');
+                    return (
+                      <Fragment key={dose.id}>
+                        {at > 0 && ' + '}
+                        {/* By keyboard and touch as well: the label alone doesn't tell when. */}
+                        <Tooltip label={title} events={{ hover: true, focus: true, touch: true }}>
+                          <UnstyledButton
+                            aria-pressed={onOpen && dose.id === openId}
+                            aria-label={title}
+                            onClick={() => onOpen?.(dose.id)}
+                          >
+                            {texts[at]}
+                          </UnstyledButton>
+                        </Tooltip>
+                      </Fragment>
+                    );
+                  })}
+                </span>
+              ))}
             </div>
-            <span>{Number.isFinite(last) ? clock(last) : '--'}</span>
+            <span>
+              {Number.isFinite(last) ? clock(last) : '--'}
+              {doses.length > 1 && <small>{doses.length} doses</small>}
+            </span>
           </div>
         );
       })}

@@ -67,9 +67,9 @@ export function TheatreAdministrationPage(props: TheatreAdministrationPageProps)
       ? `${counted(shown.length, 'theatre')}${shown.length < all.length ? ` (of ${all.length})` : ''}`
       : `${counted(all.length, 'theatre')} configured`;
   const parts: Record<TheatreTab, () => ReactNode> = {
-    board: () => <TheatreControlTower />,
+    board: () => <TheatreControlTower onNavigate={onNavigate} />,
     requests: () => <TheatreRequestsTab />,
-    bookings: () => <TheatreBookingsTab />,
+    bookings: () => <TheatreBookingsTab onNavigate={onNavigate} />,
     sessions: () => <TheatreSessionsTab theatres={theatres} canManage={canManage} />,
     utilization: () => <TheatreUtilizationReport />,
     theatres: () => (

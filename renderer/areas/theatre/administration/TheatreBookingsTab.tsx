@@ -8,6 +8,7 @@ import { useToday } from '#ui/data/useToday';
 import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
@@ -150,7 +151,7 @@ async function countStates({ status: _, ...filters }: Filters, search: string, s
 }
 
 /** The facility's operations, those to come or those that are over. */
-export function TheatreBookingsTab() {
+export function TheatreBookingsTab({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   const today = useToday();
   const [opened, setOpened] = useState<TheatreBooking>();
   const [isScheduling, setScheduling] = useState(false);
@@ -245,6 +246,7 @@ export function TheatreBookingsTab() {
           bookingId={opened._id}
           booking={opened}
           canManage={canManage}
+          onNavigate={onNavigate}
           onClose={() => setOpened(undefined)}
           onChanged={() => void register.reload()}
         />

@@ -3,10 +3,11 @@ import { IconAlertTriangle, IconChevronDown } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
+import { formatDay, isToday } from '#core/kit/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { expectedEnd, lateness, spanText } from '../shared/caseRules';
-import { EmergencyMark, OperationName } from '../shared/Operation';
+import { EmergencyMark, OpenCounts, OperationName } from '../shared/Operation';
 import { BOARD_STATUSES, BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
 import { partsOfDay } from './boardRules';
 
@@ -33,6 +34,7 @@ function Running({ of, now, onOpen }: OfCase) {
         {of.isEmergency && <EmergencyMark />}
         {of.patientNameSnapshot || '--'}
       </span>
+      <OpenCounts of={of} />
       <small>{of.surgeonNameSnapshot || '--'}</small>
       <span className="td-bar" aria-hidden="true">
         <i style={{ width: `${gone}%` }} />
@@ -52,6 +54,7 @@ const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
     <UnstyledButton className="td-case" data-late={late ? true : undefined} onClick={() => onOpen(of)}>
       <span className="td-at">
         <b>{formatClock(of.scheduledStart)}</b>
+        {!isToday(of.scheduledStart) && <small>{formatDay(of.scheduledStart, 'short')}</small>}
         {of.isEmergency && <EmergencyMark />}
         <small>{late ?? BOOKING_STATES.label(of.status)}</small>
       </span>

@@ -5,6 +5,7 @@ import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
 import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import type { ScreenProps } from '#ui/shell/screen';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { boardFigures, bySection } from './boardRules';
@@ -14,7 +15,7 @@ import { useBoard } from './useBoard';
 import './board.css';
 
 /** All theatres at a glance: what runs, what comes, and what keeps somebody waiting. */
-export function TheatreControlTower() {
+export function TheatreControlTower({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   const { board, live } = useBoard();
   const now = useMinute().getTime();
   const canManage = usePermissions().has('procedure', 'update');
@@ -95,6 +96,7 @@ export function TheatreControlTower() {
           bookingId={opened._id}
           booking={opened}
           canManage={canManage}
+          onNavigate={onNavigate}
           onClose={() => setOpened(undefined)}
           onChanged={() => void board.reload()}
         />

@@ -133,7 +133,7 @@ const STATUS_TABS = [
 ];
 
 /** A surgeon's own operations, or everybody's, with the steps that they may take. */
-export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
+export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   const userId = idOf(user);
   const today = useToday();
   const machine = useStateMachine();
@@ -262,6 +262,7 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
           bookingId={opened._id}
           booking={opened}
           canManage={!isRequest(opened.status)}
+          onNavigate={onNavigate}
           onClose={() => setOpened(undefined)}
           onChanged={() => void reload()}
         />

@@ -1,5 +1,7 @@
 import { Button, Group, Text, Textarea, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import type { AllergyState } from '#core/clinical/allergyState';
 import { serverNow } from '#core/http/serverTime';
 import { twoDigits } from '#core/kit/words';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
@@ -15,6 +17,7 @@ import { joinLists } from '../services/joinLists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { AnaesthesiaAgent, AnaesthesiaRecord } from '../services/theatreRecords';
+import { useBookingPatient } from '../shared/useBookingPatient';
 import { ANAESTHESIA_TECHNIQUES, ASA_GRADES } from '../vocabulary';
 import {
   agentsOf,
@@ -25,6 +28,7 @@ import {
   lineProblem,
   NO_AGENT,
   stripOf,
+  timeProblem,
 } from './anaesthesiaRules';
 import { useOnePart } from './useOnePart';
 
@@ -50,6 +54,25 @@ function AgentStrip({
   return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} {...open} />;
 }
 
+/** Which of the agents a known allergy speaks against: whoever takes over has to see it, too. */
+function AgentAllergies({
+  agents,
+  allergies,
+}: {
+  agents: readonly AnaesthesiaAgent[];
+  allergies: AllergyState;
+}) {
+  const found = new Map(agents.map(({ drug }) => [drug.trim(), knownAllergyTo({ drug }, allergies)]));
+  return [...found].map(
+    ([drug, allergy]) =>
+      allergy && (
+        <p key={drug} role="alert" className="tbd-warn">
+          {drug}: {allergy}
+        </p>
+      ),
+  );
+}
+
 const timeNow = () => {
   const now = serverNow();
   return `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
@@ -71,6 +94,9 @@ const textsOf = ({ technique, asaGrade, preOpAssessment, notes }: FormValues) =>
 
 function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const [open, setOpen] = useState<number>();
+  const name = useRef<HTMLInputElement>(null);
+  const { allergies } = useBookingPatient(booking);
+  const now = useMinute();
   const { _id: bookingId } = booking;
   // As it was opened: a colleague may begin or change the record meanwhile.
   const [first] = useState(() => formOf(record));
@@ -83,8 +109,8 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
     },
     save: async form => {
       const after = agentsOf(form);
-      const now = record ?? (await read().catch(() => null));
-      if (!now)
+      const known = record ?? (await read().catch(() => null));
+      if (!known)
         return operatingTheatresService.createAnaesthesiaRecord(bookingId, {
           ...Object.fromEntries(Object.entries(textsOf(form)).filter(([, value]) => value)),
           agents: after,
@@ -92,14 +118,14 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
         });
       const before = first.agents;
       const agents = await joinLists('agents', { before, after }, async () => formOf(await read()).agents);
-      const known = textsOf(first);
+      const texts = textsOf(first);
       const changed = Object.entries(textsOf(form)).filter(
-        ([name, value]) => value !== known[name as keyof typeof known],
+        ([field, value]) => value !== texts[field as keyof typeof texts],
       );
       return operatingTheatresService.updateAnaesthesiaRecord(
         bookingId,
         { ...Object.fromEntries(changed), ...agents },
-        { recordId: now._id, lists: { agents: before } },
+        { recordId: known._id, lists: { agents: before } },
       );
     },
     done: record ? 'Anaesthesia record updated' : 'Anaesthesia record created',
@@ -116,6 +142,13 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
     const next = open === undefined ? [...agents, line] : agents.toSpliced(open, 0, line);
     draft.change({ agents: next, line: NO_AGENT });
     setOpen(undefined);
+  };
+  const keepByKey = (event: KeyboardEvent) => {
+    // Saving closes the record, and most doses are followed by another one.
+    if (event.key !== 'Enter' || !line.drug.trim()) return;
+    event.preventDefault();
+    keepLine();
+    name.current?.focus();
   };
   /** A dose that is opened stands in the line until it is kept again; what stood there is kept first. */
   const openDose = (id: string) => {
@@ -152,12 +185,17 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
           <Textarea label="Notes" placeholder="Additional notes..." rows={2} {...draft.field('notes')} />
         </div>
         <div>
+          <AgentAllergies agents={agents} allergies={allergies} />
           <AgentStrip agents={agents} booking={booking} onOpen={openDose} />
-          <fieldset className="tbd-agent">
+          <fieldset className="tbd-agent" onKeyDown={keepByKey}>
             <TextInput
+              ref={name}
               label="Agent name"
               value={line.drug}
-              error={draft.field('line').error as string | undefined}
+              error={
+                (draft.field('line').error as string | undefined) ??
+                knownAllergyTo({ drug: line.drug }, allergies)
+              }
               onChange={event => enter({ drug: event.currentTarget.value })}
             />
             <TextInput
@@ -174,6 +212,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
             <TimeInput
               label="Time"
               value={line.time}
+              error={timeProblem(line, booking, now)}
               onChange={event => enter({ time: event.target.value })}
             />
           </fieldset>
@@ -210,6 +249,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
 /** The one anaesthesia record of an operation: technique, grade, and the agents over time. */
 export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: AnaesthesiaRecordSectionProps) {
   const record = useOnePart(bookingId, operatingTheatresService.getAnaesthesiaByBooking, PARTS.anaesthesia);
+  const { allergies } = useBookingPatient(booking);
   return (
     <RecordSection
       title="Anaesthesia"
@@ -246,6 +286,7 @@ export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: Anae
                 ['Notes', known.notes, true],
               ]}
             />
+            <AgentAllergies agents={agents} allergies={allergies} />
             {agents.length > 0 && <AgentStrip agents={agents} booking={booking} />}
           </>
         );

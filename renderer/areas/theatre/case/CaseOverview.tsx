@@ -1,9 +1,11 @@
 import { Alert, Checkbox } from '@mantine/core';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -60,11 +62,25 @@ function Consent({ booking, canManage, reload }: ConsentProps) {
   );
 }
 
+/** Ward and bed after the operation; nothing of somebody who died in theatre. */
+function useWhereTo({ outcome, postOpDestination, postOpBedId }: TheatreBooking): string {
+  const isAlive = outcome !== 'death_on_table';
+  const bed = useLoaded({
+    choice: [postOpBedId],
+    when: isAlive && postOpBedId !== '',
+    load: signal => bedManagementService.getById(postOpBedId, signal),
+  }).data;
+  if (!isAlive) return '';
+  if (postOpDestination === 'same_bed') return 'Same bed';
+  return [bed?.wardName, bed?.bedNumber].filter(Boolean).join(', ') || postOpDestination.toUpperCase();
+}
+
 /** What is planned and agreed on, and the next steps. */
 export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverviewProps) {
   const machine = useStateMachine();
   const { requirements } = booking;
   const reason = booking.cancelledReason || booking.postponedReason;
+  const wentTo = useWhereTo(booking);
   return (
     <div className="tbd-overview">
       <PageCard
@@ -127,13 +143,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ],
             ['Requested post-op destination', POST_OP_BED_PREFERENCES.label(requirements.postOpDestination)],
             ['Outcome', SURGICAL_OUTCOMES.label(booking.outcome)],
-            [
-              'Went to',
-              booking.postOpDestination &&
-                (booking.postOpDestination === 'same_bed'
-                  ? 'Same bed'
-                  : booking.postOpDestination.toUpperCase()),
-            ],
+            ['Went to', wentTo],
             ['Diagnosis', booking.preOpDiagnosis],
             ['Indication', booking.indications, true],
             ['Equipment', asText(requirements.equipment)],
@@ -147,7 +157,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
           ]}
         />
       </PageCard>
-      {booking.patientId && !isOver(booking.status) && <CasePatient patientId={booking.patientId} />}
+      {booking.patientId && !isOver(booking.status) && <CasePatient booking={booking} />}
       {!isOver(booking.status) && <CasePreferences booking={booking} />}
       {booking.patientId && (
         <PatientFormsBar

@@ -3,11 +3,16 @@ import { useKitchenStart } from '#areas/catering/shared/kitchen';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
+import { MedicineNotes } from '#areas/patients/shared/medicines/MedicineNotes';
+import { useMedicineSafety } from '#areas/patients/shared/medicines/useMedicineSafety';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
-import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import {
+  type MedicationOrder,
+  medicationOrdersService,
+} from '#areas/pharmacy/services/medicationOrdersService';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { formatWeight } from '#core/display/measures';
 import { formatDay } from '#core/kit/dates';
@@ -16,13 +21,18 @@ import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { useBookingPatient } from '../shared/useBookingPatient';
 
 /** A value that is not known yet, or can't be, is never said to be missing. */
 const told = <T,>({ data, error }: LoadedState<T>, text: (data: T) => string) =>
   data === undefined ? (error ? 'Could not be loaded' : '…') : text(data);
 
 /** What an operating team asks about somebody before the first cut, as their record has it now. */
-export function CasePatient({ patientId }: { patientId: string }) {
+export function CasePatient({ booking }: { booking: TheatreBooking }) {
+  const { patientId } = booking;
+  const { allergies } = useBookingPatient(booking);
+  const safety = useMedicineSafety(patientId, allergies);
   const row = useMemo(() => ({ _id: patientId }), [patientId]);
   const record = usePatientRecord(patientId);
   const weight = useLatestWeight(patientId);
@@ -61,20 +71,18 @@ export function CasePatient({ patientId }: { patientId: string }) {
       <h3 className="tbd-sub">Current medicines</h3>
       <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
         {orders => {
-          const current = new Map(
-            orders
-              .filter(order => isCurrentMedicine(order))
-              .map(order => {
-                const facts = medicineFactsOf(order);
-                return [medicineText(facts), facts];
-              }),
-          );
+          const current = new Map<string, MedicationOrder[]>();
+          for (const order of orders.filter(each => isCurrentMedicine(each))) {
+            const text = medicineText(medicineFactsOf(order));
+            current.set(text, [...(current.get(text) ?? []), order]);
+          }
           if (current.size === 0) return 'No current medicines';
           return (
             <ul className="tbd-medicines">
-              {[...current].map(([text, facts]) => (
+              {[...current].map(([text, own]) => (
                 <li key={text}>
-                  <MedicineLine of={facts} />
+                  <MedicineLine of={medicineFactsOf(own[0]!)} />
+                  <MedicineNotes orders={own} safety={safety} />
                 </li>
               ))}
             </ul>

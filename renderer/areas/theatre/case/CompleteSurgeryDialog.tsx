@@ -1,6 +1,7 @@
 import { Alert, Radio, Stack } from '@mantine/core';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { isOpenTo } from '#areas/inpatient/shared/bedFacts';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -58,6 +59,10 @@ export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSur
       onClose();
     },
   });
+  const patient = usePatientRecord(booking.patientId).data;
+  const { ward, bed } = patient?.visit ?? {};
+  const ownBed =
+    patient && (bed ? [bed, ward].filter(Boolean).join(', ') : 'No bed in a ward: nobody there expects them');
   const { outcome, where, place } = draft.values;
   return (
     <FormDialog
@@ -98,7 +103,7 @@ export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSur
             error={draft.field('where').error}
           >
             <Stack gap="xs" mt="xs">
-              <Radio value="same" label="Return to the same bed" />
+              <Radio value="same" label="Return to the same bed" description={ownBed} />
               <Radio
                 value="move"
                 label="To a post-op bed"

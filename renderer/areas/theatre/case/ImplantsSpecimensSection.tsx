@@ -1,6 +1,6 @@
 import { Button, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -84,6 +84,7 @@ function ImplantForm({
     failed: known ? 'Failed to update implant' : 'Failed to record implant',
     onDone: onClose,
   });
+  const { expiryDate } = draft.values;
   return (
     <InlineForm draft={draft} submit={known ? 'Save Changes' : 'Add Implant'} onClose={onClose}>
       <Text component="h3" size="sm" fw={600} mb="xs">
@@ -93,6 +94,11 @@ function ImplantForm({
         of={booking.procedureNameSnapshot}
         text={`${draft.values.implantName} ${draft.values.bodySite}`}
       />
+      {expiryDate !== '' && expiryDate < today() && (
+        <Text size="sm" c="red.7" fw={600} role="status" mb="xs">
+          It expired on {formatDay(expiryDate)}. Is the date right?
+        </Text>
+      )}
       <SimpleGrid cols={4} spacing="sm" mb="sm">
         <TextInput label="Name" withAsterisk {...draft.field('implantName')} />
         <TextInput label="Body Site" withAsterisk placeholder="e.g. Left knee" {...draft.field('bodySite')} />

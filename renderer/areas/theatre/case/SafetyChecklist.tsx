@@ -13,6 +13,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { allergyEditorFor } from '#ui/people/allergyEditor';
 import { CHECKLIST_ORDER, type ChecklistPhase } from '../services/checklists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -56,10 +57,10 @@ function PhaseCard({ phase, tag, children }: PhaseCardProps) {
 }
 
 /** What the record says on a point of the list: a tick means "checked for", not "yes". */
-function factsOf(state: OpenCase, allergies: string): Record<string, ReactNode> {
+function factsOf(state: OpenCase, allergies: ReactNode): Record<string, ReactNode> {
   const open = openCounts(state.counts.data ?? []);
   return {
-    known_allergy: `On record: ${allergies}`,
+    known_allergy: allergies,
     ...(open.length > 0 && {
       instrument_sponge_count: (
         <span className="tbd-warn">
@@ -95,6 +96,8 @@ function Completed({ record }: { record: ChecklistPhaseRecord }) {
 
 interface OpenPhaseProps {
   phase: ChecklistPhase;
+  /** A colleague was faster. What was typed here stays, to be copied to where it belongs. */
+  completed?: ChecklistPhaseRecord;
   booking: TheatreBooking;
   first: ChecklistItem[];
   facts: Record<string, ReactNode>;
@@ -104,13 +107,14 @@ interface OpenPhaseProps {
   onDone: () => void;
 }
 
-function OpenPhase({ phase, booking, first, facts, allergies, onClose, onDone }: OpenPhaseProps) {
+function OpenPhase(props: OpenPhaseProps) {
+  const { phase, completed, booking, first, facts, allergies, onClose, onDone } = props;
   const [items, setItems] = useState(first);
   const [notes, setNotes] = useState('');
   const [problem, setProblem] = useState('');
   const label = CHECKLIST_PHASES.label(phase);
   const checked = items.filter(item => item.checked).length;
-  const guard = useUnsaved(checked > 0 || notes.trim() !== '');
+  const guard = useUnsaved((checked > 0 && !completed) || notes.trim() !== '');
   const name = getUserDisplayName(getCurrentUser() ?? {});
   const save = useAction(
     () => {
@@ -138,6 +142,24 @@ function OpenPhase({ phase, booking, first, facts, allergies, onClose, onDone }:
     setProblem('');
     void save.run();
   };
+  if (completed && !save.busy) {
+    const by = completed.completedByName || 'A colleague';
+    if (notes.trim() === '') return <Completed record={completed} />;
+    return (
+      <>
+        <Alert color="yellow" role="alert" my="xs" title={`${by} has completed ${label} meanwhile`}>
+          Your note was not saved. Copy it to where it belongs, such as the notes of the operation.
+        </Alert>
+        <Textarea label="Your note" rows={2} value={notes} readOnly />
+        <Completed record={completed} />
+        <footer>
+          <Button variant="default" onClick={() => guard.leave(onClose)}>
+            Close
+          </Button>
+        </footer>
+      </>
+    );
+  }
   return (
     <>
       <div className="tbd-items">
@@ -182,8 +204,22 @@ function OpenPhase({ phase, booking, first, facts, allergies, onClose, onDone }:
 /** The three pauses of the surgical safety checklist, with the counts beside them. */
 export function SafetyChecklist({ booking, state, canManage, onChanged }: SafetyChecklistProps) {
   const [filling, setFilling] = useState<ChecklistPhase>();
-  const allergies = allergiesInWords(useBookingPatient(booking).allergies);
-  const facts = factsOf(state, allergies);
+  const { patient, allergies: known } = useBookingPatient(booking);
+  const allergies = allergiesInWords(known);
+  // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
+  const [editor, setEditor] = useState<{ Dialog: NonNullable<ReturnType<typeof allergyEditorFor>> }>();
+  const Editor = allergyEditorFor(known);
+  const facts = factsOf(
+    state,
+    <>
+      On record: {allergies}{' '}
+      {Editor && (
+        <Button size="compact-xs" variant="subtle" onClick={() => setEditor({ Dialog: Editor })}>
+          Record allergies
+        </Button>
+      )}
+    </>,
+  );
   const { data, error } = state.checklist;
   // Without a connection, and never opened on this device.
   const isBlind = !data && isOfflineError(error);
@@ -196,6 +232,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   });
   return (
     <div className="tbd-safety">
+      {editor && <editor.Dialog patient={patient} allergies={known} onClose={() => setEditor(undefined)} />}
       {isBlind && (
         <Alert color="yellow">
           Phases that colleagues have completed are not known here: this device has no copy of the checklist.
@@ -206,18 +243,23 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
         {records =>
           CHECKLIST_ORDER.map(phase => {
             const record = recordOf(records, phase);
-            if (record)
+            if (record && filling !== phase)
               return (
                 <PhaseCard key={phase} phase={phase} tag={<Tag color="good">Completed</Tag>}>
                   <Completed record={record} />
                 </PhaseCard>
               );
             const isOpen = canManage && mayStart(records, phase, booking.status, isBlind);
-            if (filling === phase && isOpen)
+            if (filling === phase)
               return (
-                <PhaseCard key={phase} phase={phase} tag={<Tag color="info">Filling...</Tag>}>
+                <PhaseCard
+                  key={phase}
+                  phase={phase}
+                  tag={record ? <Tag color="good">Completed</Tag> : <Tag color="info">Filling...</Tag>}
+                >
                   <OpenPhase
                     phase={phase}
+                    completed={record}
                     booking={booking}
                     first={itemsOf(records, phase)}
                     facts={facts}

@@ -1,13 +1,17 @@
 import { Alert, Button } from '@mantine/core';
-import { IconAlertTriangle, IconBabyCarriage, IconFileText } from '@tabler/icons-react';
+import { IconAlertTriangle, IconBabyCarriage, IconFileText, IconUser } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { BirthRegistrationDialog } from '#areas/registries/shared/BirthRegistrationDialog';
+import { formatWeight } from '#core/display/measures';
+import { formatDay } from '#core/kit/dates';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientLine } from '#ui/people/PatientBar';
+import type { Navigate } from '#ui/shell/views';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { openCounts, whereAndWhen } from '../shared/caseRules';
 import { EmergencyMark, OperationName } from '../shared/Operation';
@@ -32,6 +36,8 @@ interface TheatreCaseRecordProps {
   /** Whether this person may change the operation; otherwise all of it is only read. */
   canManage: boolean;
   onClose: () => void;
+  /** On pages that have patients' records. */
+  onNavigate?: Navigate;
   /** After a change of the booking itself. */
   onChanged?: () => void;
 }
@@ -50,10 +56,18 @@ const UNKNOWN = { patientId: '', patientNameSnapshot: '' };
 /** Whose operation it is, what is done and on which side: it stands above every part of the record. */
 function CaseTitle({ booking }: { booking?: TheatreBooking }) {
   const { patient, allergies } = useBookingPatient(booking ?? UNKNOWN);
+  const weight = useLatestWeight(booking?.patientId ?? '').data;
   if (!booking) return <>Operation</>;
   return (
     <span className="tbd-title">
-      <PatientLine patient={patient} allergies={allergies} />
+      <span>
+        <PatientLine patient={patient} allergies={allergies} />
+        {weight && (
+          <small>
+            Weight {formatWeight(weight.kg)} ({formatDay(weight.at, 'short')})
+          </small>
+        )}
+      </span>
       <span className="tbd-operation">
         {booking.isEmergency && <EmergencyMark />}
         <OperationName of={booking.procedureNameSnapshot} /> <BOOKING_STATES.Badge of={booking.status} />{' '}
@@ -66,7 +80,7 @@ function CaseTitle({ booking }: { booking?: TheatreBooking }) {
 
 /** The record of one operation, from its booking to recovery, over the screen that opened it. */
 export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
-  const { booking: given, canManage, onClose, onChanged = () => {} } = props;
+  const { booking: given, canManage, onClose, onNavigate, onChanged = () => {} } = props;
   const id = props.bookingId || given?._id || '';
   const state = useCase(id, given);
   useLiveCase(id);
@@ -88,6 +102,11 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   /** Ticks and counts that are not saved would go with their tab. */
   const choose = async (next: CaseTab) => {
     if (await mayLeave()) setTab(next);
+  };
+  const openRecord = async () => {
+    if (!known || !(await mayLeave())) return;
+    onClose();
+    onNavigate?.('patientDetails', { _id: known.patientId, name: known.patientNameSnapshot });
   };
   const changed = () => {
     void state.booking.reload();
@@ -131,6 +150,11 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
                 Register birth
               </Button>
             )}
+          {known?.patientId && onNavigate && (
+            <Button variant="default" leftSection={<IconUser size={16} />} onClick={openRecord}>
+              Open record
+            </Button>
+          )}
           {tab === 'records' && known && hasRecords(known.status) && (
             <Button
               variant="default"

@@ -54,12 +54,46 @@ export const clockOfMinutes = (minutes: number): string => {
   return formatClock(`${twoDigits(Math.floor(inDay / 60))}:${twoDigits(inDay % 60)}`);
 };
 
-/** The agents by name and route, and what the timeline says beside them. What is earlier than the start is after midnight. */
+const MINUTE = 60_000;
+const DAY = 1440 * MINUTE;
+
+/**
+ * What is asked beside the time of a dose: "11:10 AM? It is 11:08 PM". The field has 24 hours and the chart 12, so that
+ * an evening easily becomes the next morning. It stops nobody.
+ */
+export function timeProblem(
+  { drug, time }: AnaesthesiaAgent,
+  booking: TheatreBooking,
+  now: Date,
+): string | undefined {
+  if (!drug.trim()) return undefined;
+  const minutes = minutesIn(time);
+  if (minutes === undefined) return `When? It is ${formatClock(now)}`;
+  const [came, ended] = [
+    booking.inTheatreTime || booking.anaesthesiaStartTime || booking.actualStartTime,
+    booking.actualEndTime,
+  ].map(moment => parseMoment(moment)?.getTime());
+  const until = ended ? Math.min(now.getTime(), ended + 60 * MINUTE) : now.getTime() + 5 * MINUTE;
+  const that = new Date(until);
+  const onThatDay = that.setHours(Math.floor(minutes / 60), minutes % 60, 0, 0);
+  const at = onThatDay > until ? onThatDay - DAY : onThatDay;
+  if (at >= (came === undefined ? until - 240 * MINUTE : came - 15 * MINUTE)) return undefined;
+  const isShortlyBefore = came !== undefined && came - at < 360 * MINUTE;
+  const because = ended
+    ? `The operation ended at ${formatClock(new Date(ended))}`
+    : isShortlyBefore
+      ? `The patient came at ${formatClock(new Date(came))}`
+      : `It is ${formatClock(now)}`;
+  return `${formatClock(time)}? ${because}`;
+}
+
+/** The agents by name and route, and what the timeline says beside them, also past midnight. */
 export function stripOf(agents: readonly AnaesthesiaAgent[], booking: TheatreBooking, now?: Date) {
   const begun =
     minutesOf(booking.anaesthesiaStartTime || booking.actualStartTime || booking.scheduledStart) ?? 0;
+  const earliest = begun - 240;
   const sinceStart = (minutes: number | undefined) =>
-    minutes === undefined ? undefined : minutes < begun - 240 ? minutes + 1440 : minutes;
+    minutes === undefined ? undefined : earliest + ((((minutes - earliest) % 1440) + 1440) % 1440);
   const rows = new Map<
     string,
     StripRow & { doses: { id: string; at: number | undefined; text: string }[] }

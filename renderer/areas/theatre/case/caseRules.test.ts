@@ -21,6 +21,7 @@ import {
   lineProblem,
   NO_AGENT,
   stripOf,
+  timeProblem,
 } from './anaesthesiaRules';
 import { changedLine, chargeTotal, lineTotal, NEW_ITEM } from './chargeRules';
 import { itemsOf, mayStart } from './checklistRules';
@@ -208,6 +209,20 @@ test('a dose has a unit, and what is given after midnight stands after the start
   expect(rows).toHaveLength(1);
   expect(rows[0]!.doses.map(dose => dose.at)).toEqual([23 * 60 + 10, 24 * 60 + 20]);
   expect(clockOfMinutes(24 * 60 + 20)).toBe('12:20 AM');
+});
+
+test.each<[string, string, object, string | undefined]>([
+  ['in the evening, typed as the morning', '11:10', {}, '11:10 AM? It is 11:08 PM'],
+  ['a minute ago', '23:07', {}, undefined],
+  ['by a clock a little ahead', '23:10', {}, undefined],
+  ['before the patient came', '18:00', {}, '06:00 PM? The patient came at 10:40 PM'],
+  ['no time', '', {}, 'When? It is 11:08 PM'],
+  ['written down after the operation', '22:50', { actualEndTime: at('23:00') }, undefined],
+  ['after the end', '13:00', { actualEndTime: at('23:00') }, '01:00 PM? The operation ended at 11:00 PM'],
+])('the time of a dose is asked about: %s', (_, time, more, problem) => {
+  const booking = theatreBookingOf({ anaesthesiaStartTime: at('22:40'), ...more });
+  const agent = { drug: 'propofol', dose: '30 mg', route: 'IV', time };
+  expect(timeProblem(agent, booking, new Date(at('23:08')))).toBe(problem);
 });
 
 test('an observation holds what somebody looked at, and no impossible value', () => {

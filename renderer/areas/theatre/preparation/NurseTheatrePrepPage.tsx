@@ -102,6 +102,7 @@ function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistPr
           <Checkbox
             key={key}
             label={label}
+            description={key === 'consent_signed' && booking.consentObtained && 'On record: consent obtained'}
             checked={ticks[key] ?? false}
             disabled={save.busy}
             onChange={event => onTick(key, event.currentTarget.checked)}
@@ -196,7 +197,7 @@ function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: 
 const NO_TICKS: Ticks = {};
 
 /** Today's operations for those who bring the patients: whom they prepare, and what is still to be checked. */
-export function NurseTheatrePrepPage({ user }: ScreenProps) {
+export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
   const userId = idOf(user);
   const today = useToday();
   const [filter, setFilter] = useState<'my' | 'all'>('my');
@@ -304,6 +305,7 @@ export function NurseTheatrePrepPage({ user }: ScreenProps) {
           bookingId={record._id}
           booking={record}
           canManage={false}
+          onNavigate={onNavigate}
           onClose={() => setRecord(undefined)}
           onChanged={() => void day.reload()}
         />

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { recentOperations } from './givenInTheatre';
+import { momentOfDose, recentOperations } from './givenInTheatre';
 import { theatreBookingOf } from './theatreBooking';
 
 const now = Date.parse('2026-03-05T12:00:00Z');
@@ -16,4 +16,15 @@ test.each([
   ['planned for today', { status: 'confirmed', scheduledStart: '2026-03-05T09:00:00Z' }, false],
 ])('the ward asks what was given in an operation that is %s', (_, booking, isAsked) => {
   expect(recentOperations([theatreBookingOf(booking)], now)).toHaveLength(isAsked ? 1 : 0);
+});
+
+test.each([
+  ['23:50', '2026-03-05T23:50:00'],
+  ['00:20', '2026-03-06T00:20:00'],
+  // The premedication came before.
+  ['22:00', '2026-03-05T22:00:00'],
+  ['', undefined],
+])('a dose of %s has the day of its operation', (time, moment) => {
+  const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T23:10:00' });
+  expect(momentOfDose(time, booking)).toEqual(moment && new Date(moment));
 });

@@ -13,6 +13,22 @@ export interface TheatreMedicines {
   agents?: AnaesthesiaAgent[];
 }
 
+/**
+ * When a dose was given: its record holds the hour alone. It lies between four hours before the anaesthesia began and
+ * the same hour of the next day.
+ */
+export function momentOfDose(time: string, booking: TheatreBooking): Date | undefined {
+  const [, hours, minutes] = /^(\d\d):(\d\d)/.exec(time) ?? [];
+  const { anaesthesiaStartTime, actualStartTime, scheduledStart } = booking;
+  const begun = parseMoment(anaesthesiaStartTime || actualStartTime || scheduledStart);
+  if (!hours || !minutes || !begun) return undefined;
+  const earliest = new Date(begun.getTime() - 4 * 3_600_000);
+  const at = new Date(earliest);
+  at.setHours(Number(hours), Number(minutes), 0, 0);
+  if (at < earliest) at.setDate(at.getDate() + 1);
+  return at;
+}
+
 export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
   return bookings.filter(({ status, actualStartTime, actualEndTime, scheduledStart }) => {
     const last = parseMoment(actualEndTime || actualStartTime || scheduledStart)?.getTime();

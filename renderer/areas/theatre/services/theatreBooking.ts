@@ -123,3 +123,10 @@ export const theatreBookingOf = recordReader(
   'theatreBookings',
 );
 export type TheatreBooking = RecordBy<typeof theatreBookingOf>;
+
+/** When an operation really began and how long it took; as planned until then. */
+export function timesOf(booking: TheatreBooking): { start: string; minutes: number | undefined } {
+  const { actualStartTime, actualEndTime, scheduledStart, durationMinutes } = booking;
+  const took = (Date.parse(actualEndTime) - Date.parse(actualStartTime)) / 60_000;
+  return { start: actualStartTime || scheduledStart, minutes: took > 0 ? Math.round(took) : durationMinutes };
+}

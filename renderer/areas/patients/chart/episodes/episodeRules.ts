@@ -1,5 +1,6 @@
 import type { Stay } from '#areas/inpatient/services/stay';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
+import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -20,7 +21,7 @@ const HIDDEN = ['cancelled', 'postponed'];
 export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBooking[] =>
   newestFirst(
     bookings.filter(({ status }) => !HIDDEN.includes(status)),
-    booking => booking.scheduledStart,
+    booking => timesOf(booking).start,
   );
 
 /** "05 Mar 2026, 02:30 pm" */
@@ -31,13 +32,15 @@ export function startText(value: unknown): string {
 
 const line = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ');
 
-export const caseDetail = (booking: TheatreBooking): string =>
-  line([
-    startText(booking.scheduledStart),
+export function caseDetail(booking: TheatreBooking): string {
+  const { start, minutes } = timesOf(booking);
+  return line([
+    startText(start),
     booking.theatreName || 'Theatre',
     booking.surgeonNameSnapshot,
-    booking.durationMinutes && `${booking.durationMinutes} min`,
+    minutes && `${minutes} min`,
   ]);
+}
 
 /** The button of an operation: its report, once there can be one. */
 export function reportLabel({ status, reportPublishedAt }: TheatreBooking): string | undefined {

@@ -4,6 +4,8 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
+import { timesOf } from '#areas/theatre/services/theatreBooking';
+import { OpenCounts } from '#areas/theatre/shared/Operation';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
@@ -37,11 +39,8 @@ const names = (people: TheatreBooking['nursingStaff']) =>
 export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; onReport: () => void }) {
   const status = keyOf(booking.status);
   const color = COLORS[status] ?? 'yellow';
-  const details = [
-    startText(booking.scheduledStart),
-    booking.theatreName,
-    booking.durationMinutes && `${booking.durationMinutes} min`,
-  ];
+  const { start, minutes } = timesOf(booking);
+  const details = [startText(start), booking.theatreName, minutes && `${minutes} min`];
   const team: [string, string | undefined][] = [
     ['Surgeon: ', booking.surgeonNameSnapshot],
     ['Anesthetist: ', booking.anesthetistNameSnapshot],
@@ -61,6 +60,7 @@ export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; 
               <IconFileText size={14} aria-hidden="true" /> View report
             </button>
           )}
+          <OpenCounts of={booking} />
           {booking.outcome && <span>{inWords(booking.outcome)}</span>}
           {status && <Tag color={color}>{status.replaceAll('_', ' ').toUpperCase()}</Tag>}
         </div>
