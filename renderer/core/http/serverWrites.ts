@@ -25,6 +25,11 @@ export interface ServerWriteOptions {
   decidedOn?: DecidedOn;
 }
 
+interface RemoveOptions extends Pick<ServerWriteOptions, 'noOffline' | 'confidential' | 'decidedOn'> {
+  /** The state in which the server keeps the record: lists go on showing it, with that. */
+  keeps?: Fields;
+}
+
 interface WritingServer {
   source: SyncSource;
   request: Request;
@@ -106,8 +111,9 @@ export function createServerWrites({ source, request, isSignedIn, collectionOf, 
   async function remove<T = unknown>(
     path: string,
     body?: unknown,
-    options: Pick<ServerWriteOptions, 'noOffline' | 'confidential' | 'decidedOn'> = {},
+    options: RemoveOptions = {},
   ): Promise<T | undefined> {
+    const { keeps } = options;
     const itemId = decodeURIComponent(segmentsOf(path).at(-1) ?? '') || null;
     const collection = collectionOf(path);
     const { answer, queued, inCopies } = await write<T>({
@@ -116,16 +122,23 @@ export function createServerWrites({ source, request, isSignedIn, collectionOf, 
       method: 'DELETE',
       body,
       collection,
-      operation: 'delete',
+      operation: keeps ? 'update' : 'delete',
+      localOnlyFields: keeps,
       itemId,
       facilityId: facilityId(),
     });
-    if (itemId && queued) inCopies(() => localCache.deleteItem(collection, itemId));
+    if (itemId && keeps) {
+      inCopies(() =>
+        queued
+          ? localCache.updateItem(collection, itemId, { ...keeps, _isLocal: true })
+          : noteChange(collection, itemId, path, keeps, answer),
+      );
+    } else if (itemId && queued) inCopies(() => localCache.deleteItem(collection, itemId));
     else if (itemId) {
       forgetRecord(collection, itemId, inCopies);
       inCopies(() => noteGone(collection, itemId, path));
     }
-    emitDataChanged(collection, 'delete');
+    emitDataChanged(collection, keeps ? 'update' : 'delete');
     return answer;
   }
 

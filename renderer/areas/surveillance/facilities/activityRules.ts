@@ -67,8 +67,9 @@ export interface ActivityAnswer {
   rows: Fields[];
   averages: Map<string, string | undefined>;
   totalPages: number;
-  /** Rows in all, where the server says so. */
+  /** Rows in all; where the server tells only the number of pages, as many as they hold. */
   total: number;
+  isCounted: boolean;
 }
 
 export const PAGE_SIZE = 20;
@@ -84,13 +85,15 @@ export function readActivity(answer: unknown): ActivityAnswer {
   const paging = inside(
     firstOf(fields.meta, fields.pagination, inside(answer).meta, inside(answer).pagination),
   );
-  const total = asNumber(paging.total) ?? rows.length;
+  const [told, pages = 1] = [asNumber(paging.total), asNumber(paging.totalPages)];
+  const total = told ?? (pages > 1 ? pages * PAGE_SIZE : rows.length);
   return {
     tiles: tilesIn(firstOf(fields.tiles, fields.nationalTiles, fields.kpis, fields.stats)),
     summary: inside(fields.summary),
     rows,
     averages: averagesIn(firstOf(fields.dailyAverages, fields.averages, fields.dailyAvg, fields.daily)),
     total,
+    isCounted: told !== undefined,
     totalPages: Math.max(1, asNumber(paging.totalPages) ?? Math.ceil(total / PAGE_SIZE)),
   };
 }

@@ -3,12 +3,13 @@ import { wholeActivity } from './wholeActivity';
 
 const rows = Array.from({ length: 25 }, (_, at) => ({ facilityId: `f${at}`, visits: 1 }));
 /** A server that gives ten rows at most, whatever it is asked for. */
-const capped = (total: number, pages = true) => {
+const capped = (total: number | undefined, pages = true) => {
   const asked: number[] = [];
   const ask = async ({ page }: { page: number }) => {
     asked.push(page);
     const first = pages ? (page - 1) * 10 : 0;
-    return { data: { facilities: rows.slice(first, first + 10), pagination: { total } } };
+    const pagination = total === undefined ? { totalPages: 3 } : { total };
+    return { data: { facilities: rows.slice(first, first + 10), pagination } };
   };
   return { ask, asked };
 };
@@ -19,6 +20,8 @@ test('an activity is read to its end, and in one call where it fits', async () =
   const short = capped(10);
   expect((await wholeActivity(short.ask)).rows).toHaveLength(10);
   expect([long.asked, short.asked]).toEqual([[1, 2, 3], [1]]);
+  // Some servers tell only how many pages there are.
+  expect((await wholeActivity(capped(undefined).ask)).rows).toEqual(rows);
 });
 
 test('a server without pages, or with a total of something else, keeps nobody waiting', async () => {

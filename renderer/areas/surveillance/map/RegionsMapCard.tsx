@@ -132,35 +132,37 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
         </Group>
       }
     >
+      <div className="rm-layers">
+        {regions.length > 0 ? (
+          <Select
+            size="xs"
+            w={140}
+            aria-label="Region"
+            allowDeselect={false}
+            data={[{ value: '', label: 'All Regions' }, ...areaOptions(regions, 'region')]}
+            value={selectedRegion}
+            onChange={region => {
+              onRegionChange?.(region ?? '');
+              onDistrictChange?.('');
+            }}
+          />
+        ) : (
+          <span>Location</span>
+        )}
+        {selectedRegion && districts.length > 0 && (
+          <Select
+            size="xs"
+            w={150}
+            aria-label="District"
+            allowDeselect={false}
+            data={[{ value: '', label: 'All Districts' }, ...areaOptions(districts, 'district')]}
+            value={district}
+            onChange={code => onDistrictChange?.(code ?? '')}
+          />
+        )}
+      </div>
       {layersOpen && (
         <div className="rm-layers">
-          {regions.length > 0 ? (
-            <Select
-              size="xs"
-              w={140}
-              aria-label="Region"
-              allowDeselect={false}
-              data={[{ value: '', label: 'All Regions' }, ...areaOptions(regions, 'region')]}
-              value={selectedRegion}
-              onChange={region => {
-                onRegionChange?.(region ?? '');
-                onDistrictChange?.('');
-              }}
-            />
-          ) : (
-            <span>Location</span>
-          )}
-          {selectedRegion && districts.length > 0 && (
-            <Select
-              size="xs"
-              w={150}
-              aria-label="District"
-              allowDeselect={false}
-              data={[{ value: '', label: 'All Districts' }, ...areaOptions(districts, 'district')]}
-              value={district}
-              onChange={code => onDistrictChange?.(code ?? '')}
-            />
-          )}
           <span>Base map:</span>
           <Button.Group>
             {baseStyles().map(each => (

@@ -91,6 +91,21 @@ it('sends later what was saved without a connection, under the country of that m
   expect(held.find(each => each._id === facility!.id)).toMatchObject({ latitude: -6.7 });
 });
 
+it('keeps a programme in the list when it is deactivated, with a connection and without', async () => {
+  await signIn('surveillance');
+  const list = async () => (await client.getProgrammes<{ data: Fields[] }>()).data;
+  const [first, second] = (await list()).filter(({ status }) => status === 'active');
+  const stateOf = async (id: unknown) => (await list()).find(({ _id }) => _id === id)?.status;
+  await client.deactivateProgramme(String(first!._id));
+  expect(await stateOf(first!._id)).toBe('inactive');
+  await world.fail({ server: 'surveillance', mode: 'down' });
+  await client.deactivateProgramme(String(second!._id));
+  expect(await stateOf(second!._id)).toBe('inactive');
+  await world.heal();
+  expect(await processSyncQueue({ force: true })).toMatchObject({ synced: 1, failed: 0 });
+  expect(await stateOf(second!._id)).toBe('inactive');
+});
+
 it('never lets a password wait on this device', async () => {
   await signIn('morobe');
   await world.fail({ server: 'surveillance', mode: 'down' });

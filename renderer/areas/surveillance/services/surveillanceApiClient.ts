@@ -243,7 +243,7 @@ export const surveillanceApiClient = {
   getProgramme: readsOne('getProgramme'),
   createProgramme: creates('createProgramme'),
   updateProgramme: changes('updateProgramme'),
-  deactivateProgramme: changes('deactivateProgramme'),
+  deactivateProgramme: steps('deactivateProgramme', 'inactive'),
   listIndicators: lists('listIndicators'),
   createIndicator: creates('createIndicator'),
   updateIndicator: changes('updateIndicator'),

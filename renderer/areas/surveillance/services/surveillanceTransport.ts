@@ -166,7 +166,7 @@ export async function surveillanceWrite<T = unknown>(
   const itemId = ids.at(-1);
   try {
     if (route.method === 'DELETE')
-      return (await writes.delete<T>(path, undefined, { noOffline: online })) as T;
+      return (await writes.delete<T>(path, undefined, { noOffline: online, keeps: shows })) as T;
     if (route.method === 'PATCH')
       return await writes.patch<T>(path, body, {
         itemId,

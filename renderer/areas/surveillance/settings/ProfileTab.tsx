@@ -1,5 +1,6 @@
 import { Button, FileButton, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { updateStoredUser } from '#core/session/sessionUser';
 import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -48,12 +49,11 @@ export function ProfileTab({ onBar, profile, user, onUserUpdate }: ProfileTabPro
   );
   const saveOwnProfile = async (edited: ProfileForm) => {
     await surveillanceApiClient.updateMinistryProfile(profileChanges(edited));
+    // The parts of the former name would go before the new one.
+    const named = { name: edited.username, email: edited.email, firstName: undefined, lastName: undefined };
+    updateStoredUser(named);
     onUserUpdate({
-      name: edited.username,
-      email: edited.email,
-      // The parts of the former name would go before the new one.
-      firstName: undefined,
-      lastName: undefined,
+      ...named,
       // Only a photo that the server has: one whose upload failed is nobody's picture.
       ...(picture && { avatar: picture }),
     });
