@@ -12,6 +12,7 @@ import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import {
   isInactive,
   isOwed,
+  mayDelete,
   mayEdit,
   mayPay,
   mayRefund,
@@ -66,7 +67,7 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
   const known = policy.data ?? NO_EXTERNAL_POLICY;
 
   const actionsOf = (invoice: InvoiceRecord): RowAction[] => {
-    if (isInactive(invoice)) return [];
+    if (isInactive(invoice) || invoice._isLocal) return [];
     const open = (name: Opened['name']) => () => setOpened({ name, invoice });
     const offered: (RowAction | false)[] = [
       rights.mayChange && mayEdit(invoice) && { label: 'Edit', onClick: () => onEdit(invoice) },
@@ -74,7 +75,7 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
       rights.mayTakeMoney && mayRefund(invoice) && { label: 'Refund', onClick: open('refund') },
       { label: 'Payers / Claim', onClick: open('payers') },
       rights.mayChange &&
-        invoice.status !== 'on_plan' && {
+        mayDelete(invoice) && {
           label: 'Delete',
           danger: true,
           onClick: () => status.start(deleteInvoice, invoice),

@@ -10,6 +10,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -68,6 +69,8 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
     },
   );
   const invoice = loaded.data;
+  // Its server gives it another number, and nobody would find it by that on the paper.
+  const isPaper = invoice !== undefined && !row._isLocal;
   const facts = usePatientFacts((invoice ?? row).patient);
   return (
     <>
@@ -80,10 +83,11 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
           </ActionIcon>
         }
       >
+        <SyncPendingBadge item={row} />
         <Button
           variant="default"
           leftSection={<IconDownload size={16} />}
-          disabled={!invoice}
+          disabled={!isPaper}
           loading={save.busy}
           onClick={() => save.run()}
         >
@@ -92,7 +96,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
         <Button
           variant="default"
           leftSection={<IconPrinter size={16} />}
-          disabled={!invoice}
+          disabled={!isPaper}
           loading={print.busy}
           onClick={() => print.run()}
         >

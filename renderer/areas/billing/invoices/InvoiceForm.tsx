@@ -119,16 +119,20 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
   });
 
   const unclear = useUnclearPayment();
-  const sentAs = useRef<string>(undefined);
   const draft = useDraft<InvoiceDraft, string>({
     first,
     check: form => checkInvoice(form, isNew),
     save: async form => {
-      sentAs.current ??= invoice?.invoiceNumber ?? number.data ?? '';
-      const body = invoiceBody(form, { isNew, number: sentAs.current });
+      // The server numbers a new one: the number that it was to have may be another invoice's by now.
+      const body = invoiceBody(form, { isNew, number: invoice?.invoiceNumber ?? '' });
       if (!invoice) {
-        const { invoiceNumber } = await invoicingService.create(body);
-        return ['Invoice', invoiceNumber, 'created'].filter(Boolean).join(' ');
+        const made = await invoicingService.create(body, {
+          patientName: form.patient?.patientName,
+          veltoId: form.patient?.veltoId,
+          departmentName: places.find(({ value }) => value === form.department)?.label,
+          doctorName: form.doctor?.name,
+        });
+        return ['Invoice', !made._isLocal && made.invoiceNumber, 'created'].filter(Boolean).join(' ');
       }
       await invoicingService.update(invoice.id, body);
       return `Invoice ${invoiceLabel(invoice)} saved`;
@@ -148,10 +152,7 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
     done: text => text,
     failed: 'Failed to save invoice. Please try again.',
     onFailed: error => {
-      // Without a clear refusal the invoice may exist: under another number it would be written a second time.
-      if (unclear.onFailed(error)) return;
-      sentAs.current = undefined;
-      void number.reload();
+      if (!unclear.onFailed(error)) void number.reload();
     },
     onDone: onSaved,
   });

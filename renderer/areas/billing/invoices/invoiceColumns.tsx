@@ -2,6 +2,7 @@ import { formatMoney } from '#core/display/money';
 import { asText } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
@@ -53,6 +54,7 @@ export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecor
       <span className="bl-number">
         {invoiceLabel(invoice)}
         <SourceTag invoice={invoice} />
+        <SyncPendingBadge item={invoice} />
         {onPlan.has(invoice.id) && invoice.status !== 'on_plan' && (
           <Tag color="blue" title="Active payment plan">
             On Plan

@@ -1,5 +1,6 @@
 import type { Page } from '#core/kit/answers';
 import { pageWhere } from '#core/kit/pageWhere';
+import { holdsTyped } from '#core/kit/searchText';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import { withDepartments } from '../services/invoiceNames';
 import { fitsTab } from '../services/invoiceStates';
@@ -26,8 +27,13 @@ export async function listInvoices(
   const read = (page: number, limit: number) => {
     const asked = { ...query, source, page, limit };
     if (status === 'inactive') return invoicingService.getInactive(asked, signal);
-    if (status === 'all') return invoicingService.getAll(asked, signal);
-    return invoicingService.getFiltered({ ...asked, tab: status }, signal);
+    const waitsHere = (invoice: InvoiceRecord) =>
+      page === 1 &&
+      fitsTab(invoice, status) &&
+      ['all', invoice.sourceSystem].includes(source) &&
+      holdsTyped(`${invoice.invoiceNumber} ${invoice.patientName} ${invoice.patient.veltoId}`, query.search ?? '');
+    if (status === 'all') return invoicingService.getAll(asked, signal, waitsHere);
+    return invoicingService.getFiltered({ ...asked, tab: status }, signal, waitsHere);
   };
   const page = await pageWhere(
     read,

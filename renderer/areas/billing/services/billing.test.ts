@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '#core/events/windowEvents';
+import { apiClient } from '#core/http/apiClient';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import type { Fields } from '#core/kit/answers';
 import { minusMoney } from '#core/kit/cents';
@@ -48,6 +49,50 @@ test('a payment whose answer was lost is made once, however often somebody press
   await pay();
   expect(await invoicingService.getById(invoice.id)).toMatchObject({ paidAmount: 20 });
   expect(told).toHaveBeenCalledTimes(1);
+});
+
+test('an invoice and a charge are written without a connection, and numbered once it is back', async () => {
+  const { listInvoices } = await import('../invoices/listInvoices');
+  const [account] = await chargesService.listChargeAccounts();
+  const { encounterId, patientId } = account!;
+  const first = async () => {
+    const { rows } = await listInvoices({ page: 1, limit: 20 });
+    return rows[0]!;
+  };
+  const before = await first();
+  await chargesService.listEncounterCharges(encounterId, false);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const line = { description: 'Dressing', quantity: 2, unitPrice: 12 };
+  const made = await invoicingService.create(
+    { patientId, lineItems: [line], totalAmount: 24 },
+    { patientName: 'Mary Kila' },
+  );
+  expect(made._isLocal).toBe(true);
+  expect(await first()).toMatchObject({ patientName: 'Mary Kila', status: 'pending', totalAmount: 24 });
+  await chargesService.postCharge({
+    ...line,
+    encounterId,
+    patientId,
+    encounterType: 'inpatient',
+    category: 'procedure',
+    serviceDate: '2026-01-01',
+    payerType: 'patient',
+  });
+  const charges = async () => {
+    const all = await chargesService.listEncounterCharges(encounterId, false);
+    return all.filter(({ description }) => description === 'Dressing');
+  };
+  expect(await charges()).toMatchObject([{ netAmount: 24, _isLocal: true }]);
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  expect(await db.syncQueue.count()).toBe(0);
+  const now = await first();
+  expect(now).toMatchObject({ totalAmount: 24, _isLocal: false });
+  // The number of this device was never sent.
+  expect(now.invoiceNumber).not.toBe(made.invoiceNumber);
+  expect(now.invoiceNumber.length).toBe(before.invoiceNumber.length);
+  expect(await charges()).toMatchObject([{ netAmount: 24, _isLocal: false }]);
 });
 
 test('money that a colleague took or gave back meanwhile is told before anything is booked', async () => {

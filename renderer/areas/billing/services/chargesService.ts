@@ -33,6 +33,8 @@ export interface ChargeItem {
   notes: string;
   /** "voided", or as the server calls it. */
   status: string;
+  /** It waits on this device. */
+  _isLocal: boolean;
 }
 
 export interface NewCharge extends Fields {
@@ -99,6 +101,7 @@ const chargeOf = (record: Fields): ChargeItem => {
     payerType: asText(record.payerType),
     notes: asText(record.notes),
     status: asText(record.status).toLowerCase(),
+    _isLocal: Boolean(record._isLocal || record._offlineQueued),
   };
 };
 
@@ -167,7 +170,10 @@ export const chargesService = {
     includeVoided: boolean,
     signal?: AbortSignal,
   ): Promise<ChargeItem[]> => {
-    const answer = await billing.read('listEncounterCharges', [encounterId], { includeVoided }, signal);
+    const answer = await billing.read('listEncounterCharges', [encounterId], { includeVoided }, signal, {
+      ...CHARGES,
+      fits: charge => charge.encounterId === encounterId,
+    });
     const charges = expectList(answer, 'charges').map(chargeOf);
     return includeVoided ? charges : charges.filter(charge => charge.status !== 'voided');
   },
@@ -194,7 +200,9 @@ export const chargesService = {
       : undefined;
   },
 
-  postCharge: (charge: NewCharge): Promise<unknown> => billing.online('postCharge', [], charge, CHARGES),
+  /** Without a connection it waits, and stands in its account. */
+  postCharge: (charge: NewCharge): Promise<unknown> =>
+    billing.write('postCharge', [], charge, { ...CHARGES, localOnlyFields: { status: 'posted' } }),
   voidCharge: (id: string, reason: string): Promise<unknown> =>
     billing.online('voidCharge', [id], { reason }, CHARGES),
   /** Answers how many nights were charged. */

@@ -68,6 +68,8 @@ export interface InvoiceRecord {
   /** What came and went, the newest first; only where a single invoice is read, and the server tells. */
   payments?: PaidPart[];
   lineItems: InvoiceLineItem[];
+  /** It waits on this device: nothing can be done with it before its server has numbered it. */
+  _isLocal: boolean;
 }
 
 const textOf = (...values: unknown[]): string => asText(firstOf(...values));
@@ -147,6 +149,7 @@ export function invoiceOf(record: Fields): InvoiceRecord {
     replacedBy: textOf(record.supersededByNumber, recordAt(record.supersededBy).invoiceNumber),
     payments: Array.isArray(record.payments) ? paymentsOf(listAt(record.payments)) : undefined,
     lineItems: listAt(record.lineItems, record.items).map(invoiceLineOf),
+    _isLocal: Boolean(record._isLocal || record._offlineQueued),
   };
 }
 

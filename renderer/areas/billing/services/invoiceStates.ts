@@ -86,5 +86,12 @@ export const mayPay = (invoice: InvoiceRecord, policy: ExternalInvoicePolicy): b
 export const mayRefund = (invoice: InvoiceRecord): boolean =>
   !isInactive(invoice) && (invoice.paidAmount ?? 0) > 0 && !NO_REFUND.includes(invoice.status);
 
+/** Its instalments rest on its sum: the plan has to be cancelled first. */
+const isOnPlan = ({ status }: InvoiceRecord) => status === 'on_plan';
+
 export const mayEdit = (invoice: InvoiceRecord): boolean =>
-  !isInactive(invoice) && !isPaid(invoice) && !CLOSED.includes(invoice.status);
+  !isInactive(invoice) && !isPaid(invoice) && !isOnPlan(invoice) && !CLOSED.includes(invoice.status);
+
+/** What was paid on it has to be given back first. */
+export const mayDelete = (invoice: InvoiceRecord): boolean =>
+  !isInactive(invoice) && !isOnPlan(invoice) && !((invoice.paidAmount ?? 0) > 0);

@@ -1,4 +1,5 @@
 import type { DecidedOn } from '#core/http/decisions';
+import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
 import {
   asText,
@@ -17,6 +18,7 @@ import { billing } from './billingCalls';
 import type { BillingRoute } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf, laidOver } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
+import { localInvoiceNumber } from './localInvoiceNumber';
 import { agingOf, dashboardStatsOf, payerMixOf, revenueMonthsOf } from './revenueAnswers';
 
 export type { InvoiceLineItem, InvoiceRecord } from './invoiceRecord';
@@ -35,12 +37,20 @@ export interface InvoicePayment {
   method: string;
 }
 
+const INVOICES = { collection: 'invoices' };
+
 const invoiceIn = (answer: unknown): InvoiceRecord => invoiceOf(writtenRecord(answer, 'invoice'));
 
+/** `fits` tells which of those that wait on this device belong into the list; without it, it is the server's alone. */
 const invoicesAt =
   (route: BillingRoute) =>
-  async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<InvoiceRecord>> => {
-    const answer = await billing.read(route, [], query, signal);
+  async (
+    query?: ReadQuery,
+    signal?: AbortSignal,
+    fits?: (invoice: InvoiceRecord) => boolean,
+  ): Promise<Page<InvoiceRecord>> => {
+    const waiting = fits && { ...INVOICES, fits: (record: Fields) => fits(invoiceOf(record)) };
+    const answer = await billing.read(route, [], query, signal, waiting);
     const here = filterByFacility<Fields>(expectList(answer, 'invoices'), getFacilityId());
     return { rows: here.map(invoiceOf), total: pageTotal(answer) };
   };
@@ -66,7 +76,6 @@ const decidedAt = (id: string, invoice?: KnownInvoice, state?: string): DecidedO
     },
   };
 
-const INVOICES = { collection: 'invoices' };
 /** A payment is no invoice: it is filed under its own name, and the lists of invoices look again. */
 const PAYMENTS = { collection: 'payments', changes: ['invoices'] };
 const CLAIMS = { collection: 'invoice-claims', changes: ['invoices'] };
@@ -83,7 +92,7 @@ export const invoicingService = {
   },
   /** An invoice of a list as it is now. */
   readAgain: async (row: InvoiceRecord, signal?: AbortSignal): Promise<InvoiceRecord> =>
-    laidOver(row, await invoicingService.getById(row.id, signal)),
+    row._isLocal ? row : laidOver(row, await invoicingService.getById(row.id, signal)),
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(
@@ -104,8 +113,19 @@ export const invoicingService = {
   },
   previewInvoice: async (body: InvoiceBody): Promise<Fields> =>
     expectRecord(await billing.online('previewInvoice', [], body)),
-  create: async (body: InvoiceBody): Promise<InvoiceRecord> =>
-    invoiceIn(await billing.online('createInvoice', [], body, INVOICES)),
+  /** Without a connection it waits, and lists show it with `shows` and a number of this device: the server gives its own. */
+  create: async (body: InvoiceBody, shows?: Fields): Promise<InvoiceRecord> =>
+    invoiceIn(
+      await billing.write('createInvoice', [], body, {
+        ...INVOICES,
+        localOnlyFields: {
+          status: 'pending',
+          createdAt: new Date(serverNow()).toISOString(),
+          invoiceNumber: localInvoiceNumber(),
+          ...shows,
+        },
+      }),
+    ),
   update: (id: string, body: InvoiceBody): Promise<unknown> =>
     billing.online('updateInvoice', [id], body, { ...INVOICES, itemId: id }),
   /** Its charges go back to the accounts of the visits. */
