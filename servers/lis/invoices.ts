@@ -116,7 +116,7 @@ function create(call: Call) {
   const { _id, firstName, lastName, fullName, mrn, phoneNumber, dateOfBirth } = patient;
   const invoice = invoicesOf(call).add({
     invoiceNumber: String(body.invoiceNumber || `LAB-${20_401 + invoicesOf(call).size}`),
-    status: 'INVOICED',
+    status: totalAmount === 0 ? 'PAID' : 'INVOICED',
     facilityId: laboratoryId,
     laboratoryId,
     labName: laboratory?.name,

@@ -173,6 +173,12 @@ function tellCorrection(
   });
 }
 
+/** What the pictures show stays; the summary of the whole order follows, once. */
+function reportOf(own: unknown, summary: unknown): string | undefined {
+  const [text, whole] = [own, summary].map(each => String(each ?? '').trim());
+  return (text!.includes(whole!) ? text : [text, whole].filter(Boolean).join('\n\n')) || undefined;
+}
+
 /** Typed from paper. It takes the place of what stood there: a field that was emptied is no longer sent. */
 function enterResults(call: Call<'id'>) {
   const order = needOrder(call);
@@ -184,7 +190,12 @@ function enterResults(call: Call<'id'>) {
     const found = given.find(each => each.itemId === item.id);
     if (!found) return item;
     const { itemId, localCode, standardCode, testName, ...result } = found;
-    const whole = { ...result, ...report, verifiedBy: verifiedBy ?? nameOf(call) };
+    const whole = {
+      ...result,
+      ...report,
+      reportText: reportOf(result.reportText, report.reportText),
+      verifiedBy: verifiedBy ?? nameOf(call),
+    };
     askForReadBack(call, order, item, whole);
     tellCorrection(call, order, item, whole);
     return { ...item, status: 'resulted', result: whole };

@@ -100,7 +100,7 @@ export function LabInvoiceDetail({ invoice: row, onBack, onRecordPayment }: LabI
         >
           Print
         </Button>
-        {onRecordPayment && !CLOSED.includes(status) && (
+        {onRecordPayment && !CLOSED.includes(status) && balanceOf(invoice) > 0 && (
           <Button onClick={() => onRecordPayment(row, balanceOf(invoice))}>Record Payment</Button>
         )}
       </PageHeader>

@@ -17,7 +17,7 @@ import { useRegister } from '#ui/table/useRegister';
 import { labInvoicesService } from '../services/labInvoicesService';
 import { CreateLabInvoiceModal } from './CreateLabInvoiceModal';
 import { LabInvoiceDetail } from './LabInvoiceDetail';
-import { isClosed, isPayable, type LabInvoiceRow, toLabInvoiceRow } from './labInvoiceRules';
+import { isDeletable, isPayable, type LabInvoiceRow, toLabInvoiceRow } from './labInvoiceRules';
 import { toBillable } from './newInvoiceRules';
 import { QuickInvoice } from './QuickInvoice';
 import { RecordLabPaymentDialog } from './RecordLabPaymentDialog';
@@ -158,7 +158,7 @@ export function LabInvoiceList() {
         next={row => (isPayable(row) ? { label: 'Record payment', onClick: () => pay(row) } : undefined)}
         actions={row => [
           { label: 'View invoice', onClick: () => open(row) },
-          ...(isClosed(row) ? [] : steps.rowActions(row, [deleteInvoice])),
+          ...(isDeletable(row) ? steps.rowActions(row, [deleteInvoice]) : []),
         ]}
         empty="No invoices yet"
       >

@@ -23,13 +23,13 @@ interface Payment {
   method: string;
 }
 
-function outcomeOf({ record }: SavedHere): string {
+function outcomeOf({ record }: SavedHere, currency: string): string {
   const receipt = asText(record.receiptNumber);
   const balance = asNumber(record.balanceAmount) ?? 0;
   return [
     'Payment recorded successfully.',
     receipt && `Receipt: ${receipt}.`,
-    balance > 0 && `Balance: ${formatMoney(balance)}.`,
+    balance > 0 && `Balance: ${formatMoney(balance, { currency })}.`,
   ]
     .filter(Boolean)
     .join(' ');
@@ -37,7 +37,8 @@ function outcomeOf({ record }: SavedHere): string {
 
 /** Takes money for an invoice of the laboratory; the button names the amount that it records. */
 export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLabPaymentDialogProps) {
-  const { balance } = invoice;
+  const { balance, currency } = invoice;
+  const money = (amount: number) => formatMoney(amount, { currency });
   const known = asText(methodOf(invoice.raw)).toLowerCase();
   const unclear = useUnclearPayment();
   const draft = useDraft<Payment, SavedHere>({
@@ -50,7 +51,7 @@ export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLab
         afterPayment(invoice, Number(amount)),
       ),
     reload: invoices,
-    done: outcomeOf,
+    done: saved => outcomeOf(saved, currency),
     failed: 'Failed to record payment. Please try again.',
     onFailed: unclear.onFailed,
     onDone: onClose,
@@ -63,11 +64,11 @@ export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLab
       sub={[invoice.patient, invoice.patientId].filter(Boolean).join(' · ')}
       size={480}
       draft={draft}
-      submit={`Record payment of ${formatMoney(paying)}`}
+      submit={`Record payment of ${money(paying)}`}
       onClose={onClose}
     >
       <div className="lbl-due">
-        Due now <strong>{formatMoney(balance)}</strong>
+        Due now <strong>{money(balance)}</strong>
       </div>
       <Radio.Group aria-label="Payment method" mb="md" {...draft.field('method')}>
         <div className="lbl-methods">
@@ -78,10 +79,16 @@ export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLab
           ))}
         </div>
       </Radio.Group>
-      <MoneyInput label="Amount to pay" size="md" data-autofocus {...draft.field('amount')} />
+      <MoneyInput
+        label="Amount to pay"
+        size="md"
+        data-autofocus
+        currency={currency}
+        {...draft.field('amount')}
+      />
       <div className="lbl-left" data-over={left < 0 || undefined}>
         {left < 0 ? 'More than is due' : 'Left to pay after this'}
-        <span>{formatMoney(Math.abs(left))}</span>
+        <span>{money(Math.abs(left))}</span>
       </div>
       {unclear.hint}
     </FormDialog>

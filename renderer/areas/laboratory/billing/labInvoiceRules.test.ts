@@ -25,7 +25,8 @@ test('a row is read from whichever fields an invoice has', () => {
     dateShort: 'Mar 05, 2025',
     dateTime: '05/03/2025, 09:07 PM',
   });
-  expect(isPayable(toLabInvoiceRow({ status: 'CANCELLED' }))).toBe(false);
+  expect([100, 0].map(totalAmount => isPayable(toLabInvoiceRow({ totalAmount })))).toEqual([true, false]);
+  expect(isPayable(toLabInvoiceRow({ status: 'CANCELLED', totalAmount: 100 }))).toBe(false);
 });
 
 test('a payment larger than what is owed leaves nothing owed', () => {

@@ -65,7 +65,12 @@ export interface LabInvoiceRow {
 }
 
 export const isClosed = ({ statusKey }: LabInvoiceRow): boolean => CLOSED.includes(statusKey);
-export const isPayable = (row: LabInvoiceRow): boolean => !isClosed(row) && row.statusKey !== 'paid';
+/** What was free, or given up by a discount, asks nobody for money. */
+export const isPayable = (row: LabInvoiceRow): boolean =>
+  !isClosed(row) && row.statusKey !== 'paid' && row.balance > 0;
+/** What was paid can't be given back by the laboratory. */
+export const isDeletable = (row: LabInvoiceRow): boolean =>
+  !isClosed(row) && !((asNumber(row.raw.paidAmount) ?? 0) > 0);
 
 const nameOfTest = (test: unknown, ...names: string[]): string =>
   isRecord(test) ? first(...names.map(name => test[name])) : asText(test);

@@ -34,13 +34,14 @@ export function LabSecurityPanel() {
   const flip = useAction(
     async (on: boolean) => {
       setFlipped(on);
-      await (on ? lisAuthService.enable2FA() : lisAuthService.disable2FA());
+      try {
+        await (on ? lisAuthService.enable2FA() : lisAuthService.disable2FA());
+      } catch (error) {
+        setFlipped(!on);
+        throw error;
+      }
     },
-    {
-      done: false,
-      failed: 'Failed to update two-factor.',
-      onFailed: () => setFlipped(isOn),
-    },
+    { done: false, failed: 'Failed to update two-factor.' },
   );
   const [said, say] = useState('');
   const change = async (on: boolean) => {

@@ -262,7 +262,7 @@ function OrderItem({
 }
 
 function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrderResult }) {
-  const { referenceRange, flag, verifiedBy, reportText, studyInstanceUid, imageCount } = result;
+  const { referenceRange, flag, verifiedBy, notes, reportText, studyInstanceUid, imageCount } = result;
   const document = firstOf(result.reportKey, result.reportUrl);
   const value = valueText(item);
   const open = useAction(async () => pacsService.openViewerByUid(studyInstanceUid ?? ''), {
@@ -294,6 +294,7 @@ function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrd
           </span>
         </div>
       )}
+      {notes && <p className="ed-line">{notes}</p>}
       {reportText && <p className="ed-report">Report: {reportText}</p>}
       <ActionError of={open} />
       <ActionError of={show} />
