@@ -1,5 +1,6 @@
 import { Checkbox, Chip, Group, Input, Select, Textarea, TextInput } from '@mantine/core';
 import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
+import { RADIOLOGY_MODALITIES } from '#areas/laboratory/shared/imaging/imagingWords';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
@@ -15,7 +16,7 @@ import { Steps } from '#ui/page/Steps';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { imagingDoubts } from './imagingDoubts';
-import { EMPTY_IMAGING, lacksSide, MODALITIES, SIDES, toImagingRequest } from './imagingRequest';
+import { EMPTY_IMAGING, lacksSide, SIDES, toImagingRequest, VIEWS } from './imagingRequest';
 import { MissingEarlier } from './MissingEarlier';
 import { OrderTitle } from './OrderTitle';
 import { useDoubts } from './useDoubts';
@@ -49,7 +50,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
     },
   });
   const { values, field, tick, change } = draft;
-  const views = MODALITIES.find(({ value }) => value === values.modality)?.views ?? [];
+  const views = VIEWS[values.modality] ?? [];
   const pickDiagnosis = (text: string, item: DiagnosisOption | null) =>
     change({ suspectedDiagnosis: text, icd10Code: icd10CodeOf(item) });
 
@@ -58,7 +59,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
       <SegmentChoice
         label="Modality"
         required
-        options={MODALITIES}
+        options={RADIOLOGY_MODALITIES.options}
         value={values.modality || null}
         onChange={chosen => change({ modality: chosen ?? '', views: [] })}
       />

@@ -1,3 +1,4 @@
+import { RADIOLOGY_MODALITIES } from '#areas/laboratory/shared/imaging/imagingWords';
 import { namedVisitOf, patientOf } from '#areas/patients/services/patient';
 import type { Fields } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
@@ -36,15 +37,13 @@ export const EMPTY_IMAGING: ImagingDraft = {
   specialInstructions: '',
 };
 
-/** What can be taken, how the examination is called, and from which sides. */
-export const MODALITIES = [
-  { value: 'x_ray', label: 'X-ray', views: ['AP', 'PA', 'Lateral', 'Oblique'] },
-  { value: 'ultrasound', label: 'Ultrasound', views: [] },
-  { value: 'ct_scan', label: 'CT scan', views: ['Axial', 'Coronal', 'Sagittal'] },
-  { value: 'mri', label: 'MRI', views: ['Axial', 'Coronal', 'Sagittal'] },
-  { value: 'mammography', label: 'Mammography', views: ['CC', 'MLO'] },
-  { value: 'fluoroscopy', label: 'Fluoroscopy', views: [] },
-] as const;
+/** From which sides pictures are taken, by the kind of examination. */
+export const VIEWS: Readonly<Record<string, readonly string[]>> = {
+  x_ray: ['AP', 'PA', 'Lateral', 'Oblique'],
+  ct_scan: ['Axial', 'Coronal', 'Sagittal'],
+  mri: ['Axial', 'Coronal', 'Sagittal'],
+  mammography: ['CC', 'MLO'],
+};
 
 export const SIDES = [
   { value: 'left', label: 'Left' },
@@ -63,7 +62,7 @@ export const lacksSide = ({ bodyPart, laterality }: Pick<ImagingDraft, 'bodyPart
 export function toImagingRequest(draft: ImagingDraft, patient: OrderPatient, visit?: VisitLink): Fields {
   const { modality, views } = draft;
   const region = draft.bodyPart.trim();
-  const examination = MODALITIES.find(({ value }) => value === modality)?.label ?? '';
+  const examination = RADIOLOGY_MODALITIES.label(modality);
   const request = {
     patientId: patientOf(patient)._id,
     modality,
