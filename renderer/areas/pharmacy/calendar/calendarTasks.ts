@@ -43,6 +43,8 @@ export function endOfTask(start: Date, given: unknown): Date {
   const sameDay = new Date(start);
   sameDay.setHours(end.getHours(), end.getMinutes(), end.getSeconds(), 0);
   if (sameDay > start) return sameDay;
+  // Servers that know no end repeat the start.
+  if (sameDay.getTime() === start.getTime()) return new Date(start.getTime() + HOUR);
   const nextDay = new Date(sameDay);
   nextDay.setDate(nextDay.getDate() + 1);
   return nextDay;

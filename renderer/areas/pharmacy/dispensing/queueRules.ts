@@ -1,6 +1,7 @@
 import type { AllergyState, KnownAllergy } from '#core/clinical/allergyState';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { cdsAlertTier } from '../prescriptions/cdsAlertTier';
 import { allergyWarnings } from '../services/medicineChecks';
@@ -186,8 +187,10 @@ export function dispenseProblem(error: unknown, name: string, quantity: number):
         : `Not enough stock: ${available} available across all batches, ${asNumber(body.requestedQuantity) ?? quantity} requested.`;
     case PHARMACY_CODES.productDiffers:
       return `Strength or form differs from the prescription (prescribed ${figure(body.prescribed)}, available ${figure(body.available)}). A prescriber must authorise the substitution.`;
-    case PHARMACY_CODES.repeatTooEarly:
-      return 'This repeat is not due yet. Record an override reason to fill early.';
+    case PHARMACY_CODES.repeatTooEarly: {
+      const due = formatDay(asText(body.dueAt), 'short', '');
+      return due ? `This repeat is not due until ${due}.` : 'This repeat is not due yet.';
+    }
     default:
       return pharmacyErrorMessage(error, 'Failed to dispense medication. Please try again.');
   }

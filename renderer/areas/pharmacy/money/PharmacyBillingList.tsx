@@ -114,6 +114,8 @@ export function PharmacyBillingList({ onOpen, onNewSale }: PharmacyBillingListPr
             { value: 'partial', label: 'Part paid' },
             { value: 'overdue', label: 'Overdue' },
             { value: 'paid', label: 'Paid' },
+            { value: 'refunded', label: 'Refunded' },
+            { value: 'deleted', label: 'Deleted' },
           ]}
           {...register.field('status')}
         />

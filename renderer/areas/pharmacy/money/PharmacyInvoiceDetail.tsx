@@ -173,6 +173,7 @@ export function PharmacyInvoiceDetail({ order, onBack }: PharmacyInvoiceDetailPr
 
 function footText({ status, paidAt, paymentMethod }: InvoiceSheet): string {
   if (status === 'refunded') return 'Refunded';
+  if (status === 'deleted') return 'Deleted · nothing is owed';
   if (status !== 'paid') return 'Due · on receipt';
   if (!paidAt) return 'Paid · on receipt';
   return `Payment method · ${PAYMENT_METHODS.label(paymentMethod) || 'N/A'}  |  Paid · ${formatDay(paidAt)}`;
@@ -180,8 +181,10 @@ function footText({ status, paidAt, paymentMethod }: InvoiceSheet): string {
 
 function Paper({ of: sheet }: { of: InvoiceSheet }) {
   const isRefunded = sheet.status === 'refunded';
+  const isDeleted = sheet.status === 'deleted';
   // Whatever is neither paid nor owed by the patient is for an insurer to pay.
-  const covered = isRefunded ? 0 : minusMoney(sheet.total, sumMoney([sheet.paid, sheet.balance]));
+  const covered =
+    isRefunded || isDeleted ? 0 : minusMoney(sheet.total, sumMoney([sheet.paid, sheet.balance]));
   const sums: [label: string, amount: number, isStrong?: boolean][] = [
     ['Subtotal', sheet.subtotal],
     ...(sheet.discount > 0 ? ([['Discount', -sheet.discount]] as [string, number][]) : []),
@@ -189,7 +192,7 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
     ['Total', sheet.total, sheet.status === 'paid' || isRefunded],
     ...(covered > 0 ? ([['Covered by an insurer', -covered]] as [string, number][]) : []),
     ...(sheet.paid > 0 ? ([[isRefunded ? 'Refunded' : 'Paid', -sheet.paid]] as [string, number][]) : []),
-    ...(sheet.status === 'paid' || isRefunded
+    ...(sheet.status === 'paid' || isRefunded || isDeleted
       ? []
       : ([['Total due', sheet.balance, true]] as [string, number, boolean][])),
   ];
@@ -209,6 +212,7 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
         )}{' '}
         Bill to <b>{sheet.patientName}</b> · {identityFacts(sheet.person).join(' · ')}
       </p>
+      {isDeleted && <p>Deleted{sheet.deleteReason && `: ${sheet.deleteReason}`}</p>}
       <table className="sale-lines">
         <thead>
           <tr>

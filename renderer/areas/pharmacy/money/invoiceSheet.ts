@@ -37,6 +37,8 @@ export interface InvoiceSheet {
   paymentMethod: string;
   payments: SheetPayment[];
   notes: string;
+  /** Why it was deleted, where somebody said so. */
+  deleteReason: string;
 }
 
 const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
@@ -100,6 +102,7 @@ export function invoiceSheetOf(invoice: Fields | undefined, row: PharmacyBilling
       amount: asNumber(payment.amount) ?? 0,
     })),
     notes: asText(record.notes),
+    deleteReason: asText(record.deleteReason),
   };
 }
 

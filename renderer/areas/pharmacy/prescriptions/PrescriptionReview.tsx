@@ -11,7 +11,7 @@ import { PatientTitle } from '#ui/people/PatientBar';
 import { notTold, ownAllergyWarnings } from '../dispensing/queueRules';
 import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
-import { blocksApproval, cdsAlertTier } from './cdsAlertTier';
+import { blocksApproval, byGravity, cdsAlertTier } from './cdsAlertTier';
 
 interface PrescriptionReviewProps {
   row: PharmacyPrescriptionRow;
@@ -20,9 +20,6 @@ interface PrescriptionReviewProps {
   onReturn: () => void;
   onClose: () => void;
 }
-
-const gravity = ({ tier }: { tier: string }) =>
-  ['minor', 'moderate', 'major', 'contra'].indexOf(cdsAlertTier(tier).key);
 
 /** All that a pharmacist looks at before a prescription may be dispensed. */
 export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: PrescriptionReviewProps) {
@@ -39,8 +36,7 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
   );
   const issues = [
     ...own.map(detail => ({ tier: 'contraindicated', detail })),
-    // The gravest first.
-    ...[...row.detectedIssues].sort((a, b) => gravity(b) - gravity(a)),
+    ...byGravity(row.detectedIssues),
   ];
   const blocks = blocksApproval(row) || own.length > 0;
   const tick = (orderId: string, on: boolean) =>

@@ -23,6 +23,13 @@ export function cdsAlertTier(alert: unknown): CdsAlertTier {
   return TIERS.find(([means]) => means.test(words))?.[1] ?? { key: 'minor', label: 'Minor', block: false };
 }
 
+const TIER_KEYS = ['contra', 'major', 'moderate', 'minor'];
+const gravity = ({ tier }: { tier: string }) => TIER_KEYS.indexOf(cdsAlertTier(tier).key);
+
+/** The gravest first: servers tell them medicine by medicine. */
+export const byGravity = <Issue extends { tier: string }>(issues: readonly Issue[]): Issue[] =>
+  issues.toSorted((a, b) => gravity(a) - gravity(b));
+
 /** It may harm its patient, and nobody has taken note of that yet: such prescriptions come first in every list. */
 export const isContraindicated = ({
   cdsSeverity,

@@ -54,11 +54,13 @@ test('days ago go by the calendar', () => {
   ]);
 });
 
-test('a night duty ends after it began', () => {
+test('a night duty ends after it began, and one without an end lasts an hour', () => {
   const start = new Date('2026-05-10T22:00');
-  const ends = ['02:00', '2026-05-11T23:30', undefined].map(end => endOfTask(start, end));
+  const ends = ['02:00', '2026-05-11T23:30', undefined, '22:00'].map(end => endOfTask(start, end));
   expect(ends).toEqual(
-    ['2026-05-11T02:00', '2026-05-10T23:30', '2026-05-10T23:00'].map(text => new Date(text)),
+    ['2026-05-11T02:00', '2026-05-10T23:30', '2026-05-10T23:00', '2026-05-10T23:00'].map(
+      text => new Date(text),
+    ),
   );
 });
 

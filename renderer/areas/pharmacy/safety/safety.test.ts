@@ -22,6 +22,19 @@ const merged = (sources: Partial<SafetySources>, range = 'all') =>
     now,
   );
 
+test('a prescription is told by the gravest of what was found in it, and names the rest', () => {
+  const detectedIssue = [
+    { severity: 'major', detail: 'Ibuprofen strengthens warfarin' },
+    { severity: 'contraindicated', detail: 'Penicillin allergy' },
+  ];
+  const [item] = merged({ reviews: [order('a', { cdsSeverity: 'contraindicated', detectedIssue })] });
+  expect(item).toMatchObject({
+    severity: 'critical',
+    title: 'Allergy alert',
+    description: 'Penicillin allergy · Ibuprofen strengthens warfarin',
+  });
+});
+
 test('a filed issue takes the place of the alert on its order; without a severity only reviews are shown', () => {
   const found = merged({
     issues: [{ _id: 'i', medicationOrderId: 'a', severity: 'low', status: 'in progress' }],

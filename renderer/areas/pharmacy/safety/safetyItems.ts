@@ -1,6 +1,7 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { byGravity } from '../prescriptions/cdsAlertTier';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
 export const SAFETY_SEVERITIES = vocabulary({
@@ -143,7 +144,8 @@ function fromOrderAlert(
   const severity = row.cdsSeverity === 'none' ? undefined : normaliseCdsSeverity(row.cdsSeverity);
   // What waits for a review is shown even without a severity: somebody has flagged it.
   if (!severity && source === 'dispensing') return undefined;
-  const [issue] = row.detectedIssues;
+  const issues = byGravity(row.detectedIssues);
+  const [gravest] = issues;
   const word = severity && SAFETY_SEVERITIES.label(severity).toLowerCase();
   return {
     ...NOTHING,
@@ -151,15 +153,17 @@ function fromOrderAlert(
     issueId: '',
     orderIds: orderIdsOfRow(row),
     severity: severity ?? 'flagged',
-    title:
-      row.hasAllergyWarning || /allerg/i.test(issue?.detail ?? '')
-        ? 'Allergy alert'
-        : severity
-          ? 'Drug interaction'
-          : 'CDS safety alert',
+    title: (gravest ? gravest.isAllergy || /allerg/i.test(gravest.detail) : row.hasAllergyWarning)
+      ? 'Allergy alert'
+      : severity
+        ? 'Drug interaction'
+        : 'CDS safety alert',
     description:
       row.overrideReason ||
-      issue?.detail ||
+      issues
+        .map(({ detail }) => detail)
+        .filter(Boolean)
+        .join(' · ') ||
       (word
         ? `Clinical decision support flagged a ${word} interaction on this order.`
         : 'Clinical decision support flagged a safety issue on this order.'),

@@ -1,5 +1,5 @@
 import { Autocomplete, Checkbox, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -30,6 +30,7 @@ import {
   strengthOf,
   unlinked,
   validateStockItemForm,
+  withoutScanned,
 } from './stockItemForm';
 import { type StockRow, stockRowName, stockRowOf } from './stockRows';
 
@@ -114,19 +115,28 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
     changes: ['suppliers'],
   });
 
+  const shown = useRef(values);
+  shown.current = values;
+  const scanned = useRef<Partial<StockItemForm>>({});
+  const fill = (found: Partial<StockItemForm>) => {
+    change(withoutScanned(shown.current, scanned.current));
+    change(found);
+    scanned.current = found;
+  };
   const scan = async (code: string): Promise<Scanned> => {
     let match: Awaited<ReturnType<typeof findByBarcode>>;
     try {
       match = await findByBarcode(code);
     } catch {
-      change({ barcode: code });
+      fill({ barcode: code });
       const text = `Barcode ${code} kept, but stock could not be searched (offline?). Enter the medicine details.`;
       return { text, color: 'warning' };
     }
-    change(applyBarcodeMatch(code, match, categories));
+    fill(applyBarcodeMatch(code, match, categories));
     if (!match)
       return {
         text: `Barcode ${code} is new here. Enter the medicine details — the barcode is saved with it.`,
+        color: 'warning',
       };
     const name = [match.medicineName, match.strength].map(asText).filter(Boolean).join(' ');
     return { text: `Barcode ${code}: ${name}. Add this delivery's batch, expiry and quantity.` };

@@ -12,6 +12,7 @@ import {
   splitStrength,
   stockItemFormOf,
   validateStockItemForm,
+  withoutScanned,
 } from './stockItemForm';
 import { stockRowOf, stockStateOf, stockSummary } from './stockRows';
 
@@ -78,7 +79,14 @@ test('a second scan keeps nothing of the medicine that was scanned before', () =
     medicineName: 'Zinc',
     strength: '20 mg / 5 mg',
   });
-  expect(applyBarcodeMatch('3', undefined, categories)).toEqual({ barcode: '3' });
+  // A pack that nobody knows gets nothing but its code; what was typed over the scan stays.
+  const typed = { ...EMPTY_STOCK_ITEM, ...first, strengthValue: '75', batchNumber: 'B1' };
+  const third = {
+    ...typed,
+    ...withoutScanned(typed, first),
+    ...applyBarcodeMatch('3', undefined, categories),
+  };
+  expect(third).toEqual({ ...EMPTY_STOCK_ITEM, strengthValue: '75', batchNumber: 'B1', barcode: '3' });
 });
 
 test('a catalogue line is sent with its identifier, and without one nothing of it', () => {

@@ -104,7 +104,17 @@ export function splitStrength(strength: string, units = STRENGTH_UNITS): Strengt
 export const strengthOf = ({ strengthText, strengthValue, strengthUnit }: Strength): string =>
   strengthText || (strengthValue.trim() && `${strengthValue.trim()}${strengthUnit}`);
 
-/** What a scanned pack says of the form. Nothing of the medicine that was scanned before may stay. */
+/**
+ * What an earlier scan has filled in goes when another pack is scanned, or that would stand in stock as the medicine before
+ * it. What somebody has typed stays.
+ */
+export function withoutScanned(form: StockItemForm, scanned: Partial<StockItemForm>): Partial<StockItemForm> {
+  const names = Object.keys(scanned) as (keyof StockItemForm)[];
+  const own = names.filter(name => form[name] === scanned[name]);
+  return Object.fromEntries(own.map(name => [name, EMPTY_STOCK_ITEM[name]]));
+}
+
+/** What a scanned pack says of the form. */
 export function applyBarcodeMatch(
   code: string,
   match: Fields | undefined,
