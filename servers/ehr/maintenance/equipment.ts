@@ -27,11 +27,14 @@ import { book, movementsTable, partsTable, type StoredPart } from '#servers/shar
 import {
   clockOf,
   dayOf,
+  isSupervisor,
+  nameOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
   now,
   personNamed,
+  tellSupervisors,
 } from '#servers/shared/maintenance/workshop';
 
 type Asset = StoredAsset & Row;
@@ -269,15 +272,20 @@ export default routes('everybody', ehr => {
     return { rows: rows.map(each => shownPlan(call, each)), stats: planStats(call) };
   });
   on('createPlan', call => {
-    needSupervisor(call);
+    needWorkshop(call);
     const plan = plansOf(call).add({ ...planFields(call), facilityId: call.facilityId });
     return answer({ success: true, data: shownPlan(call, plan) }, 201);
   });
   on('updatePlan', call => {
-    needSupervisor(call);
+    needWorkshop(call);
     const plan = need(call, plansOf(call), call.params.plan);
     if (plan.stoppedAt) refuse(409, 'This plan was stopped meanwhile', { code: 'PLAN_STOPPED' });
-    if (call.body.stop) return shownPlan(call, plansOf(call).update(plan._id, { stoppedAt: now() }));
+    if (call.body.stop) {
+      // Nothing brings it back, and nobody would miss its jobs.
+      if (!isSupervisor(call))
+        tellSupervisors(call, `${nameOf(call)} has stopped a servicing plan`, plan.work, 'high');
+      return shownPlan(call, plansOf(call).update(plan._id, { stoppedAt: now() }));
+    }
     const fields = planFields(call);
     const changed = plansOf(call).update(plan._id, {
       ...fields,

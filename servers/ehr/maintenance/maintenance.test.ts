@@ -121,6 +121,22 @@ test('nobody agrees to a purchase that has become another one, and only one deci
   expect((await workshop('sendProcurement', [purchase.id])).code).toBe('PRICE_MISSING');
 });
 
+test('a technician asks for a part in the middle of a job; only the supervisor sends it', async () => {
+  const { username } = (await world.records<{ username: string; roles: string[] }>('ehr', 'accounts')).find(
+    ({ roles }) => roles.includes('maintenance technician'),
+  )!;
+  const [technician, workshop] = [await as(username), await as('maintenance')];
+  const wanted = { kind: 'materials', lines: [CARTRIDGE] };
+  const { id } = (await technician('createProcurement', [], wanted)).data;
+  expect((await technician('updateProcurement', [id], wanted)).status).toBe(200);
+  expect((await technician('sendProcurement', [id])).status).toBe(403);
+  const theirs = (await workshop('createProcurement', [], wanted)).data;
+  expect((await technician('updateProcurement', [theirs.id], wanted)).status).toBe(403);
+  expect((await workshop('sendProcurement', [id])).status).toBe(200);
+  const told = (await world.records<Fields>('ehr', 'notifications')).map(({ title }) => title);
+  expect(told.filter(title => String(title).endsWith('waits to be sent'))).toHaveLength(1);
+});
+
 test('work that is sent late is asked about all the same, and not answered by the workshop', async () => {
   const [nurse, workshop] = [await as('nurse'), await as('maintenance')];
   const request = (await nurse('createRequest', [], { ...TAP, priority: 'routine' })).data;

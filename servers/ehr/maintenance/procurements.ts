@@ -27,6 +27,7 @@ import {
   dayOf,
   FOR_WORKSHOP,
   isApprover,
+  isSupervisor,
   isWorkshop,
   nameOf,
   needSupervisor,
@@ -88,8 +89,9 @@ function fieldsOf(call: Call, before?: Purchase): Fields {
   };
 }
 
+/** Whoever misses something in the middle of a job asks for it; what is sent, the supervisor decides. */
 function create(call: Call): Fields {
-  needSupervisor(call);
+  needWorkshop(call);
   const { inspectionId, requestId } = call.body;
   const inspection = inspectionId ? need(call, inspectionsOf(call), inspectionId) : undefined;
   const request = requestsOf(call).get(inspection?.requestId ?? requestId);
@@ -107,14 +109,22 @@ function create(call: Call): Fields {
     facilityId: call.facilityId,
   });
   note(call, [purchase._id, request?._id], 'Purchase raised');
+  if (!isSupervisor(call))
+    tellSupervisors(
+      call,
+      `${purchase.number} waits to be sent`,
+      `${nameOf(call)}: ${purchase.lines.map(each => each.name).join(', ')}`,
+    );
   return whole(call, purchase);
 }
 
 const CHANGEABLE = ['draft', 'returned', 'awaiting_approval', 'approved'];
 
 function change(call: At): Fields {
-  needSupervisor(call);
+  needWorkshop(call);
   const purchase = needIn(call, ...CHANGEABLE);
+  const isOwnDraft = purchase.createdBy === call.user._id && ['draft', 'returned'].includes(purchase.status);
+  if (!isOwnDraft) needSupervisor(call);
   needSame(call, purchase);
   const wasAgreed = ['awaiting_approval', 'approved'].includes(purchase.status);
   return step(call, purchase, wasAgreed ? 'Purchase changed, to be approved anew' : 'Purchase changed', {

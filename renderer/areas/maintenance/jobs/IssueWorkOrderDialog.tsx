@@ -64,7 +64,9 @@ const orderForm = (
   assignedIds: existing?.assigned.map(({ _id }) => _id) ?? [],
   contractor: existing?.contractor ?? '',
   // Nobody knows yet when the parts arrive.
-  plannedDate: existing ? existing.plannedDate : template?.waitsForParts ? '' : today,
+  plannedDate:
+    existing?.plannedDate ||
+    (template?.waitsForParts || existing?.status === 'waiting_parts' ? '' : today),
   plannedStart: existing?.plannedStart ?? '',
   estimatedHours: (existing?.estimatedHours ?? template?.estimatedHours ?? '') as number | '',
   safety: existing?.safety ?? '',
@@ -131,7 +133,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
             ...(assetId && { assetId }),
           });
     },
-    done: existing ? `${existing.number} planned.` : false,
+    done: existing ? order => `${existing.number} ${order.plannedDate ? 'planned' : 'saved'}.` : false,
     reload,
     onDone: order => {
       if (onIssued) onIssued(order);

@@ -70,7 +70,7 @@ const textOf = (row: ProcurementRequest) =>
 
 /** Everything that jobs and the store need bought. */
 export function ProcurementPage({ onNavigate }: ScreenProps) {
-  const { money, isSupervisor, tz, currency } = useWorkshop();
+  const { money, tz, currency } = useWorkshop();
   const stack = useMaintenanceDialogStack(onNavigate);
   const loaded = useLoaded({ load: maintenanceService.listProcurements, changes: MAINTENANCE_COLLECTIONS });
   const { data } = loaded;
@@ -84,7 +84,7 @@ export function ProcurementPage({ onNavigate }: ScreenProps) {
         title="Procurement"
         detail="Materials, parts, equipment or contractors a job needs. Up to your limit you approve it; above it, the approver does."
       >
-        {isSupervisor && <Button onClick={() => stack.open({ kind: 'raise' })}>Raise a request</Button>}
+        <Button onClick={() => stack.open({ kind: 'raise' })}>Raise a request</Button>
       </PageHeader>
       <StatTiles
         flat

@@ -32,7 +32,7 @@ const BY_NAME = 'by-name';
 /** What has to be bought, from whom and why. */
 export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
   const { existing, inspectionId, requestId, reload, onClose, onSaved } = props;
-  const { settings, suppliers, currency, money } = useWorkshop();
+  const { settings, suppliers, currency, money, isSupervisor } = useWorkshop();
   const parts = useLoaded({ load: maintenanceService.parts });
   const wasAgreed = existing && ['awaiting_approval', 'approved'].includes(existing.status);
   const draft = useDraft({
@@ -76,7 +76,7 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
   return (
     <FormDialog
       title={existing ? `Change ${existing.number}` : 'Raise a procurement request'}
-      sub="Saved as a draft. Send it for approval from the request."
+      sub={`Saved as a draft.${isSupervisor ? ' Send it for approval from the request.' : ''}`}
       size={860}
       draft={draft}
       submit={existing ? 'Save changes' : 'Save draft'}
@@ -136,7 +136,9 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
         <Alert color={isOverLimit(total, settings) ? 'warning' : 'info'}>
           {unpriced
             ? `${unpriced.name} needs its price before this can be sent.`
-            : approvalNote({ total, attached: quotes.length }, settings, money)}
+            : isSupervisor
+              ? approvalNote({ total, attached: quotes.length }, settings, money)
+              : `Total ${money(total)}. The Maintenance Supervisor sends it for approval.`}
         </Alert>
       </div>
     </FormDialog>

@@ -50,7 +50,7 @@ const change: StatusAction<ProcurementRequest> = {
 /** The next steps of a purchase for this person, the usual one last. */
 export function purchaseSteps(
   purchase: ProcurementRequest,
-  { isSupervisor, isApprover, settings, suppliers, money }: Workshop,
+  { me, isSupervisor, isApprover, settings, suppliers, money }: Workshop,
 ): StatusAction<ProcurementRequest>[] {
   const { status, total } = purchase;
   const isOver = isOverLimit(total, settings);
@@ -123,10 +123,11 @@ export function purchaseSteps(
 
   const isOpen = !['received', 'cancelled'].includes(status);
   const isOrdered = ['ordered', 'part_received'].includes(status);
+  const isOwnDraft = purchase.createdBy === me.id && ['draft', 'returned'].includes(status);
   if (purchase.savedHere) return [];
   return [
     ...(isSupervisor && isOpen ? [cancel] : []),
-    ...(isSupervisor && isOpen && !isOrdered ? [change] : []),
+    ...((isSupervisor && isOpen && !isOrdered) || isOwnDraft ? [change] : []),
     ...(isApprover && status === 'awaiting_approval' ? [sendBack, approve] : []),
     ...(isSupervisor && ['draft', 'returned'].includes(status) && purchase.lines.length > 0 ? [send] : []),
     ...(isSupervisor && status === 'approved' ? [order] : []),

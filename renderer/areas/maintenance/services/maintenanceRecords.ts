@@ -116,6 +116,7 @@ export const procurement = recordReader('procurement', {
   status: code('status'),
   kind: code('kind'),
   createdAt: text('createdAt'),
+  createdBy: reference('createdBy'),
   createdByName: person('createdByName', 'raisedByName'),
   source: code('source'),
   inspection: part(

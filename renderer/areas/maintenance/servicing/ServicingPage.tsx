@@ -68,7 +68,7 @@ interface ServicingPageProps extends ScreenProps {
 
 /** Work that comes back by itself, before something breaks. */
 export function ServicingPage({ assetId }: ServicingPageProps) {
-  const { tz, isSupervisor } = useWorkshop();
+  const { tz } = useWorkshop();
   const { day: today } = useFacilityClock(tz);
   const [open, setOpen] = useState<{ plan?: ServicingPlan; assetId?: string } | undefined>(
     assetId ? { assetId } : undefined,
@@ -98,7 +98,7 @@ export function ServicingPage({ assetId }: ServicingPageProps) {
         title="Servicing"
         detail="Planned work for critical equipment. Velto issues the work order before the due date, so preventive work sits beside breakdowns."
       >
-        {isSupervisor && <Button onClick={() => setOpen({})}>Add plan</Button>}
+        <Button onClick={() => setOpen({})}>Add plan</Button>
       </PageHeader>
       <StatTiles
         flat
@@ -124,7 +124,7 @@ export function ServicingPage({ assetId }: ServicingPageProps) {
         search="Search asset or work"
         empty="No servicing plans yet. Add one for each critical asset: generators, oxygen, lifts, cold rooms."
         failed="The servicing plans could not be loaded."
-        onOpen={isSupervisor ? plan => setOpen({ plan }) : undefined}
+        onOpen={plan => setOpen({ plan })}
       />
       {open && (
         <ServicingPlanDialog
