@@ -68,7 +68,8 @@ export function useEmailSettings(
   const reset = useAction(
     async () => {
       if (!facilityId) return;
-      settle(switchesOf(await service.reset(facilityId)), 'Settings reset to defaults.');
+      const answer = await service.reset(facilityId);
+      settle(switchesOf(answer), answer.isQueued ? undefined : 'Settings reset to defaults.');
     },
     { failed: 'Failed to reset settings.' },
   );
