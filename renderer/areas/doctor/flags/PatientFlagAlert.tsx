@@ -1,7 +1,8 @@
 import { Button, FocusTrap, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useId } from 'react';
+import { useId, useMemo } from 'react';
 import { formatPagerPosition, formatTimeAgo, type PatientFlag } from '#areas/nursing/services/patientFlags';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { momentText } from '#core/kit/dates';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import './patient-flag.css';
@@ -24,6 +25,13 @@ const whenOf = ({ flaggedAt }: PatientFlag) => {
   const ago = formatTimeAgo(flaggedAt);
   return ago && `${ago} (${momentText(flaggedAt)})`;
 };
+
+/** Where they lie now: whoever is called at night has to find them. */
+function PlaceOf({ patientId }: { patientId: string }) {
+  const row = useMemo(() => ({ _id: patientId }), [patientId]);
+  const visit = usePresentVisit(patientId, row);
+  return [visit?.ward, visit?.bed].filter(Boolean).map(part => ` · ${part}`);
+}
 
 /** A nurse asks for a doctor: it stands above everything until somebody has answered. */
 export function PatientFlagAlert(props: PatientFlagAlertProps) {
@@ -68,6 +76,7 @@ export function PatientFlagAlert(props: PatientFlagAlertProps) {
               <dd>
                 <b>{flag.patientName || 'Unnamed patient'}</b>
                 {about && ` · ${about}`}
+                {flag.patientId && <PlaceOf patientId={flag.patientId} />}
               </dd>
               <dt>Reason</dt>
               <dd id={`${id} reason`}>{reason}</dd>

@@ -1,4 +1,4 @@
-import { OPEN_ED_VISIT_STATUSES } from '../services/emergencyRules';
+import { needsTriage, OPEN_ED_VISIT_STATUSES } from '../services/emergencyRules';
 import type { EmergencyVisit } from '../services/emergencyService';
 import type { LeavingPatient } from '../shared/emergencyTypes';
 import { levelOf } from '../vocabulary';
@@ -7,7 +7,8 @@ export const OPEN_STATUSES = OPEN_ED_VISIT_STATUSES.join(',');
 
 /** A triage that waits on this device has been done all the same: nobody should do it again. */
 export const statusOf = (visit: EmergencyVisit): string => {
-  return visit.status === 'arrived' && visit.triageTime ? 'triaged' : visit.status;
+  if (visit.status === 'arrived' && visit.triageTime) return 'triaged';
+  return needsTriage(visit) ? 'arrived' : visit.status;
 };
 
 /** Registered on this device, and not sent yet: nobody else knows of it. */

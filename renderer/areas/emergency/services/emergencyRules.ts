@@ -1,5 +1,6 @@
 import type { Fields } from '#core/kit/answers';
 import { normalizeUserRoles } from '#core/kit/roles';
+import { levelOf } from '../vocabulary';
 import type { EmergencyVisit } from './emergencyVisit';
 
 export interface EmergencyDischarge extends Fields {
@@ -19,6 +20,13 @@ export const OPEN_ED_VISIT_STATUSES: readonly string[] = [
 /** A visit that led to a ward keeps the status "admitted" for good: only its end tells that nobody waits any more. */
 export const isOpenEdVisit = ({ endedAt, status }: EmergencyVisit): boolean =>
   !endedAt && OPEN_ED_VISIT_STATUSES.includes(status);
+
+/**
+ * Nobody has said yet how urgent they are. "Triaged" alone doesn't tell: a temperature that somebody has taken sets it,
+ * too.
+ */
+export const needsTriage = ({ status, priority }: Pick<EmergencyVisit, 'status' | 'priority'>): boolean =>
+  status === 'arrived' || (status === 'triaged' && levelOf(priority) === undefined);
 
 const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse'];
 

@@ -22,6 +22,7 @@ import { shiftLine } from '../shift/shiftTexts';
 import { identifiersOf } from '../tasks/nurseTasks';
 import {
   type AutoSummary,
+  conditionOf,
   gapBeforeNext,
   nextShift,
   patientsToHandOver,
@@ -34,6 +35,7 @@ import {
   loadIncomingNurses,
   problemOfIncoming,
 } from './incomingNurses';
+import { OutsideHerBeds } from './OutsideHerBeds';
 import { PartlyHandedOver, submitHandover } from './submitHandover';
 import './handover.css';
 
@@ -168,6 +170,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
         )}
       >
         <OpenMatters shift={shift} tasks={tasks} />
+        <OutsideHerBeds user={user} shift={shift} />
       </Dialog>
     );
   return (
@@ -356,7 +359,6 @@ function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote 
   const {
     aiNarrative,
     diagnosis,
-    condition,
     recommendations,
     news2,
     summary: text,
@@ -383,8 +385,8 @@ function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote 
         <>
           {(aiNarrative || text) && <em>{aiNarrative || text}</em>}
           <p>
-            <b>Diagnosis:</b> {diagnosis || 'N/A'} · <b>Condition:</b>{' '}
-            {condition || bed.condition || 'Not recorded'} · <b>Recommendations:</b> {recommendations || '--'}
+            <b>Diagnosis:</b> {diagnosis || 'N/A'} · <b>Condition:</b> {conditionOf(summary, bed)} ·{' '}
+            <b>Recommendations:</b> {recommendations || '--'}
           </p>
         </>
       )}

@@ -98,9 +98,15 @@ const noteOf = ({ notes }: HandoverDraft, bed: ShiftBed) => notes[bed.patientId]
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' | ');
 const nameOf = (bed: ShiftBed) => bed.patientName || 'Patient';
 
-/** What nobody has answered is handed over with the word that was said of them earlier. */
+/** A summary that names no condition means that nobody has judged it, whatever was said of them earlier. */
+export function conditionOf(summary: AutoSummary | undefined, bed: Pick<ShiftBed, 'condition'>): string {
+  const isRead = typeof summary === 'object' && summary !== null;
+  return (isRead ? asText(summary.condition) : bed.condition) || 'Not recorded';
+}
+
+/** What nobody has answered is handed over with it. */
 function conditionIn(draft: HandoverDraft, bed: ShiftBed): string {
-  const said = asText(summaryOf(draft, bed).condition) || bed.condition || 'Not recorded';
+  const said = conditionOf(draft.summaries[bed.patientId], bed);
   const open = bed.criticalFindings?.join(', ');
   return open ? `${said}, not answered yet: ${open}` : said;
 }

@@ -39,6 +39,8 @@ test('a newborn is days old, and not of unknown age', () => {
 test('only who has just come in is triaged', () => {
   const visit = { type: 'ED', emergencyVisitId: 'e1' };
   expect(needsTriage(toPatientTableRow(visit))).toBe(true);
-  expect(needsTriage(toPatientTableRow({ ...visit, edStatus: 'triaged' }))).toBe(false);
+  expect(needsTriage(toPatientTableRow({ ...visit, edStatus: 'triaged', priority: 'level_3' }))).toBe(false);
+  // A reading that somebody took sets the status, and no category.
+  expect(needsTriage(toPatientTableRow({ ...visit, edStatus: 'triaged' }))).toBe(true);
   expect(needsTriage(toPatientTableRow({ type: 'ED' }))).toBe(false);
 });

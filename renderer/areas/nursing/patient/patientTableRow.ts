@@ -1,3 +1,4 @@
+import { needsTriage as isUntriaged } from '#areas/emergency/services/emergencyRules';
 import type { AssignedDoctor } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import { ageText as ageOfChild } from '#core/display/ages';
 import { asText, type Fields } from '#core/kit/answers';
@@ -80,5 +81,7 @@ export const doctorsText = ({ assignedDoctors }: PatientTableRow): string =>
     : UNKNOWN;
 
 /** Somebody who came in to the emergency department and whom nobody has triaged yet. */
-export const needsTriage = ({ type, emergencyVisitId, edStatus }: PatientTableRow): boolean =>
-  type === 'ED' && emergencyVisitId !== '' && ['', 'arrived'].includes(edStatus.toLowerCase());
+export const needsTriage = ({ type, emergencyVisitId, edStatus, triage }: PatientTableRow): boolean =>
+  type === 'ED' &&
+  emergencyVisitId !== '' &&
+  isUntriaged({ status: edStatus.toLowerCase() || 'arrived', priority: triage });

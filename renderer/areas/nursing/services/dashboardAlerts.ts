@@ -13,6 +13,8 @@ export interface DashboardAlert extends Fields {
   patientName: string;
   location: string;
   at: string;
+  /** Of the laboratory, and no vital sign. */
+  isResult: boolean;
 }
 
 /** The server tells clinical alerts here; where it cannot be heard, they are asked for. */
@@ -33,13 +35,17 @@ export function dashboardAlertOf(alert: Fields): DashboardAlert {
     patientName: asText(alert.patientName),
     location: asText(firstOf(alert.location, alert.room, alert.ward)),
     at,
+    isResult: asText(alert.category).toLowerCase() === 'laboratory',
   };
 }
 
 export async function loadCriticalAlerts(userId: string, signal?: AbortSignal): Promise<DashboardAlert[]> {
   const rows = expectList(await dashboardAnalyticsService.getUserAlerts(userId, signal), 'alerts');
-  return rows
-    .filter(alert => isCriticalAlert(alert) && !alert.acknowledgedAt)
-    .map(dashboardAlertOf)
-    .sort((a, b) => b.at.localeCompare(a.at));
+  return (
+    rows
+      .filter(alert => isCriticalAlert(alert) && !alert.acknowledgedAt)
+      .map(dashboardAlertOf)
+      // A reading is taken again by itself; a potassium of 6.8 is not.
+      .sort((a, b) => Number(b.isResult) - Number(a.isResult) || b.at.localeCompare(a.at))
+  );
 }

@@ -73,7 +73,10 @@ const rowOf = recordReader('patient', {
   /** What was found and is dangerous, and nobody has taken note of: "Glucose 2.1 mmol/L". */
   criticalFindings: texts('criticalFindings'),
   /** How urgent somebody was at the last triage: "level_1" to "level_5". */
-  triage: code('triageLevel', 'priority'),
+  triage: code(
+    ...['triageLevel', 'priority', 'activeEncounter.priority', 'emergencyVisit.priority'],
+    'emergencyVisit.triageLevel',
+  ),
   isDeceased: patientFields.isDeceased,
   deceasedDate: text('deceasedDate', 'patient.deceasedDate'),
   isUnverified: ({ identityVerification, identityVerified }) =>

@@ -41,7 +41,7 @@ export interface CoverageChange {
 
 /** Somebody who is on a ward in a shift, by the roster or added there. */
 export interface WardOnShiftEntry extends Fields {
-  staff?: { id?: string; name?: string; role?: string };
+  staff?: { id?: string; userId?: string; name?: string; role?: string };
   source?: string;
   shiftLabel?: string;
   shiftStart?: string;

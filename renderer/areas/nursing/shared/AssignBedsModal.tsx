@@ -47,7 +47,7 @@ export interface AssignBedsModalProps {
   existingAssignmentId?: string;
   currentBedIds?: readonly string[];
   excludeStaffIds?: readonly string[];
-  lockedStaff?: { id: string; name: string; role: string };
+  lockedStaff?: { id: string; name: string; role: string; userId?: string };
   /** Without beds somebody stays on the ward, and their cover does not end. */
   keepOnWardWhenEmpty?: boolean;
 }
@@ -69,7 +69,8 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
   const [isOnWardToo, setOnWardToo] = useState(false);
 
   const staffId = lockedStaff?.id ?? (idOf(person) || (props.initialStaffId ?? ''));
-  const userId = (person && staffMemberOf({ ...person }).userId) || staffId;
+  // Her standing wards are kept by account.
+  const userId = lockedStaff?.userId || (person && staffMemberOf({ ...person }).userId) || staffId;
   const isNurse = role.toLowerCase().includes('nurse');
   // Unknown where they cannot be read: she is then offered no standing change.
   const scopeWards = useLoaded({

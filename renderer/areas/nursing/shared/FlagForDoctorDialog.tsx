@@ -2,7 +2,7 @@ import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from 
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { staffService } from '#areas/staff/services/staffService';
-import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -33,16 +33,24 @@ export const FlagForDoctorDialog = (props: FlagForDoctorDialogProps) => (
   <FlagDialog key={props.patientId} {...props} />
 );
 
-/** Whether the doctors are at work now, by their accounts: of whom no roster tells, nothing is said. */
-async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, AvailabilityBadge>> {
+/** The roster of now by account. Whoever stands nowhere in it is at home; unread, it tells of nobody. */
+async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, Fields>> {
   const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
-  const byAccount = new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
-  return new Map([...byAccount.keys()].map(id => [id, staffAvailabilityBadge(id, byAccount)]));
+  return new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
+}
+
+const isAtWork = ({ status }: AvailabilityBadge) => ['on_shift', 'on_break', 'unknown'].includes(status);
+
+/** A flag that somebody reads tomorrow must not pass for help. */
+function withAbsent(summary: FlagSendSummary, absent: readonly string[], chosen: number): FlagSendSummary {
+  if (summary.level === 'error' || absent.length === 0) return summary;
+  const who = chosen === 1 ? 'Not on duty now: phone.' : `Not on duty now: ${absent.join(', ')}. Phone.`;
+  return { level: 'partial', message: `${summary.message} ${who}` };
 }
 
 interface DoctorRowProps {
   doctor: FlagContact;
-  duty: AvailabilityBadge | undefined;
+  duty: AvailabilityBadge;
   isChosen: boolean;
   onToggle: (doctor: FlagContact) => void;
 }
@@ -59,7 +67,7 @@ const DoctorRow = ({ doctor, duty, isChosen, onToggle }: DoctorRowProps) => (
           <strong>{doctor.name}</strong>
           <small>{[doctor.specialization, doctor.department].filter(Boolean).join(' · ')}</small>
         </span>
-        {duty && <Tag color={duty.tone === 'on' ? 'good' : 'warning'}>{duty.label}</Tag>}
+        {duty.label && <Tag color={duty.tone === 'on' ? 'good' : 'warning'}>{duty.label}</Tag>}
         {doctor.onCareTeam && (
           <Tag color={doctor.role === 'primary' ? 'info' : 'neutral'}>
             {doctor.role === 'primary' ? 'Primary' : 'Consulting'}
@@ -86,6 +94,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   });
   const directory = useLoaded({ choice: [patientId], when: patientId !== '', load: loadDoctorDirectory });
   const duty = useLoaded({ load: loadDuty });
+  const dutyOf = ({ id }: FlagContact) => staffAvailabilityBadge(id, duty.data ?? null);
   const team = treating.data ?? [];
   const isOfTeam = ({ id }: FlagContact) => team.some(each => each.id === id);
   const chosen = [
@@ -105,7 +114,8 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   const send = useAction(() => flagForDoctors(chosen, subject, message.trim()), {
     done: false,
     onDone: results => {
-      const summary = summarizeFlag(results);
+      const absent = chosen.filter(doctor => !isAtWork(dutyOf(doctor))).map(({ name }) => name);
+      const summary = withAbsent(summarizeFlag(results), absent, chosen.length);
       onSent?.(summary, results);
       if (summary.level === 'error') setProblem(summary.message);
       else onClose();
@@ -163,7 +173,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
             <DoctorRow
               key={doctor.id}
               doctor={doctor}
-              duty={duty.data?.get(doctor.id)}
+              duty={dutyOf(doctor)}
               isChosen={isChosen(doctor)}
               onToggle={toggle}
             />
@@ -189,7 +199,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
         <DoctorRow
           key={doctor.id}
           doctor={doctor}
-          duty={duty.data?.get(doctor.id)}
+          duty={dutyOf(doctor)}
           isChosen={isChosen(doctor)}
           onToggle={toggle}
         />

@@ -1,7 +1,7 @@
 import { Alert, Button, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
-import { taskTitle } from '#areas/tasks/services/clinicalTask';
+import { patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { hasWards } from '#core/access/features';
 import { idOf } from '#core/kit/answers';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -126,7 +126,7 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
   const columns = useMemo(() => columnsOf(onDo, isRosterKnown), [onDo, isRosterKnown]);
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
-  const ofWard = tasks.filter(task => !task.patientId && !hasEnded(task));
+  const ofWard = tasks.filter(task => !patientIdOf(task) && !hasEnded(task));
 
   return (
     <div className="ns-patients">

@@ -19,6 +19,7 @@ import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge } from '#ui/people/patientFacts';
 import { type PatientWork, type Work, type WorkKind, workTimeText } from './dueWork';
 import { ACUITY_WEIGHTS, keyOfRow, type NurseRow } from './worklistRow';
+import { needsTriage } from './worklistRules';
 
 export const TwoLines = ({ under, children }: { under: ReactNode; children: ReactNode }) => (
   <span className="ns-two">
@@ -41,7 +42,8 @@ export const ED_STATUS_CHIPS: Readonly<Record<string, [label: string, color: str
 
 export function PatientOfRow({ row }: { row: NurseRow }) {
   const { acuity, isDeceased, isUnverified } = row;
-  const chip = row.type === 'ED' ? ED_STATUS_CHIPS[row.edStatus.toLowerCase()] : undefined;
+  const edStatus = needsTriage(row) ? 'arrived' : row.edStatus.toLowerCase();
+  const chip = row.type === 'ED' ? ED_STATUS_CHIPS[edStatus] : undefined;
   const isLinked = keyOfRow(row) !== '';
   const hasFindings = row.criticalFindings.length > 0;
   const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;

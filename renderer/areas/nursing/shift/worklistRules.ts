@@ -1,3 +1,4 @@
+import { needsTriage as isUntriaged } from '#areas/emergency/services/emergencyRules';
 import type { Fields } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
@@ -121,9 +122,9 @@ const ORDERS: Record<WorklistSort, (a: NurseRow, b: NurseRow) => number> = {
   'Name (A-Z)': byName,
 };
 
-/** Nobody has looked at them yet: they come before everybody else. */
+/** Nobody has judged yet how urgent they are: they come before everybody else. */
 export const needsTriage = (row: NurseRow): boolean =>
-  row.type === 'ED' && row.edStatus.toLowerCase() === 'arrived';
+  row.type === 'ED' && isUntriaged({ status: row.edStatus.toLowerCase(), priority: row.triage });
 
 const OVER = /^(discharged|completed|cancelled|left|transferred_out)$/i;
 

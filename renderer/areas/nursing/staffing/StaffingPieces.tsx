@@ -83,7 +83,7 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
   );
 }
 
-export type LockedStaff = { id: string; name: string; role: string };
+export type LockedStaff = { id: string; name: string; role: string; userId?: string };
 
 interface LoadCardProps {
   load: StaffLoadSummary;
@@ -113,7 +113,7 @@ export function NurseLoadCard({
   const prompt = usePrompt();
   const name = staffName(staff);
   const role = staff.role ?? '';
-  const locked = { id: staff.id, name, role };
+  const locked = { id: staff.id, name, role, userId: asText(staff.userId) || undefined };
   const gauge = nurseLoadGauge(
     totalBeds,
     assignments.map(group => group.wardType),
@@ -125,9 +125,10 @@ export function NurseLoadCard({
       const [nurseWardAssignmentId] = group.assignmentIds;
       const body = { nurseWardAssignmentId, nurseId: staff.id, wardId: group.wardId, ...shift };
       await clinicalTasksService.startRounding(body);
-      onMessage({ kind: 'info', text: `Hourly rounding started for ${group.wardName || 'this ward'}.` });
+      return group.wardName || 'this ward';
     },
     {
+      done: ward => `Hourly rounding started for ${ward}.`,
       onFailed: error =>
         onMessage({
           kind: 'error',
@@ -264,7 +265,9 @@ export function OnShiftRow({ entry, mayAssign, onAssign }: OnShiftRowProps) {
         <Button
           size="xs"
           variant={bedCount === 0 ? 'filled' : 'default'}
-          onClick={() => onAssign({ id: staff.id ?? '', name, role: staff.role ?? 'Nurse' })}
+          onClick={() =>
+            onAssign({ id: staff.id ?? '', name, role: staff.role ?? 'Nurse', userId: staff.userId })
+          }
         >
           {bedCount === 0 ? 'Assign beds' : 'Add beds'}
         </Button>

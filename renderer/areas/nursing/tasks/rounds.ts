@@ -44,15 +44,17 @@ export function waitingInRound(task: ClinicalTask, beds: readonly ShiftBed[]): s
     .map(bed => [bed.bedNumber, bed.patientName].filter(Boolean).join(' '));
 }
 
+const isUncounted = (answer: object, counts: readonly string[]) => !counts.some(name => name in answer);
+
 /** What starting a round came to: "2 beds started, 1 already running". */
 export function roundingOutcome(
-  {
-    created = 0,
-    alreadyStarted = 0,
-    skipped = 0,
-  }: { created?: number; alreadyStarted?: number; skipped?: number },
+  answer: { created?: number; alreadyStarted?: number; skipped?: number },
   every: number,
 ): string {
+  // It waits on this device: nobody has counted yet.
+  if (isUncounted(answer, ['created', 'alreadyStarted', 'skipped']))
+    return `Rounding every ${every}m asked for`;
+  const { created = 0, alreadyStarted = 0, skipped = 0 } = answer;
   const parts = [
     created > 0 && `${counted(created, 'bed')} started`,
     alreadyStarted > 0 && `${alreadyStarted} already running`,
@@ -67,6 +69,8 @@ export function roundingOutcome(
 const howMany = (value: unknown): number => (Array.isArray(value) ? value.length : (asNumber(value) ?? 0));
 
 export function drugRoundOutcome(answer: Fields): string {
+  if (isUncounted(answer, ['created', 'doses', 'alreadyExists', 'bedsConsidered']))
+    return 'Drug rounds asked for';
   const [created, doses, alreadyExists, bedsConsidered] = [
     answer.created,
     answer.doses,
