@@ -1,10 +1,19 @@
+import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { EmergencyTriage } from '../sample/triages';
+import { wasOperatedSince } from './whereNow';
 
 /** The emergency department has words of its own for how far a visit is. */
 export const statusOf = (visit: Encounter): string =>
   String(visit.edStatus ?? (visit.status === 'active' ? 'treatment_in_progress' : 'discharged'));
+
+/** Whoever lies in theatre, or came from there, needs no triage. */
+export const statusNow = (call: Call, visit: Encounter): string => {
+  const status = statusOf(visit);
+  const waits = status === 'arrived' || status === 'triaged';
+  return waits && wasOperatedSince(call, visit.patientId, visit.startedAt) ? 'treatment_in_progress' : status;
+};
 
 export const numberOf = (visit: { _id: string }): string => `ED-${visit._id.slice(0, 6).toUpperCase()}`;
 

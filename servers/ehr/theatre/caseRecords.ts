@@ -10,8 +10,8 @@ import { postCharge } from '#servers/shared/billing/charges';
 import { currencyOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
-import { notify } from '#servers/shared/notifications';
-import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
+import { notify, peopleWith } from '#servers/shared/notifications';
+import { carersNow, nurseOf, presentEncounter } from '#servers/shared/patientNow';
 import { READING_KINDS, takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { addressOf } from '#servers/shared/storage';
@@ -20,6 +20,8 @@ import {
   bookingHere,
   changeBooking,
   nameOf,
+  openCountsOf,
+  tellWard,
   theatresOf,
   withOthers,
 } from '#servers/shared/theatre';
@@ -165,6 +167,35 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
   tellIfCritical(call, String(recovery.patientId));
 }
 
+/** Counted after the operation was completed, it would stand in a record that nobody opens any more. */
+function tellMissing(call: Call, booking: BookingRow): void {
+  const open = booking.status === 'completed' ? openCountsOf(call, booking._id) : [];
+  if (open.length === 0) return;
+  for (const hearer of new Set([booking.surgeonId, ...carersNow(call, booking.patientId)].filter(Boolean)))
+    notify(call, hearer, {
+      title: 'A count does not fit',
+      message: `${booking.patientNameSnapshot}, ${booking.procedureNameSnapshot}: ${open.join(', ')}.`,
+      type: 'critical',
+      priority: 'urgent',
+      patientId: booking.patientId,
+    });
+}
+
+/** Whoever has no bed yet is to get one: those who give the beds hear of it as soon as the operation is over. */
+function expectFromRecovery(call: Call, { patientId, postOpDestination }: Row): void {
+  const isWanted = ['ICU', 'HDU', 'WARD'].includes(String(postOpDestination));
+  if (!isWanted || presentEncounter(call, patientId)?.bedId) return;
+  const name = call.table<Patient>('patients').get(patientId)?.fullName;
+  for (const head of peopleWith(call, 'head nurse'))
+    notify(call, head, {
+      title: 'A bed is needed after an operation',
+      message: `${name} is in recovery and has no bed. Wanted: ${postOpDestination === 'WARD' ? 'a ward' : String(postOpDestination)}.`,
+      type: 'theatre',
+      priority: 'urgent',
+      patientId,
+    });
+}
+
 const chargesOf = (call: Call) => call.table('theatre-charges');
 
 function generateCharge(call: Call<'id'>): Row {
@@ -273,13 +304,16 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ] as const;
   for (const [read, record, table] of lists) {
     on(read, call => listed(ofBooking(call, table, bookingHere(call, call.params.id)._id)));
-    on(record, call =>
-      write(call, table, {
+    on(record, call => {
+      const isCount = table === 'theatre-counts';
+      const written = write(call, table, {
         recordedByName: nameOf(call),
         // The newest count decides whether a swab is missing.
-        ...(table === 'theatre-counts' && { recordedAt: takenAt(call.body.recordedAt) }),
-      }),
-    );
+        ...(isCount && { recordedAt: takenAt(call.body.recordedAt) }),
+      });
+      if (isCount) tellMissing(call, bookingHere(call, call.params.id));
+      return written;
+    });
   }
   const steps = [
     ['updatePostOpOrderStatus', 'order', 'theatre-orders'],
@@ -388,6 +422,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       observations: [],
       admittedAt: takenAt(call.body.admittedAt),
     });
+    expectFromRecovery(call, recovery);
+    tellWard(call, booking.patientId);
     return announced(call, recovery);
   });
   on('addRecoveryObservation', call => {
@@ -411,15 +447,20 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (recovery.status === 'discharged')
       refuse(409, 'The patient has left recovery already.', { code: 'ALREADY_DECIDED' });
     const patient = call.table<Patient>('patients').get(recovery.patientId);
-    for (const nurse of patient?.isDeceased ? [] : nurseOf(call, recovery.patientId))
-      notify(call, nurse, {
+    const hasBed = Boolean(presentEncounter(call, recovery.patientId)?.bedId);
+    // Without a bed no ward expects them: somebody has to find one.
+    const hearers = hasBed ? nurseOf(call, recovery.patientId) : carersNow(call, recovery.patientId);
+    for (const hearer of patient?.isDeceased ? [] : hearers)
+      notify(call, hearer, {
         title: 'Patient comes from recovery',
-        message: `${patient?.fullName} has left recovery.`,
+        message: `${patient?.fullName} has left recovery${hasBed ? '' : ', and has no bed'}.`,
         type: 'theatre',
         patientId: recovery.patientId,
       });
     const dischargedAt = call.body.dischargedAt ?? new Date().toISOString();
-    return announced(call, recoveries(call).update(recovery._id, { status: 'discharged', dischargedAt }));
+    const left = recoveries(call).update(recovery._id, { status: 'discharged', dischargedAt });
+    tellWard(call, String(recovery.patientId));
+    return announced(call, left);
   });
 
   on('getChargeByBooking', call =>

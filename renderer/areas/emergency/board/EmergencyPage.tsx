@@ -67,12 +67,14 @@ const columns: Column<EmergencyVisit>[] = [
   {
     id: 'status',
     title: 'Status',
-    value: visit => ED_VISIT_STATUSES.label(statusOf(visit)),
+    value: visit => visit.away || ED_VISIT_STATUSES.label(statusOf(visit)),
     cell: visit =>
       isWaiting(visit) ? (
         <Tag color="warning" title="Nobody else sees this patient until it is sent">
           Not sent yet
         </Tag>
+      ) : visit.away ? (
+        <Tag color="indigo">In {visit.away}</Tag>
       ) : (
         <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />
       ),

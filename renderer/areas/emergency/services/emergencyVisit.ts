@@ -48,6 +48,8 @@ export const emergencyVisitOf = recordReader('visit', {
   mrn: text('patient.mrn', 'mrn'),
   /** See `OPEN_ED_VISIT_STATUSES`. */
   status: code('status'),
+  /** "Theatre 1" or "Recovery", while they are there. */
+  away: text('away'),
   arrivalDate: text('arrivalDate', 'arrivalTime', 'createdAt', '_createdAt'),
   endedAt: text('endedAt', 'closedAt'),
   chiefComplaint: text('chiefComplaint'),

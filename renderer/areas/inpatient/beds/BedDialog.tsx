@@ -7,7 +7,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
-import { bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
+import { awayLabel, bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
 import { type BedAction, bedActions, type OpenedOfBed } from './bedActions';
 import type { BedRights } from './useBedRights';
@@ -70,7 +70,7 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
       }
     >
       <p className="bw-states">
-        <Tag color={bedTone.color(tone)}>{bedStatusLabel(bed.status)}</Tag>{' '}
+        <Tag color={bedTone.color(tone)}>{bed.inTheatre ? awayLabel(bed) : bedStatusLabel(bed.status)}</Tag>{' '}
         {held && bed.patientCondition && <patientCondition.Badge of={bed.patientCondition} />}{' '}
         <SyncPendingBadge item={bed} />
       </p>

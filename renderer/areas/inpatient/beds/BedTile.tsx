@@ -5,7 +5,16 @@ import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { Bed } from '../services/bedManagementService';
-import { bedLabel, bedToneOf, equipmentOf, inWords, isHeld, isOpenTo, stayLength } from '../shared/bedFacts';
+import {
+  awayLabel,
+  bedLabel,
+  bedToneOf,
+  equipmentOf,
+  inWords,
+  isHeld,
+  isOpenTo,
+  stayLength,
+} from '../shared/bedFacts';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
 import { minutesWaiting, waitingText } from './cleaningRules';
 
@@ -82,12 +91,12 @@ function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
       <>
         <CriticalFinding bed={bed} />
         {/* Whoever comes because of it has to go there. */}
-        {bed.inTheatre && bedTone.label('in_theatre')}
+        {bed.inTheatre && awayLabel(bed)}
       </>
     );
   if (tone === 'critical' || tone === 'warning')
     return <Tag color={bedTone.color(tone)}>{bedTone.label(tone)}</Tag>;
-  if (tone === 'in_theatre') return bedTone.label(tone);
+  if (tone === 'in_theatre') return awayLabel(bed);
   if (bed.status === 'pending_discharge') return bedStatusLabel(bed.status);
   // Nobody has said how a patient without a condition is.
   return bed.patientCondition ? patientCondition.label(bed.patientCondition) : 'Not assessed';

@@ -39,7 +39,9 @@ export const bedOf = recordReader(
     terminalClean: flag('terminalClean'),
     departedAt: text('departedAt'),
     updatedAt: text('updatedAt'),
+    /** In theatre, or still in recovery. */
     inTheatre: flag('inTheatre'),
+    inRecovery: flag('inRecovery'),
     patientId: reference('patientId', 'patient'),
     patientName: bed => patientName(bed) || getUserDisplayName(inside(bed.patient)),
     patient: bed => inside(bed.patient),

@@ -9,6 +9,7 @@ import {
   type BedTone,
   bedStatusLabel,
   bedStatusOf,
+  bedTone as bedToneWords,
 } from '../vocabulary';
 
 /** Somebody lies in it, also while their discharge is under way. */
@@ -38,6 +39,10 @@ export function bedToneOf(bed: Bed): BedTone {
   const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
   return bed.status === 'occupied' ? conditionTone(bed.patientCondition) : tone;
 }
+
+/** Where the patient of a bed is meanwhile. */
+export const awayLabel = ({ inRecovery }: Bed): string =>
+  inRecovery ? 'In Recovery' : bedToneWords.label('in_theatre');
 
 /** What stands on the tile under the bed's number. */
 export function bedLabel(bed: Bed, nameless = 'Unknown Patient'): string {

@@ -3,6 +3,8 @@ import { OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { formatTimeAgo } from '#areas/nursing/services/patientFlags';
+import { patientService } from '#areas/patients/services/patientService';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import {
@@ -58,6 +60,8 @@ function withTime(text: string, at: string): string {
 
 /** What was found of somebody who is about to leave; undefined is what could not be asked. */
 interface Findings {
+  /** "Theatre 1" or "Recovery": whoever is there goes nowhere. */
+  away?: string;
   results?: CriticalResults;
   vitals?: readonly CriticalVital[];
 }
@@ -66,9 +70,10 @@ interface Findings {
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
  */
-function warningsOf({ results, vitals }: Findings): string[] {
+function warningsOf({ results, vitals, away }: Findings): string[] {
   const { open = [], missing = [] } = results ?? {};
   return [
+    away && (away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`),
     open.length > 0 &&
       `Nobody has taken note of ${listed.format(
         open.map(({ name, value, resultedAt }) => withTime(`${name} ${value}`.trim(), resultedAt)),
@@ -82,7 +87,8 @@ function warningsOf({ results, vitals }: Findings): string[] {
   ].filter(text => typeof text === 'string');
 }
 
-function titleOf(name: string, { results, vitals }: Findings): string {
+function titleOf(name: string, { results, vitals, away }: Findings): string {
+  if (away) return `Discharge ${name} out of ${away}?`;
   const found = [results?.open.length && 'a critical result', vitals?.length && 'critical vital signs'];
   const what = found.filter(text => typeof text === 'string');
   if (what.length > 0) return `Discharge ${name} with ${listed.format(what)}?`;
@@ -102,18 +108,21 @@ const isLeavingMeant = (name: string, findings: Findings): Promise<boolean> =>
 export function useLeavingHospital(patientId: string, name: string) {
   const criticals = useCriticalResults(patientId);
   const vitals = useCriticalVitals(patientId);
+  const record = usePatientRecord(patientId);
   return {
     isMeant: async (hasDied: boolean): Promise<boolean> => {
       if (hasDied) return isDeathMeant(name);
-      const [results, measured] = await Promise.all([
+      const [results, measured, patient] = await Promise.all([
         criticals.data ?? criticalResultsOf(patientId).catch(() => undefined),
         vitals.data ?? criticalVitalsOf(patientId).catch(() => undefined),
+        patientService.getById(patientId).catch(() => undefined),
       ]);
-      const findings = { results, vitals: measured };
+      const findings = { results, vitals: measured, away: patient?.away };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },
     notes: (
       <>
+        {record.data?.away && <Tag color="indigo">In {record.data.away} now</Tag>}
         <CriticalResultTags from={criticals} />
         {vitals.data?.length ? (
           <Group gap={6} my="xs">

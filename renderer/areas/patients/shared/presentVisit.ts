@@ -130,9 +130,11 @@ export function encounterOfVisit(visit: PresentVisit | undefined): PresentEncoun
   return visit ? { type: 'OPD' } : {};
 }
 
-/** "Medical Ward, Bed 12"; empty for who is at home. */
-export const placeOf = ({ ward, bed }: Pick<PresentVisit, 'ward' | 'bed'>): string =>
-  [ward, bed && `Bed ${bed.replace(/^bed\s+/i, '')}`].filter(Boolean).join(', ');
+/** "Medical Ward, Bed 12", "Recovery · Medical Ward, Bed 12"; empty for who is at home. */
+export const placeOf = ({ ward, bed }: Pick<PresentVisit, 'ward' | 'bed'>, away = ''): string =>
+  [away, [ward, bed && `Bed ${bed.replace(/^bed\s+/i, '')}`].filter(Boolean).join(', ')]
+    .filter(Boolean)
+    .join(' · ');
 
 /** As records of readings, photos and treatments name it. */
 export const visitLink = (visit: PresentVisit | undefined) =>

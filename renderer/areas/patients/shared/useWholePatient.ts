@@ -12,7 +12,7 @@ const IDENTITY = [
 /** What the record alone decides, also that it is empty. */
 const FACTS = [
   ...(['dateOfBirthEstimated', 'isDeceased', 'deceasedDate', 'bloodGroup', 'condition'] as const),
-  ...(['chronicConditions', 'warnings', 'pregnancy'] as const),
+  ...(['chronicConditions', 'warnings', 'pregnancy', 'away'] as const),
 ];
 
 type Known = (typeof IDENTITY)[number] | (typeof FACTS)[number] | 'allergies';

@@ -6,7 +6,7 @@ import { rosterService } from '#areas/staff/services/rosterService';
 import { formatClock } from '#core/display/dates';
 import { ApiError } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { addDays, parseDay, parseMoment } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -36,11 +36,16 @@ import './preparation.css';
 
 type Ticks = Readonly<Record<string, boolean>>;
 
-/** Today as both servers' lists take it: from its first to its last moment. */
+/**
+ * Today as both servers' lists take it, with what begins in the night after it: somebody has to prepare that, too. What
+ * still runs may be of the evening before.
+ */
 const boundsOf = (today: string) => ({
-  fromDate: new Date(`${today}T00:00:00.000`).toISOString(),
-  toDate: new Date(`${today}T23:59:59.999`).toISOString(),
+  fromDate: new Date(`${addDays(today, -1)}T12:00:00.000`).toISOString(),
+  toDate: new Date(`${addDays(today, 1)}T05:59:59.999`).toISOString(),
 });
+const isOfBefore = ({ scheduledStart, status }: TheatreBooking, today: string) =>
+  status !== 'in_progress' && (parseDay(scheduledStart) ?? 0) < parseDay(today)!;
 
 async function loadDay(today: string, signal: AbortSignal) {
   const bounds = boundsOf(today);
@@ -50,7 +55,7 @@ async function loadDay(today: string, signal: AbortSignal) {
     rosterService.getMyTheatreCases(bounds, signal).catch(() => undefined),
   ]);
   return {
-    cases: casesOfDay(bookings),
+    cases: casesOfDay(bookings.filter(each => !isOfBefore(each, today))),
     assigned: new Set((assigned ?? []).map(each => asText(each.bookingId))),
     knowsRoster: assigned !== undefined,
   };

@@ -1,11 +1,10 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { Tag } from '#ui/badges/Tag';
 import { CellLines } from '#ui/table/CellLines';
-import type { TheatreBooking } from '../services/theatreBooking';
-import { COUNT_TYPES } from '../vocabulary';
 import { sideQuestion, sidesIn, startText } from './caseRules';
 import './operation.css';
+
+export { OpenCounts } from '#areas/patients/shared/cards/OpenCounts';
 
 /** The name of an operation with each side standing out. */
 export const OperationName = ({ of: procedure }: { of: string }) => (
@@ -33,16 +32,6 @@ export function SideQuestion({ of: procedure, text }: { of: string; text: string
     )
   );
 }
-
-/** Something was counted and did not fit: nobody may miss it, whatever the operation's state says. */
-export const OpenCounts = ({ of }: { of: TheatreBooking }) =>
-  of.openCounts.map(type => (
-    <span key={type}>
-      <Tag color="critical" title="The newest count does not fit">
-        {COUNT_TYPES.label(type)} count open
-      </Tag>
-    </span>
-  ));
 
 /** An emergency goes before what was planned. */
 export const EmergencyMark = () => (

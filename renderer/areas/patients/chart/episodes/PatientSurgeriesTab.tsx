@@ -10,6 +10,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
+import { OpenCounts } from '../../shared/cards/OpenCounts';
 import { PatientView } from '../../shared/patientParts';
 import { idsOf } from '../chartReads';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
@@ -57,7 +58,11 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
                   key={idOf(booking)}
                   badge={<BOOKING_STATES.Badge of={booking.status} />}
                   title={booking.procedureNameSnapshot || 'Procedure'}
-                  marks={booking.isEmergency && <Tag color="critical">EMG</Tag>}
+                  marks={
+                    <>
+                      {booking.isEmergency && <Tag color="critical">EMG</Tag>} <OpenCounts of={booking} />
+                    </>
+                  }
                   detail={caseDetail(booking)}
                   published={booking.reportPublishedAt && 'Report published'}
                   publishedBy={booking.reportPublishedByName}

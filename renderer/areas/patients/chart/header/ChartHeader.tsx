@@ -36,7 +36,7 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       picture={picture}
       onBack={onBack}
       resultsBelow
-      place={!isDead && visit && placeOf(visit)}
+      place={!isDead && visit && placeOf(visit, patient.away)}
       badge={!isDead && type && <Tag color={color}>{type}</Tag>}
     >
       {/* Beside the alerts they take no row of their own, which the page would miss on small screens. */}

@@ -35,7 +35,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         picture={picture}
         onBack={onBack}
         resultsBelow
-        place={!isDead && visit && placeOf(visit)}
+        place={!isDead && visit && placeOf(visit, view.away)}
         badge={
           <>
             {!isDead && type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}{' '}

@@ -5,7 +5,6 @@ import {
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
-import { OpenCounts } from '#areas/theatre/shared/Operation';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
@@ -14,6 +13,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { OpenCounts } from '../../shared/cards/OpenCounts';
 import { PatientView } from '../../shared/patientParts';
 
 const COLORS: Record<string, string> = {
