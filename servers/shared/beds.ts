@@ -1,3 +1,4 @@
+import { dayThere } from '../kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -98,7 +99,7 @@ export function shownBed(call: Call, bed: Bed): Fields {
 /** A child born to somebody since they came. */
 function birthDuring(call: Call, stay: Stay | undefined): Fields | undefined {
   const births = stay ? call.table('births').by('motherId', stay.patientId) : [];
-  const birth = births.find(each => String(each.dateOfBirth) >= String(stay?.startedAt).slice(0, 10));
+  const birth = births.find(each => String(each.dateOfBirth) >= dayThere(call, String(stay?.startedAt)));
   return birth && { childFirstName: birth.childFirstName };
 }
 

@@ -1,3 +1,4 @@
+import { todayOf } from '../kit/wallClock';
 import { DEPARTMENT_ROUTES } from '#areas/departments/services/departmentRoutes';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
@@ -5,7 +6,7 @@ import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Department } from '../sample/places';
 import { needTab } from './departmentAccess';
-import { noteActivity, todayOf } from './departmentPatients';
+import { noteActivity } from './departmentPatients';
 
 /** A month of the facility's calendar, and the moments between which it lies. */
 export interface ReturnMonth {

@@ -1,3 +1,4 @@
+import { todayOf } from '../kit/wallClock';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
@@ -6,7 +7,7 @@ import type { Reading } from '../sample/care';
 import { type Patient, yearsOf } from '../sample/patients';
 import { tellIfCritical } from './criticalVitals';
 import { needTab } from './departmentAccess';
-import { activeIn, enrolmentAsked, type FollowUp, noteActivity, todayOf } from './departmentPatients';
+import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from './enrolments';
 import { needAlive } from './patientNow';
 import { READING_KINDS } from './readings';

@@ -1,5 +1,6 @@
+import { todayOf } from '../kit/wallClock';
 import { refuse } from '../kit/answers';
-import { dateTest, startOfDay, wallTime } from '../kit/query';
+import { dateTest, startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Appointment } from '../sample/appointments';
@@ -87,7 +88,6 @@ export const wardsOfDepartment = (call: Call, departmentId: string): (Ward & Row
 const nameOf = (call: Call, key: '_id' | 'userId', id: unknown) =>
   id ? call.table<StaffMember>('staff').first(key, id)?.name : undefined;
 
-const todayOf = ({ query }: Call) => wallTime(new Date(), query.tz ?? 'UTC').slice(0, 10);
 
 /**
  * Who is with which department now: whoever lies in a bed with those that the ward serves, whoever is up with the one that

@@ -1,5 +1,6 @@
+import { todayOf } from '../kit/wallClock';
 import { refuse } from '../kit/answers';
-import { startOfDay, wallTime } from '../kit/query';
+import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import { holdsTyped } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
@@ -22,13 +23,6 @@ export interface FollowUp {
   status: string;
   [more: string]: unknown;
 }
-
-export const todayOf = ({ query }: Call): string =>
-  new Date().toLocaleString('sv-SE', { timeZone: query.tz }).slice(0, 10);
-
-/** The calendar day on which a moment lies for whoever asks: nine in the morning may still be yesterday in Greenwich. */
-export const dayOf = ({ query }: Call, moment: string): string =>
-  moment.length === 10 ? moment : wallTime(Date.parse(moment), query.tz ?? 'UTC').slice(0, 10);
 
 /** When today (or a later day) begins for whoever asks: what is due today is not late yet. */
 export const midnightOf = (call: Call, daysLater = 0): string =>

@@ -1,6 +1,7 @@
+import { hourOf } from '../kit/wallClock';
 import { expect, test } from 'vitest';
 import { wallTime } from '../kit/query';
-import { doseTimes, hourOf, shiftAround } from './doseTimes';
+import { doseTimes, shiftAround } from './doseTimes';
 
 test.each([
   ['2026-03-29', 'Europe/London'],

@@ -1,29 +1,9 @@
-import { momentAt, wallTime } from '../kit/query';
-import type { Call } from '../kit/routes';
+import { wallTime } from '../kit/query';
+import { hourOf, OWN_ZONE } from '../kit/wallClock';
 
 const HOUR = 3_600_000;
 
-const OWN_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone;
-/** Wards work by the clock on their wall, and servers run in any time zone. */
-export const zoneOf = ({ headers }: Pick<Call, 'headers'>): string => headers['x-timezone'] || OWN_ZONE;
-
-/** A moment as the ward's clock shows it, for what reads the hours of a `Date`. */
-export const onTheWall = (call: Pick<Call, 'headers'>, moment = new Date()): Date =>
-  new Date(wallTime(moment, zoneOf(call)).replace(' ', 'T'));
-
 const dayIn = (moment: number, zone: string) => wallTime(moment, zone).slice(0, 10);
-const moments = new Map<string, number>();
-/** An hour of a calendar day there, by the clock on the wall. */
-export function hourOf(day: string, hour: number, zone = OWN_ZONE): number {
-  const key = `${day} ${hour} ${zone}`;
-  // Boards ask for the same few hours for each medicine.
-  const known = moments.get(key);
-  if (known !== undefined) return known;
-  if (moments.size > 5_000) moments.clear();
-  const moment = momentAt(Date.parse(`${day}T00:00:00Z`) + hour * HOUR, zone);
-  moments.set(key, moment);
-  return moment;
-}
 
 /** The hours of the day at which a medicine is given. */
 const HOURS: Record<string, readonly number[]> = {

@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '../kit/wallClock';
 import {
   formatViralLoad,
   SUPPRESSED_BELOW,
@@ -7,7 +8,7 @@ import {
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { ExposedInfantRow, HivLabRow, HivVisitRow } from '../sample/clinicsHiv';
-import { dayOf, midnightOf, notCome, openFollowUps, todayOf } from './departmentPatients';
+import { midnightOf, notCome, openFollowUps } from './departmentPatients';
 import { type Enrolment, patientOfEnrolment, statusNow } from './enrolments';
 
 const option = (value: string, label: string) => ({ value, label });
@@ -331,7 +332,7 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
       mmd: { eligible: reasons.length === 0, reasons },
       appointment: {
         status: isLost ? 'ltfu' : missedAt ? 'late' : appointment ? 'on_track' : 'no_appointment',
-        date: appointment && dayOf(call, appointment),
+        date: appointment && dayThere(call, appointment),
       },
     },
   };

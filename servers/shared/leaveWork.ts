@@ -1,3 +1,4 @@
+import { onTheWall, zoneOf } from '../kit/wallClock';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
@@ -7,7 +8,6 @@ import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
 import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
-import { onTheWall, zoneOf } from './doseTimes';
 import { enrolmentsOf } from './enrolments';
 import { notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';

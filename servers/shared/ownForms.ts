@@ -1,3 +1,4 @@
+import { yearsFromToday } from '../kit/wallClock';
 import { compareDrafts, placementKey } from '#areas/forms/services/draftChanges';
 import { checkDraft, isError, type LintIssue } from '#areas/forms/services/draftCheck';
 import { codeFrom, freeCode } from '#areas/forms/services/draftCodes';
@@ -168,12 +169,6 @@ export const definitionOf = (
     blocks: standardBlocks,
   });
 
-const reviewDay = () => {
-  const day = new Date();
-  day.setFullYear(day.getFullYear() + 1);
-  return day.toISOString().slice(0, 10);
-};
-
 /** Makes a draft the live version; refused while something speaks against it. */
 export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?: string): OwnForm {
   const issues = lintDraft(call, draft, form);
@@ -201,7 +196,7 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
     ...(call.facilityId === LIBRARY && { formerLiveDraft: liveDraftOf(form) }),
     restrictedToDepartment: draft.restrictedToDepartment && draft.placements[0]?.departmentIds?.[0],
     requestTo: draft.requestTo,
-    reviewDueAt: reviewDay(),
+    reviewDueAt: yearsFromToday(call, 1),
     changeNotes: [...(form.changeNotes ?? []), { version, changeNote, by: nameOf(call.user) }],
     updatedAt: new Date().toISOString(),
   });

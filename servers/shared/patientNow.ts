@@ -1,3 +1,4 @@
+import { onTheWall } from '../kit/wallClock';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { accountsOf } from '../kit/accounts';
 import { refuse } from '../kit/answers';
@@ -6,7 +7,6 @@ import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
-import { onTheWall } from './doseTimes';
 import { readingsOf } from './readings';
 import { isIntensive } from './units';
 

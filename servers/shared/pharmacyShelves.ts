@@ -1,3 +1,4 @@
+import { todayOf } from '../kit/wallClock';
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import type { SampleDrug } from '#servers/sample/formulary';
 import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
@@ -30,14 +31,6 @@ const plain = (value: unknown) =>
     .trim()
     .toLowerCase();
 // Making one takes longer than reading a shelf.
-const days = new Map<string | undefined, Intl.DateTimeFormat>();
-/** The day where the person works: today, or that of a moment. */
-export function today({ query: { tz } }: Call, moment?: Date): string {
-  const day = days.get(tz) ?? new Intl.DateTimeFormat('sv-SE', { timeZone: tz });
-  days.set(tz, day);
-  return day.format(moment);
-}
-
 interface Recall {
   drugCode: string;
   batchNumbers: string[];
@@ -71,7 +64,7 @@ export function usableBatches(
   drugCode: string,
   pharmacy = pharmacyOf(call),
 ): (StockBatch & Row)[] {
-  const day = today(call);
+  const day = todayOf(call);
   return stockOfPharmacy(call)
     .by('drugCode', drugCode)
     .filter(batch => batch.isActive && batch.quantity > 0 && batch.facilityId === pharmacy)

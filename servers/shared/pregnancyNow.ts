@@ -1,10 +1,10 @@
+import { zoneOf } from '../kit/wallClock';
 import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
 import { wallTime } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { BirthEntry } from '../sample/births';
 import type { HivVisitRow } from '../sample/clinicsHiv';
-import { zoneOf } from './doseTimes';
 import type { Pregnancy } from './maternity';
 
 /** Of a record that nobody has closed the weeks would go on. */

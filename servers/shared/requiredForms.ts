@@ -1,3 +1,4 @@
+import { dayThere } from '../kit/wallClock';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
 import type { FormPlacement } from '#areas/forms/services/formPlaces';
 import { refuse } from '../kit/answers';
@@ -68,16 +69,17 @@ export function isOffered(
 
 /** The entry that stands in the way of another one. */
 export function entryInTheWay(
+  call: Call,
   counted: readonly Entry[],
   frequency: unknown,
   encounterId: unknown,
-  at = new Date().toISOString(),
+  at?: string,
 ): Entry | undefined {
   if (frequency === 'once_per_patient') return counted[0];
   if (frequency === 'once_per_encounter') return counted.find(entry => entry.encounterId === encounterId);
-  const day = new Date(at).toDateString();
+  const day = dayThere(call, at);
   return frequency === 'once_per_day'
-    ? counted.find(entry => new Date(entry.submittedAt).toDateString() === day)
+    ? counted.find(entry => dayThere(call, entry.submittedAt) === day)
     : undefined;
 }
 
@@ -109,7 +111,7 @@ export function missingForms(
     // What is filled once per patient can't be filled again at this stay.
     const isFilled = ({ frequency }: FormPlacement) =>
       counted.some(entry => entry.encounterId === encounterId) ||
-      entryInTheWay(counted, frequency, encounterId) !== undefined;
+      entryInTheWay(call, counted, frequency, encounterId) !== undefined;
     const place = form.placements.find(
       each =>
         isOffered(each, facts, where) &&

@@ -1,3 +1,4 @@
+import { todayOf } from '../kit/wallClock';
 import { isRequest } from '#areas/theatre/services/bookingStates';
 import { refuse } from '../kit/answers';
 import { type Call, checkRequired } from '../kit/routes';
@@ -6,7 +7,6 @@ import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
 import { isBeforeEnd, isInMonth, type ReturnMonth } from './clinicReturns';
 import { clinicPatients, clinicRow, noteClinic } from './clinics';
-import { todayOf } from './departmentPatients';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 import { type BookingRow, bookingsOf, HOLDS_THEATRE, startOf } from './theatre';
 

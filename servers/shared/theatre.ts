@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '../kit/wallClock';
 import { isRequest } from '#areas/theatre/services/bookingStates';
 import { openCountTypes } from '#areas/theatre/services/surgicalCounts';
 import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
@@ -10,7 +11,6 @@ import type { Bed } from '../sample/beds';
 import type { Patient } from '../sample/patients';
 import type { SampleBooking, Theatre } from '../sample/theatre';
 import { changeBed, stateOf } from './beds';
-import { todayOf } from './billing/invoices';
 import { presentEncounter } from './patientNow';
 
 export type BookingRow = SampleBooking & Row;
@@ -161,7 +161,7 @@ export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }):
   if (!asked)
     refuse(409, 'This theatre does not exist any more. Please choose another one.', { code: 'THEATRE_GONE' });
   // One that is closed today may be open on that day.
-  const isToday = todayOf(call, new Date(startOf(wanted))) <= todayOf(call);
+  const isToday = dayThere(call, startOf(wanted)) <= todayOf(call);
   if (asked.status === 'closed' && isToday)
     refuse(409, `${asked.name} is closed.`, { code: 'THEATRE_CLOSED' });
   const other = overlapOf(call, wanted);

@@ -1,3 +1,4 @@
+import { dayThere } from '../kit/wallClock';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -170,7 +171,7 @@ export function takeDose(
   if (item.skipStock || (lotNumber && !item.stockBatchId)) {
     if (!lotNumber) refuse(400, 'Which lot was it?');
     const expirationDate = item.expirationDate ? String(item.expirationDate) : undefined;
-    if (expirationDate && expirationDate.slice(0, 10) < at.slice(0, 10))
+    if (expirationDate && expirationDate.slice(0, 10) < dayThere(call, at))
       refuse(422, `Lot ${lotNumber} had expired`, { code: 'LOT_EXPIRED' });
     const drugCode = codeOfLot(call, lotNumber, template?.stockDrugCode);
     const isRecalled = drugCode !== undefined && isRecalledBatch(call, { drugCode, batchNumber: lotNumber });

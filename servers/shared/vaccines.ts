@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '../kit/wallClock';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -5,7 +6,7 @@ import type { Patient } from '../sample/patients';
 import { numberIn, type PlanRow, type ScheduleTemplate } from '../sample/vaccines';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
-import { stockOfPharmacy, today } from './pharmacyShelves';
+import { stockOfPharmacy, } from './pharmacyShelves';
 import { giveBackDose, takeDose, type VaccineSource } from './vaccineVials';
 
 const DAY = 86_400_000;
@@ -29,7 +30,7 @@ const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
 const dayGiven = (call: Call, at: unknown): string =>
   /^\d{4}-\d\d-\d\d($|T00:00(:00(\.0+)?)?Z$)/.test(String(at))
     ? String(at).slice(0, 10)
-    : today(call, new Date(String(at)));
+    : dayThere(call, String(at));
 
 const settingId = (call: Call, templateId: string) => `${call.facilityId} ${templateId}`;
 
@@ -69,7 +70,7 @@ export function changeSetting(call: Call, templateId: string, changes: Fields) {
 }
 
 /** A dose of a plan as of today. Late, due or missed is worked out, never stored. */
-export function shownDose(call: Call, row: PlanRow & Row, day = today(call)): Fields {
+export function shownDose(call: Call, row: PlanRow & Row, day = todayOf(call)): Fields {
   const record = row.immunizationRecordId ? recordsOf(call).get(row.immunizationRecordId) : undefined;
   const template = row.scheduleTemplateId ? templatesOf(call).get(row.scheduleTemplateId) : undefined;
   const by = record?.administeredBy as { name?: string; role?: string } | undefined;

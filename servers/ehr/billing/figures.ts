@@ -1,6 +1,7 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import { AGES, invoicesOf, isLate, revenueOf, todayOf } from '#servers/shared/billing/invoices';
+import { AGES, invoicesOf, isLate, revenueOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 import { answering } from '#servers/shared/billing/routes';
 
@@ -78,7 +79,7 @@ function trend(call: Call) {
   const months = Math.min(24, Math.max(1, Number(call.query.months) || 6));
   const sums = new Sums();
   const put = (kind: string, moment: unknown, amount: unknown) =>
-    moment && sums.put(`${kind} ${todayOf(call, new Date(String(moment))).slice(0, 7)}`, amount);
+    moment && sums.put(`${kind} ${dayThere(call, String(moment)).slice(0, 7)}`, amount);
   const first = new Date(`${today.slice(0, 7)}-01T00:00:00Z`);
   first.setUTCMonth(first.getUTCMonth() - months);
   const since = first.toISOString();

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { LEAST_THRESHOLD, MOST_THRESHOLD } from '#core/clinical/hearing';
 import { isRecord } from '#core/kit/answers';
 import { refuse } from '#servers/kit/answers';
@@ -16,7 +17,6 @@ import { ENT_PROCEDURES } from '#servers/sample/surgicalWaitlist';
 import { clinicReturn, isInMonth } from '#servers/shared/clinicReturns';
 import { clinicPatient, clinicRow, keptOf, noteClinic } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { todayOf } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { audiogramSummary, type EarsThresholds, middleEarOf } from '#servers/shared/hearing';

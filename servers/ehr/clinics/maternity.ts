@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -10,7 +11,6 @@ import {
   measuredOn,
   noteClinic,
 } from '#servers/shared/clinics';
-import { dayOf, todayOf } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import {
   type AncVisit,
@@ -59,7 +59,7 @@ function mother(call: Call) {
     stillbirths: all
       .filter(({ stillbirths }) => (stillbirths ?? 0) > 0)
       .map(each => {
-        const dateOfDelivery = each.delivery && dayOf(call, each.delivery.deliveredAt);
+        const dateOfDelivery = each.delivery && dayThere(call, each.delivery.deliveredAt);
         return {
           dateOfDelivery,
           gestationalAgeWeeks: dateOfDelivery && gestationOn(each, dateOfDelivery).weeks,

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -22,7 +23,7 @@ import {
   noteClinic,
 } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { type FollowUp, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
+import { type FollowUp, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 

@@ -1,8 +1,9 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { clinicPatient, endExpected, expectAgain, keptOf, noteClinic } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { openFollowUps, todayOf } from '#servers/shared/departmentPatients';
+import { openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import type { Enrolment } from '#servers/shared/enrolments';
 import {

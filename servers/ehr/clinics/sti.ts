@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -26,7 +27,7 @@ import {
 } from '#servers/shared/clinicReturns';
 import { clinicPatient, clinicPatients, clinicRow, expectAgain, noteClinic } from '#servers/shared/clinics';
 import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
-import { dayOf, type FollowUp, midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
+import { type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { type HctRow, shownHct } from '#servers/shared/hct';
@@ -118,7 +119,7 @@ function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
 const expected = (call: Call, enrolmentId: string, begins: string) =>
   openFollowUps(call, enrolmentId)
     .filter(({ notes }) => notes?.startsWith(begins))
-    .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dayOf(call, dueAt), dueAt }));
+    .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dayThere(call, dueAt), dueAt }));
 const DOSE = 'STI dose ';
 const REVIEW = 'STI clinician review ';
 /** The next review that a visit asks for. */

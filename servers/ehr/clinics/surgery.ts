@@ -1,10 +1,10 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { SURGERY_PROCEDURES, SURGERY_TARGETS, surgicalWaitlist } from '#servers/sample/surgicalWaitlist';
 import { clinicReturn } from '#servers/shared/clinicReturns';
 import { clinicPatient } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { todayOf } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import {
   addEntry,

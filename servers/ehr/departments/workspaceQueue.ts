@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
@@ -8,7 +9,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { needManager, needTab, needWritable } from '#servers/shared/departmentAccess';
-import { noteActivity, todayOf } from '#servers/shared/departmentPatients';
+import { noteActivity } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { runningEnrolment } from '#servers/shared/enrolments';
 import { needAlive } from '#servers/shared/patientNow';

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -109,7 +110,7 @@ function fhirExport(call: Call) {
       : [];
   noteActivity(call, department._id, { action: 'export', resource: 'FHIR bundle' });
   return {
-    filename: `${department.code.toLowerCase()}-${new Date().toISOString().slice(0, 10)}.json`,
+    filename: `${department.code.toLowerCase()}-${todayOf(call)}.json`,
     bundle: {
       resourceType: 'Bundle',
       type: 'collection',

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { listed } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -18,10 +19,6 @@ const DAYS: Record<string, number> = { DAILY: 1, WEEKLY: 7, MONTHLY: 30, YEARLY:
 const DAY = 86_400_000;
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
-export const todayOf = (call: Call) => {
-  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
-  return today;
-};
 
 /** The days that a dashboard looks at, and as many before them. */
 function periodOf(call: Call): { from: string; before: string; isToday: boolean } {

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -6,7 +7,7 @@ import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { flagsOf } from '#servers/shared/dischargeReady';
-import { NEXT, todayOf, urgencyOf, worklistRow } from './dashboard';
+import { NEXT, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
 const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];

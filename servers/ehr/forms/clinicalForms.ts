@@ -1,3 +1,4 @@
+import { dayThere } from '#servers/kit/wallClock';
 import type { ClinicalFormContext } from '#areas/forms/services/formDefinition';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -8,7 +9,6 @@ import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
-import { dayOf } from '#servers/shared/departmentPatients';
 import { formFacts, nameOf, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 
@@ -104,7 +104,7 @@ function results(call: Call, patientId: string): Fields[] {
     .map(row => ({
       source: 'lab',
       sourceRefId: row._id,
-      resultDate: dayOf(call, String(row.resultedAt ?? row.createdAt)),
+      resultDate: dayThere(call, String(row.resultedAt ?? row.createdAt)),
       investigationName: row.testName,
       resultSummary: `${row.value} ${row.unit ?? ''} (${row.referenceRange ?? 'no range'})`,
     }));

@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { CUSTOM_FORM_ROUTES } from '#areas/forms/services/customFormRoutes';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
 import { hasRole } from '#servers/kit/accounts';
@@ -75,8 +76,10 @@ function available(call: Call) {
     const here =
       place.frequency === 'unlimited' ? counted : counted.filter(each => each.encounterId === encounter);
     const last = counted[0];
-    const inTheWay = entryInTheWay(counted, place.frequency, encounter);
-    const isToday = last && new Date(last.submittedAt).toDateString() === new Date().toDateString();
+    const inTheWay = entryInTheWay(call, counted, place.frequency, encounter);
+    const isToday = last && dayThere(call, last.submittedAt) === todayOf(call);
+    // Yesterday's says nothing of somebody who has to be looked at each day.
+    const isDone = inTheWay || (place.frequency !== 'once_per_day' && here.length > 0);
     return {
       formCode: form.formCode,
       name: liveNameOf(form),
@@ -84,7 +87,7 @@ function available(call: Call) {
       placementId: place.placementId,
       requirement: place.requirement,
       frequency: place.frequency,
-      state: inTheWay || here.length > 0 ? (isToday ? 'done_today' : 'done') : 'not_started',
+      state: isDone ? (isToday ? 'done_today' : 'done') : 'not_started',
       canAddAnother: !inTheWay,
       readOnly: Boolean(place.roles?.length) && !hasRole(call.user, place.roles ?? []),
       count: counted.length,
@@ -225,7 +228,7 @@ function record(call: Call<'code'>) {
   const counted = countedEntries(call, patientId, form.formCode);
   // What waited for a connection counts for the day on which it was filled.
   const filledAt = doneAt(submittedAt);
-  const inTheWay = entryInTheWay(counted, placement?.frequency, encounterId, filledAt);
+  const inTheWay = entryInTheWay(call, counted, placement?.frequency, encounterId, filledAt);
   // Not 409: a client that sends a queued entry would take that for "done".
   if (inTheWay)
     refuse(422, 'This form is already filled here', { code: 'ALREADY_RECORDED', entryId: inTheWay._id });

@@ -1,3 +1,4 @@
+import { dayThere } from '#servers/kit/wallClock';
 import { wordFor } from '#areas/forms/services/builderWords';
 import type { FormField } from '#areas/forms/services/formDefinition';
 import { fieldsOfSection, isDisplayField } from '#areas/forms/services/formRules';
@@ -152,7 +153,7 @@ function report(call: Call) {
       entries: own.length,
       patients: new Set(own.map(({ patientId }) => patientId)).size,
       signedPct: percent(own.filter(({ isSigned }) => isSigned).length, own.length),
-      byMonth: countBy(own, ({ submittedAt }) => submittedAt.slice(0, 7)).map(([month, count]) => ({
+      byMonth: countBy(own, ({ submittedAt }) => dayThere(call, submittedAt).slice(0, 7)).map(([month, count]) => ({
         month,
         entries: count,
       })),

@@ -1,3 +1,4 @@
+import { yearsFromToday } from '#servers/kit/wallClock';
 import { PREFILL_SOURCES } from '#areas/forms/services/builderWords';
 import { builderRoutes, CUSTOM_FORM_ROUTES, FORM_BUILDERS } from '#areas/forms/services/customFormRoutes';
 import { compareDrafts } from '#areas/forms/services/draftChanges';
@@ -474,11 +475,7 @@ function answerBuilder(ehr: ServerBuilder, { base, department, at: placed, more,
     needRoom(call, form);
     return { status: 'active', updatedAt: now() };
   });
-  step('reviewed', () => {
-    const next = new Date();
-    next.setFullYear(next.getFullYear() + 1);
-    return { reviewDueAt: next.toISOString().slice(0, 10) };
-  });
+  step('reviewed', call => ({ reviewDueAt: yearsFromToday(call, 1) }));
   on(
     'setOwner',
     within((call, owner) => {

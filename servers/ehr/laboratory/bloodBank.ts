@@ -1,3 +1,4 @@
+import { onTheWall, todayOf } from '#servers/kit/wallClock';
 import { donationProblem, restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { goesWith } from '#core/clinical/bloodGroups';
@@ -8,7 +9,6 @@ import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
 import { hasExpired, unitState } from '#servers/shared/bloodUnits';
-import { onTheWall } from '#servers/shared/doseTimes';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { staffHere } from '#servers/shared/staffPerson';
 
@@ -216,7 +216,7 @@ function split(call: Call<'id'>) {
     // Red cells without an additive keep as long as the blood that they were in.
     const keepsUntil =
       component === 'packed_red_cells' && usual > source.expiryDate ? source.expiryDate : usual;
-    const refusal = splitRefusal(source, { component, expiryDate }, new Date().toISOString().slice(0, 10));
+    const refusal = splitRefusal(source, { component, expiryDate }, todayOf(call));
     if (refusal)
       refuse(422, `${String(component).replaceAll('_', ' ')} ${refusal}`, { code: 'NOT_SPLITTABLE' });
     const from = { bloodGroup, collectionDate, facilityId, donorId, storageLocation, splitFrom: source._id };

@@ -36,7 +36,7 @@ const staysHere = (call: Call) =>
 
 /** Those in beds that nobody covers in this shift: their ward's nurses hear of them, and every head nurse. */
 function uncoveredPatients(call: Call): string[] {
-  const { shiftDate, shiftType } = currentShift();
+  const { shiftDate, shiftType } = currentShift(call);
   const covered = new Set(
     call
       .table<Assignment>('nurse-ward-assignments')

@@ -1,3 +1,5 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { onTheWall } from '#servers/kit/wallClock';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -36,9 +38,9 @@ const table = (call: Call) => call.table<Handover>('handover');
 /** What came back, since its nurse has left, is handed over once more. */
 const isGiven = ({ status }: Handover) => status !== 'returned';
 /** The same for all moments of one shift. */
-function shiftKeyOf(at: Date): string {
-  const sinceSix = new Date(at.getTime() - 6 * HOUR);
-  return `${sinceSix.toDateString()} ${Math.floor(sinceSix.getHours() / 8)}`;
+function shiftKeyOf(call: Call, at: Date): string {
+  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call, at));
+  return `${shiftDate} ${shiftType}`;
 }
 
 /** What the nurse of the former shift has written for whoever covers the first beds now. */
@@ -110,7 +112,7 @@ function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
   const patient = call.table<Patient>('patients').need(fields.patientId);
   const to = accountOfNurse(call, fields.handoverTo);
   if (to.userId === call.user._id) refuse(422, 'A handover needs somebody else to take over');
-  const shiftKey = shiftKeyOf(at);
+  const shiftKey = shiftKeyOf(call, at);
   const own = table(call).by('patientId', patient._id).filter(isGiven);
   if (own.some(each => each.handoverFrom === call.user._id && each.shiftKey === shiftKey))
     refuse(409, `${patient.fullName} has been handed over already in this shift`, {
@@ -144,7 +146,7 @@ function batch(call: Call) {
   const mine = table(call).by('handoverFrom', call.user._id).filter(isGiven);
   if (
     entries.every(entry =>
-      mine.some(each => each.patientId === entry.patientId && each.shiftKey === shiftKeyOf(at)),
+      mine.some(each => each.patientId === entry.patientId && each.shiftKey === shiftKeyOf(call, at)),
     )
   )
     refuse(409, 'This shift has been handed over already', { code: 'HANDOVER_EXISTS' });

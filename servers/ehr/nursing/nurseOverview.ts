@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { nurseOverviewRoutes } from '#areas/nursing/services/nurseOverviewRoutes';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -29,7 +30,7 @@ const MOST_COUNTED = 400;
 function viewOf(call: Call) {
   const userId = call.user._id;
   const { view, wardId, departmentId } = call.query;
-  const shift = { ...currentShift(), ...(call.query.shiftDate && call.query.shiftType ? call.query : {}) };
+  const shift = { ...currentShift(call), ...(call.query.shiftDate && call.query.shiftType ? call.query : {}) };
   const { levels } = scopeOf(call, userId);
   const wards = wardsOf(call, userId, shift);
   const member = call.table<StaffMember>('staff').first('userId', userId);
@@ -88,7 +89,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
 }
 
 function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]) {
-  const today = new Date().toDateString();
+  const today = todayOf(call);
   const patients = call.table<Patient>('patients');
   const count = (type: Encounter['type']) => stays.filter(stay => stay.type === type).length;
   const flags = stays.flatMap(stay => {
@@ -115,7 +116,7 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
     opd: count('OPD'),
     ed: count('ED'),
     noVisit: without.length,
-    newToday: stays.filter(stay => new Date(stay.startedAt).toDateString() === today).length,
+    newToday: stays.filter(stay => dayThere(call, stay.startedAt) === today).length,
     needsAttention: flags.filter(each => each.isWorrying).length,
     medsDue: {
       due: doses.filter(at => at <= now + HOUR).length,
@@ -138,8 +139,8 @@ function overview(call: Call): Fields {
   const { view, scope } = viewOf(call);
   const basis = call.query.basis === 'today' ? 'today' : 'present';
   const { stays: all, without } = staysInView(call, view);
-  const today = new Date().toDateString();
-  const stays = all.filter(stay => basis === 'present' || new Date(stay.startedAt).toDateString() === today);
+  const today = todayOf(call);
+  const stays = all.filter(stay => basis === 'present' || dayThere(call, stay.startedAt) === today);
   const page = Number(call.query.page) || 1;
   const limit = Number(call.query.limit) || 200;
   const people = [

@@ -1,3 +1,5 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { onTheWall } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
@@ -62,18 +64,12 @@ export function scopeOf(call: Call, userId: unknown): Scope & { isDefault: boole
   return { ...own, levels: own.levels.filter(level => level !== 'facility' || !isOver), isDefault: false };
 }
 
-export const currentShift = (): { shiftDate: string; shiftType: string } => {
-  const now = new Date();
-  const shiftType =
-    now.getHours() >= 22 || now.getHours() < 6 ? 'night' : now.getHours() < 14 ? 'morning' : 'afternoon';
-  const day = new Date(now.getTime() - (now.getHours() < 6 ? 86_400_000 : 0));
-  return { shiftDate: day.toLocaleDateString('sv-SE'), shiftType };
-};
+export const currentShift = (call: Call) => getCurrentShift(onTheWall(call));
 
 const staffOf = (call: Call, userId: unknown) => call.table<StaffMember>('staff').first('userId', userId);
 
 /** The wards on which she is in this shift, and those that she was given for good. */
-export function wardsOf(call: Call, userId: unknown, shift: Fields = currentShift()) {
+export function wardsOf(call: Call, userId: unknown, shift: Fields = { ...currentShift(call) }) {
   const here = new Map<string, 'shift' | 'scope'>();
   for (const id of scopeOf(call, userId).wardIds) here.set(id, 'scope');
   for (const each of ofNurse(call, userId, shift)) if (!here.has(each.wardId)) here.set(each.wardId, 'shift');
@@ -85,7 +81,7 @@ export function wardsOf(call: Call, userId: unknown, shift: Fields = currentShif
 }
 
 /** The patients in her beds, and those whose care team names her. */
-export function ownPatients(call: Call, userId: unknown, shift: Fields = currentShift()): Set<string> {
+export function ownPatients(call: Call, userId: unknown, shift: Fields = { ...currentShift(call) }): Set<string> {
   const bedIds = ofNurse(call, userId, shift).flatMap((each: Assignment) => each.bedIds);
   const inBeds = bedIds.map(id => call.table('beds').get(id)?.patientId);
   const named = call

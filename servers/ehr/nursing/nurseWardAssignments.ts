@@ -1,3 +1,4 @@
+import { hourOf, zoneOf } from '#servers/kit/wallClock';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
@@ -5,7 +6,6 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
-import { hourOf, zoneOf } from '#servers/shared/doseTimes';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';

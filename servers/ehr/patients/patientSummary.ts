@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { randomInt } from 'node:crypto';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -31,7 +32,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const { name = '' } = call.table<{ name: string }>('facilities').get(call.facilityId) ?? {};
     const number = String(tableOf(call).size + 1).padStart(5, '0');
     const issued = {
-      documentNumber: `IPS-${new Date().getFullYear()}-${number}`,
+      documentNumber: `IPS-${todayOf(call).slice(0, 4)}-${number}`,
       facilityName: name,
       verification: Array.from({ length: 3 }, () => randomInt(1000, 10_000)).join('-'),
     };

@@ -1,3 +1,5 @@
+import { toIsoDay } from '#core/kit/dates';
+import { onTheWall } from '#servers/kit/wallClock';
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES } from '#areas/pharmacy/services/pharmacyRoutes';
 import { hasRole } from '#servers/kit/accounts';
@@ -326,23 +328,20 @@ function summaryOf(call: Call, from: string, to: string): Fields {
   return { byMedicine, totalDiscrepancies: open.length };
 }
 
-const monthsAgo = (months: number): [start: string, end: string] => {
-  const now = new Date();
-  const day = (date: Date) => date.toLocaleDateString('sv-SE');
-  return [
-    day(new Date(now.getFullYear(), now.getMonth() - months, 1)),
-    day(new Date(now.getFullYear(), now.getMonth() - months + 1, 0)),
-  ];
+const monthsAgo = (call: Call, months: number): [start: string, end: string] => {
+  const now = onTheWall(call);
+  const [year, month] = [now.getFullYear(), now.getMonth() - months];
+  return [toIsoDay(new Date(year, month, 1)), toIsoDay(new Date(year, month + 1, 0))];
 };
 
 /** A return is made on the first of each month, and stays as it was made. */
 function returnsOf(call: Call): Row[] {
   const table = call.table('regulatory-returns');
   for (const months of [6, 5, 4, 3, 2, 1]) {
-    const [periodStart, periodEnd] = monthsAgo(months);
+    const [periodStart, periodEnd] = monthsAgo(call, months);
     const _id = `${pharmacyOf(call)} ${periodStart}`;
     if (table.get(_id) || book(call).length === 0) continue;
-    const [next] = monthsAgo(months - 1);
+    const [next] = monthsAgo(call, months - 1);
     table.add({
       _id,
       id: _id,

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES } from '#areas/pharmacy/services/pharmacyRoutes';
 import { roundMoney } from '#core/kit/cents';
@@ -13,9 +14,7 @@ import {
   deliverToShelf,
   PHARMACY_STAFF,
   pharmacyOf,
-  stockOfPharmacy,
-  today,
-} from '#servers/shared/pharmacyShelves';
+  stockOfPharmacy, } from '#servers/shared/pharmacyShelves';
 
 interface Line {
   id: string;
@@ -120,7 +119,7 @@ function receive(call: Call) {
   for (const line of lines) {
     checkRequired(line, ['drugCode', 'batchNumber', 'expiryDate']);
     if (!(Number(line.quantityReceived) > 0)) refuse(400, 'The received quantity must be above zero');
-    if (!line.damaged && String(line.expiryDate).slice(0, 10) < today(call))
+    if (!line.damaged && String(line.expiryDate).slice(0, 10) < todayOf(call))
       refuse(422, `Batch ${String(line.batchNumber)} has expired already`);
   }
   const good = lines.filter(line => !line.damaged);

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES } from '#areas/pharmacy/services/pharmacyRoutes';
 import { urgentFirst } from '#areas/pharmacy/services/urgentRequests';
@@ -22,9 +23,7 @@ import {
   pharmacyOf,
   sameMedicine,
   stockOfPharmacy,
-  tellDoctors,
-  today,
-} from '#servers/shared/pharmacyShelves';
+  tellDoctors, } from '#servers/shared/pharmacyShelves';
 
 interface StoreBatch {
   medicationName: string;
@@ -86,7 +85,7 @@ function checkStore(call: Call, lines: readonly Line[]): void {
         totalAvailable: held,
       });
     if (!expiryDate) refuse(422, `Enter the expiry date of ${medicationName} first`);
-    if (expiryDate.slice(0, 10) < today(call)) refuse(422, `This batch of ${medicationName} has expired`);
+    if (expiryDate.slice(0, 10) < todayOf(call)) refuse(422, `This batch of ${medicationName} has expired`);
   }
 }
 

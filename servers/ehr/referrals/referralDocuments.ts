@@ -1,3 +1,4 @@
+import { dayThere } from '#servers/kit/wallClock';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -38,7 +39,7 @@ function vitalsOf(call: Call, patientId: string): string {
   const latest = latestOf(readingsOf(call, patientId));
   return MEASURED.flatMap(([list, label, unit]) => {
     const reading = latest[list] as Fields | undefined;
-    return reading ? [`${label} ${text(reading.value)} ${unit} (${day(reading.recordedAt)})`] : [];
+    return reading ? [`${label} ${text(reading.value)} ${unit} (${dayThere(call, String(reading.recordedAt))})`] : [];
   }).join('\n');
 }
 
@@ -51,7 +52,7 @@ function letterOf(call: Call, row: Case, isCopy: boolean): LetterSection[] {
     ['From', [row.referredFromFacilityName, text(row.referringClinician?.name)]],
     ['To', [row.referredToFacilityName, text(row.toDepartmentName)].filter(Boolean)],
     ...named([
-      ['Date and priority', `${day(row.referralDate ?? row.sentAt)}, ${row.priority}`],
+      ['Date and priority', `${dayThere(call, String(row.referralDate ?? row.sentAt))}, ${row.priority}`],
       ['Reason for referral', row.reasonForReferral],
       ['Diagnosis', row.diagnosis],
       ['Clinical summary', row.clinicalSummary],

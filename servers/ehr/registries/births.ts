@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay, wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -176,7 +177,7 @@ function numberFor(call: Call, prefix: string): string {
   const last = Math.max(0, counter.get('births')?.last ?? 0, ...given) + 1;
   if (counter.get('births')) counter.update('births', { last });
   else counter.add({ _id: 'births', last });
-  return `${prefix}-${new Date().getUTCFullYear()}-${String(last).padStart(4, '0')}`;
+  return `${prefix}-${todayOf(call).slice(0, 4)}-${String(last).padStart(4, '0')}`;
 }
 
 /** The child's own record; without a name it is called after its mother. */

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
 import { isAdmin } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
@@ -73,7 +74,7 @@ function momentOf(value: unknown): string {
 }
 
 const numberOf = (call: Call) =>
-  `DR-${new Date().getUTCFullYear()}-${String(deathsOf(call).size + 1).padStart(4, '0')}`;
+  `DR-${todayOf(call).slice(0, 4)}-${String(deathsOf(call).size + 1).padStart(4, '0')}`;
 
 /** A cause stands on the certificate under ICD-10, from whatever list it was picked. */
 function withCause(call: Call, { codeSetKey, ...fields }: Fields): Fields {

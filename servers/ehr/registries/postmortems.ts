@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { readCauses } from '#core/clinical/causeOfDeath';
 import { isAdmin } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
@@ -226,7 +227,7 @@ function order(call: Call) {
   if (other && other.status !== 'cancelled')
     refuse(409, `Autopsy ${other.caseNumber} is there already`, { code: 'AUTOPSY_ORDERED' });
   const number = String(postmortemsOf(call).size + 41).padStart(3, '0');
-  const caseNumber = `PM-${new Date().getUTCFullYear()}-${number}`;
+  const caseNumber = `PM-${todayOf(call).slice(0, 4)}-${number}`;
   const holds = !death.certificateWithheld;
   if (holds)
     deathsOf(call).update(death._id, {
@@ -373,7 +374,7 @@ function issue(call: Call<'id'>): Fields {
   mustBe(found, 'reviewed', 'finalized');
   const replaced = voidReport(call, found);
   const reports = call.table('autopsy-reports');
-  const documentNumber = `AR-${new Date().getUTCFullYear()}-${String(reports.size + 101)}`;
+  const documentNumber = `AR-${todayOf(call).slice(0, 4)}-${String(reports.size + 101)}`;
   const report = reports.add({
     documentNumber,
     generatedAt: now(),

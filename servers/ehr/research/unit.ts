@@ -1,3 +1,4 @@
+import { dayThere } from '#servers/kit/wallClock';
 import {
   OPENS_PAPERS,
   RESEARCH_AUDIT_EVENTS,
@@ -71,7 +72,7 @@ function home(call: Call): Fields {
   for (const { referredBy, history } of candidatesOf(call).by('facilityId', call.facilityId))
     if (referredBy && history[0] && history[0].at >= since)
       referrals.set(referredBy, (referrals.get(referredBy) ?? 0) + 1);
-  const lapsing = new Date(Date.now() + 30 * DAY).toISOString().slice(0, 10);
+  const lapsing = dayThere(call, Date.now() + 30 * DAY);
   const waits: [key: string, right: ResearchRight, words: [one: string, many: string], count: number][] = [
     [
       'refused_identity',

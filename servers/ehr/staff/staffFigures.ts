@@ -1,3 +1,5 @@
+import { addDays, mondayOf } from '#servers/shared/roster/times';
+import { clockThere, todayOf } from '#servers/kit/wallClock';
 import type { Call } from '#servers/kit/routes';
 import { routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -17,7 +19,6 @@ interface Shift {
 }
 
 const WEEK = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'];
-const DAY = 86_400_000;
 
 const countBy = (people: readonly StaffMember[], of: (person: StaffMember) => string, name: string) => {
   const counts = new Map<string, number>();
@@ -25,14 +26,11 @@ const countBy = (people: readonly StaffMember[], of: (person: StaffMember) => st
   return [...counts].map(([key, count]) => ({ [name]: key, count })).sort((a, b) => b.count - a.count);
 };
 
-const isoDay = (date: Date) => date.toLocaleDateString('sv-SE');
-const clock = (moment: string) => new Date(moment).toTimeString().slice(0, 5);
-
-/** The seven days of this week, Monday first, by the clock of the hospital. */
-function thisWeek(now = new Date()): string[] {
-  const monday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7), 12);
-  return WEEK.map((_, at) => isoDay(new Date(monday.getTime() + at * DAY)));
-}
+/** The seven days of this week, Monday first. */
+const thisWeek = (call: Call): string[] => {
+  const monday = mondayOf(todayOf(call));
+  return WEEK.map((_, at) => addDays(monday, at));
+};
 
 const shiftsOf = (call: Call, person: StaffMember & Row) =>
   [person._id, person.userId].flatMap(id => call.table<Shift>('roster-shifts').by('assignedNurseId', id));
@@ -60,8 +58,8 @@ function weekOf(call: Call, person: StaffMember & Row, days: readonly string[]):
       .map(each => ({
         shift: 'custom',
         label: each.shiftDefinition?.label,
-        startTime: clock(each.shiftStart),
-        endTime: clock(each.shiftEnd),
+        startTime: clockThere(call, each.shiftStart),
+        endTime: clockThere(call, each.shiftEnd),
       }));
     if (leave) return [WEEK[at], { onLeave: true, leave, blocks: [] }];
     return [WEEK[at], isRostered ? { blocks } : undefined];
@@ -88,7 +86,7 @@ export default routes({ read: 'everybody', write: 'staff:update' }, ehr => {
   ehr.get('/staff/stats', call => {
     const people = staffHere(call);
     const having = (word: RegExp) => people.filter(({ role }) => word.test(role)).length;
-    const today = isoDay(new Date());
+    const today = todayOf(call);
     return {
       totalStaff: people.length,
       doctors: people.filter(isDoctor).length,
@@ -107,7 +105,7 @@ export default routes({ read: 'everybody', write: 'staff:update' }, ehr => {
   ehr.get('/staff/roles/counts', call => countBy(staffHere(call), each => each.role, 'role'));
   ehr.get('/staff/roster/weekly', call => {
     const { staffId } = call.query;
-    const days = thisWeek();
+    const days = thisWeek(call);
     const people = staffId ? [needStaff(call, staffId)] : staffHere(call);
     return people.map(weeklyRow(call, days));
   });

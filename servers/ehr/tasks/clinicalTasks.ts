@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -372,8 +373,8 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
   ehr.get('/clinical-tasks/missed', call => page(call, wantedTasks(call, { status: 'missed' })));
   ehr.get('/clinical-tasks/stats', call => {
     const tasks = wantedTasks(call);
-    const day = new Date().toDateString();
-    const isToday = (value: unknown) => new Date(String(value)).toDateString() === day;
+    const day = todayOf(call);
+    const isToday = (value: unknown) => dayThere(call, String(value)) === day;
     return {
       totalToday: tasks.filter(task => isToday(task.dueAt)).length,
       overdue: tasks.filter(isOverdue).length,

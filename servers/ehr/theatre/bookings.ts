@@ -1,3 +1,4 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/bookingStates';
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
 import { isRecord } from '#core/kit/answers';
@@ -8,7 +9,6 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
-import { todayOf } from '#servers/shared/billing/invoices';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
@@ -124,7 +124,7 @@ function checkStart(body: Fields): void {
 }
 
 function needDayToCome(call: Call): void {
-  if (todayOf(call, new Date(String(call.body.scheduledStart))) < todayOf(call))
+  if (dayThere(call, String(call.body.scheduledStart)) < todayOf(call))
     refuse(422, "An operation can't be planned for a day that is over.");
 }
 

@@ -1,10 +1,11 @@
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { clinicBookings } from '#servers/sample/surgicalWaitlist';
 import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
-import { currencyOf, todayOf } from '#servers/shared/billing/invoices';
+import { currencyOf } from '#servers/shared/billing/invoices';
 import { needRight } from '#servers/shared/rights';
 import {
   type BookingRow,
@@ -53,7 +54,7 @@ function plannedIn(call: Call, theatre: TheatreRow): BookingRow[] {
   const today = todayOf(call);
   return (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[])
     .filter(each => HOLDS_THEATRE.includes(each.status))
-    .filter(each => each.status === 'in_progress' || todayOf(call, new Date(startOf(each))) >= today)
+    .filter(each => each.status === 'in_progress' || dayThere(call, startOf(each)) >= today)
     .sort((a, b) => startOf(a) - startOf(b));
 }
 

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
 import { ENCOUNTER_TYPES, type Encounter } from '../../sample/encounters';
@@ -5,7 +6,6 @@ import type { PricedService } from '../../sample/prices';
 import { notify, peopleWith } from '../notifications';
 import { presentEncounter } from '../patientNow';
 import { examinationOf } from './examinations';
-import { todayOf } from './invoices';
 import { cents, money } from './money';
 
 export interface Charge {

@@ -1,3 +1,4 @@
+import { todayOf } from '#servers/kit/wallClock';
 import { randomUUID } from 'node:crypto';
 import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
@@ -86,9 +87,6 @@ export const AGES: readonly [name: string, most: number][] = [
   ['61 – 90', 90],
   ['90+', Number.POSITIVE_INFINITY],
 ];
-
-export const todayOf = (call: Call, moment = new Date()): string =>
-  moment.toLocaleDateString('sv-SE', { timeZone: call.headers['x-timezone'] || 'UTC' });
 
 /** A record of this facility, or a 404. */
 export function here<T extends object>(call: Call, table: string, id: unknown): T & Row {

@@ -1,5 +1,6 @@
+import { todayOf } from '../../kit/wallClock';
 import type { Call } from '../../kit/routes';
-import { invoicesOf, isLate, todayOf } from '../billing/invoices';
+import { invoicesOf, isLate } from '../billing/invoices';
 import { unregisteredDeaths } from '../deaths';
 import { openCriticals } from '../laboratoryCriticals';
 import { casesOf, deadlinesOf } from '../referrals/cases';

@@ -1,9 +1,10 @@
+import { dayThere, zoneOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import type { Person, Place, PlaceRow } from './records';
-import { HOUR, localDay, shortDay, wardShiftEnd, wardShiftsOf } from './times';
+import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
 
 interface WardCover {
   nurseId: string;
@@ -168,7 +169,7 @@ export function leaveBeds(call: Call, place: PlaceRow, staffId: string): void {
   if (place.unitType !== 'ward') return;
   const soon = Date.now() + HOUR / 2;
   for (const each of coverOf(call, place, staffId))
-    if (wardShiftEnd(each) > soon)
+    if (wardShiftEnd(each, place.shiftDefinition?.timezone) > soon)
       coverIn(call).update(each._id, { endedAt: new Date().toISOString(), placeId: place._id });
 }
 
@@ -295,10 +296,10 @@ function endOtherCover(call: Call, person: Person & Row, { startDate, endDate, f
         each.shiftDate >= startDate.slice(0, 10) &&
         each.shiftDate <= endDate.slice(0, 10) &&
         (!facilityId || each.facilityId === facilityId) &&
-        wardShiftEnd(each) > Date.now() &&
+        wardShiftEnd(each, zoneOf(call)) > Date.now() &&
         !there.some(shift => isOf(shift)(each))
       ) {
-        const end = wardShiftEnd(each);
+        const end = wardShiftEnd(each, zoneOf(call));
         coverIn(call).update(each._id, { endedAt: new Date().toISOString() });
         leaveTasks(call, person._id, each.wardId, end - 8 * HOUR, end);
       }
@@ -332,7 +333,7 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
   const own = team.by('staffId', person._id).filter(({ bookingId }) => {
     const booking = bookings.get(bookingId);
     if (!booking || Date.parse(booking.scheduledStart) < Date.now()) return false;
-    const day = localDay(booking.scheduledStart);
+    const day = dayThere(call, booking.scheduledStart);
     const isAway = day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10);
     return isAway && (!facilityId || booking.facilityId === facilityId);
   });

@@ -1,3 +1,5 @@
+import { wallTime } from '#servers/kit/query';
+import { OWN_ZONE, hourOf } from '#servers/kit/wallClock';
 import { momentAt } from '#core/display/facilityTime';
 import type { Place, ShiftTime } from './records';
 
@@ -57,22 +59,30 @@ const WARD_SHIFTS = [
   ['night', 22],
 ] as const;
 
-const wardShiftStart = (shiftDate: string, hour: number) => Date.parse(`${shiftDate}T${two(hour)}:00:00`);
-export function wardShiftEnd({ shiftDate, shiftType }: { shiftDate: string; shiftType: string }): number {
+/** By the clock of the ward, which may not be that of the server. */
+export function wardShiftEnd(
+  { shiftDate, shiftType }: { shiftDate: string; shiftType: string },
+  zone?: string,
+): number {
   const [, hour] = WARD_SHIFTS.find(([type]) => type === shiftType) ?? WARD_SHIFTS[0];
-  return wardShiftStart(shiftDate, hour) + 8 * HOUR;
+  return hourOf(shiftDate, hour, zone) + 8 * HOUR;
 }
 
 /**
  * The shifts of the wards' own clock that a place overlaps. Somebody who works from 07:00 to 19:00 covers beds in the
  * morning and in the afternoon: with one of them alone her patients had nobody for the rest of her shift.
  */
-export function wardShiftsOf({ shiftStart, shiftEnd }: Pick<Place, 'shiftStart' | 'shiftEnd'>) {
+export function wardShiftsOf({
+  shiftStart,
+  shiftEnd,
+  shiftDefinition,
+}: Pick<Place, 'shiftStart' | 'shiftEnd' | 'shiftDefinition'>) {
+  const zone = shiftDefinition?.timezone || OWN_ZONE;
   const [from, to] = [Date.parse(shiftStart), Date.parse(shiftEnd)];
-  const first = localDay(from);
-  return daysBetween(addDays(first, -1), localDay(to)).flatMap(shiftDate =>
+  const [first = '', last = ''] = [from, to].map(moment => wallTime(moment, zone).slice(0, 10));
+  return daysBetween(addDays(first, -1), last).flatMap(shiftDate =>
     WARD_SHIFTS.flatMap(([shiftType, hour]) => {
-      const start = wardShiftStart(shiftDate, hour);
+      const start = hourOf(shiftDate, hour, zone);
       const shared = Math.min(to, start + 8 * HOUR) - Math.max(from, start);
       // A few minutes over, for the handover, are no shift of their own.
       return shared >= HOUR ? [{ shiftDate, shiftType: shiftType as string }] : [];

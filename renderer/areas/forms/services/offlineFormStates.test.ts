@@ -16,7 +16,7 @@ test.each<[string, FormFrequency, object, string, boolean]>([
   ['of this stay', 'once_per_encounter', {}, 'done', false],
   ['of another stay', 'once_per_encounter', { encounterId: 'before' }, 'unknown', true],
   ['of another stay', 'once_per_patient', { encounterId: 'before' }, 'done', false],
-  ['of yesterday', 'once_per_day', {}, 'done', true],
+  ['of yesterday', 'once_per_day', {}, 'not_started', true],
   ['of today', 'once_per_day', { submittedAt: at(5) }, 'done_today', false],
   ['corrected since', 'once_per_encounter', { current: false }, 'unknown', true],
   ['withdrawn', 'once_per_encounter', { status: 'entered_in_error' }, 'unknown', true],

@@ -40,9 +40,11 @@ export function withFilledForms(
     const last = inTheWay ?? ofVisit[0];
     if (!last) return form;
     const { id, submittedAt, submittedByName, isSigned } = last;
+    // Yesterday's says nothing of somebody who has to be looked at each day.
+    const isDue = form.frequency === 'once_per_day' && !inTheWay;
     return {
       ...form,
-      state: isToday(last) ? 'done_today' : 'done',
+      state: isDue ? 'not_started' : isToday(last) ? 'done_today' : 'done',
       canAddAnother: inTheWay === undefined,
       count: own.length,
       last: { id, submittedAt, submittedByName, isSigned },
