@@ -1,10 +1,10 @@
-import { dayThere } from '../kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { dayThere } from '../kit/wallClock';
 import { endRequests, moveTasks } from './followPatient';
 import { followUnit } from './units';
 

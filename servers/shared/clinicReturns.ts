@@ -1,9 +1,9 @@
-import { todayOf } from '../kit/wallClock';
 import { DEPARTMENT_ROUTES } from '#areas/departments/services/departmentRoutes';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import type { Department } from '../sample/places';
 import { needTab } from './departmentAccess';
 import { noteActivity } from './departmentPatients';

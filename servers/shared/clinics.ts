@@ -1,8 +1,8 @@
-import { todayOf } from '../kit/wallClock';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import type { Reading } from '../sample/care';
 import { type Patient, yearsOf } from '../sample/patients';
 import { tellIfCritical } from './criticalVitals';

@@ -1,8 +1,9 @@
-import { todayOf } from '../kit/wallClock';
+import { todayOf } from 'renderer/core/http/request.test.ts';
 import { refuse } from '../kit/answers';
 import { dateTest, startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Patient } from '../sample/patients';
 import type { Department, Ward } from '../sample/places';
@@ -87,7 +88,6 @@ export const wardsOfDepartment = (call: Call, departmentId: string): (Ward & Row
 
 const nameOf = (call: Call, key: '_id' | 'userId', id: unknown) =>
   id ? call.table<StaffMember>('staff').first(key, id)?.name : undefined;
-
 
 /**
  * Who is with which department now: whoever lies in a bed with those that the ward serves, whoever is up with the one that

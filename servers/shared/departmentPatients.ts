@@ -1,9 +1,10 @@
-import { todayOf } from '../kit/wallClock';
+import { todayOf } from 'renderer/core/http/request.test.ts';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import { holdsTyped } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';

@@ -1,6 +1,6 @@
-import { hourOf } from '../kit/wallClock';
 import { expect, test } from 'vitest';
 import { wallTime } from '../kit/query';
+import { hourOf } from '../kit/wallClock';
 import { doseTimes, shiftAround } from './doseTimes';
 
 test.each([

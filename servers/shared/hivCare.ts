@@ -1,4 +1,3 @@
-import { dayThere, todayOf } from '../kit/wallClock';
 import {
   formatViralLoad,
   SUPPRESSED_BELOW,
@@ -7,6 +6,7 @@ import {
 } from '#areas/specialty/services/viralLoad';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { ExposedInfantRow, HivLabRow, HivVisitRow } from '../sample/clinicsHiv';
 import { midnightOf, notCome, openFollowUps } from './departmentPatients';
 import { type Enrolment, patientOfEnrolment, statusNow } from './enrolments';

@@ -1,8 +1,8 @@
-import { onTheWall, zoneOf } from '../kit/wallClock';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
+import { onTheWall, zoneOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';

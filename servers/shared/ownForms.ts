@@ -1,4 +1,3 @@
-import { yearsFromToday } from '../kit/wallClock';
 import { compareDrafts, placementKey } from '#areas/forms/services/draftChanges';
 import { checkDraft, isError, type LintIssue } from '#areas/forms/services/draftCheck';
 import { codeFrom, freeCode } from '#areas/forms/services/draftCodes';
@@ -11,6 +10,7 @@ import { isAdmin, roleName } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row, Table } from '../kit/table';
+import { yearsFromToday } from '../kit/wallClock';
 import { standardBlocks, touchpoints } from '../sample/formsNational';
 import type { OwnForm } from '../sample/formsOwn';
 import type { Department } from '../sample/places';

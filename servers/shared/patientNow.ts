@@ -1,9 +1,9 @@
-import { onTheWall } from '../kit/wallClock';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { accountsOf } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { onTheWall } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';

@@ -1,10 +1,10 @@
-import { todayOf } from '../kit/wallClock';
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import type { SampleDrug } from '#servers/sample/formulary';
 import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 
 interface Facility {
   organizationType?: string;

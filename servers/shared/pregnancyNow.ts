@@ -1,8 +1,8 @@
-import { zoneOf } from '../kit/wallClock';
 import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
 import { wallTime } from '../kit/query';
 import type { Call } from '../kit/routes';
+import { zoneOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
 import type { HivVisitRow } from '../sample/clinicsHiv';
 import type { Pregnancy } from './maternity';

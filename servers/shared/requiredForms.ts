@@ -1,9 +1,9 @@
-import { dayThere } from '../kit/wallClock';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
 import type { FormPlacement } from '#areas/forms/services/formPlaces';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { dayThere } from '../kit/wallClock';
 import type { OwnForm } from '../sample/formsOwn';
 import { whyNotFor } from './formAudience';
 import { formFacts } from './forms';

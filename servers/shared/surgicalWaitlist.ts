@@ -1,8 +1,8 @@
-import { todayOf } from '../kit/wallClock';
 import { isRequest } from '#areas/theatre/services/bookingStates';
 import { refuse } from '../kit/answers';
 import { type Call, checkRequired } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
 import { isBeforeEnd, isInMonth, type ReturnMonth } from './clinicReturns';

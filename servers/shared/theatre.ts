@@ -1,4 +1,3 @@
-import { dayThere, todayOf } from '../kit/wallClock';
 import { isRequest } from '#areas/theatre/services/bookingStates';
 import { openCountTypes } from '#areas/theatre/services/surgicalCounts';
 import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
@@ -7,6 +6,7 @@ import { withOwnChanges } from '#core/offline/mergedLists';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { Bed } from '../sample/beds';
 import type { Patient } from '../sample/patients';
 import type { SampleBooking, Theatre } from '../sample/theatre';

@@ -1,6 +1,6 @@
-import { todayOf } from '../kit/wallClock';
 import { dateTest } from '../kit/query';
 import type { Call } from '../kit/routes';
+import { todayOf } from '../kit/wallClock';
 import { type BookingRow, bookingsOf, HOLDS_THEATRE, startOf, theatresHere } from './theatre';
 
 const MINUTE = 60_000;

@@ -1,7 +1,7 @@
-import { dayThere } from '../kit/wallClock';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { dayThere } from '../kit/wallClock';
 import type { StockBatch } from '../sample/pharmacyStock';
 import type { PlanRow, ScheduleTemplate } from '../sample/vaccines';
 import {

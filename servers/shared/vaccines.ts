@@ -1,12 +1,12 @@
-import { dayThere, todayOf } from '../kit/wallClock';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { numberIn, type PlanRow, type ScheduleTemplate } from '../sample/vaccines';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
-import { stockOfPharmacy, } from './pharmacyShelves';
+import { stockOfPharmacy } from './pharmacyShelves';
 import { giveBackDose, takeDose, type VaccineSource } from './vaccineVials';
 
 const DAY = 86_400_000;

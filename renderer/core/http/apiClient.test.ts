@@ -353,4 +353,19 @@ describe('downloads', () => {
     await world.fail({ mode: 'down' });
     await expect(apiClient.getBlob('/documents/1')).rejects.toMatchObject({ isOffline: true });
   });
+
+  it.each([
+    ["a guest network's page", 'text/html', '<html>Sign in', false],
+    ['half a paper', 'application/pdf', '%PDF-1.7 half', false],
+    ['a whole paper', 'application/pdf', '%PDF-1.7 all\n%%EOF\n', true],
+    ['a table', 'text/csv', 'a,b', true],
+  ])('of %s, only what is whole is a file', async (_, type, body, isWhole) => {
+    const gate = createServer((_request, answer) => answer.setHeader('Content-Type', type).end(body));
+    gate.listen(0, '127.0.0.1');
+    await once(gate, 'listening');
+    applySettings({ apiBaseUrl: `http://127.0.0.1:${(gate.address() as AddressInfo).port}` });
+    const file = apiClient.getBlob('/documents/1').finally(() => gate.close());
+    if (isWhole) expect(await (await file).text()).toBe(body);
+    else await expect(file).rejects.toMatchObject({ isOffline: true });
+  });
 });

@@ -105,10 +105,40 @@ async function readBody(response: Response, isForWrite: boolean): Promise<unknow
   }
 }
 
+/** HTTP/2 sends numbers alone, and so does every web server in front of a hospital. */
+const STATUS_WORDS: Readonly<Record<number, string>> = {
+  400: 'Bad Request',
+  401: 'Unauthorized',
+  403: 'Forbidden',
+  404: 'Not Found',
+  405: 'Method Not Allowed',
+  408: 'Request Timeout',
+  409: 'Conflict',
+  410: 'Gone',
+  413: 'Content Too Large',
+  414: 'URI Too Long',
+  415: 'Unsupported Media Type',
+  422: 'Unprocessable Content',
+  423: 'Locked',
+  429: 'Too Many Requests',
+  431: 'Request Header Fields Too Large',
+  500: 'Internal Server Error',
+  501: 'Not Implemented',
+  502: 'Bad Gateway',
+  503: 'Service Unavailable',
+  504: 'Gateway Timeout',
+  507: 'Insufficient Storage',
+  511: 'Network Authentication Required',
+};
+
+/** "HTTP 502: Bad Gateway" */
+export const statusInWords = (status: number, statusText = ''): string =>
+  `HTTP ${status}: ${statusText || STATUS_WORDS[status] || (status < 500 ? 'Refused' : 'Server Error')}`;
+
 /** The error that a refusal becomes: the server's own words, or its status where it has none. */
 export function refusalOf({ status, statusText, body }: Answer): ApiError {
   const data = typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {};
-  const message = data.message ? String(data.message) : `HTTP ${status}: ${statusText}`;
+  const message = data.message ? String(data.message) : statusInWords(status, statusText);
   return new ApiError(message, { status, data });
 }
 

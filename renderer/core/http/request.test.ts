@@ -9,6 +9,7 @@ import { setSyncUserGetter } from '#core/offline/syncUser';
 import { postAuthJson } from '#core/session/authCalls';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startPage } from '#ui/testing/startWork';
+import { refusalOf } from './exchange';
 import {
   getAuthToken,
   request,
@@ -131,6 +132,17 @@ describe('answers', () => {
     posted.length = 0;
     await postAuthJson('/patients', { code: '1' }).finally(() => gate.close());
     expect(posted).toEqual(status === 308 ? ['/patients', '/moved'] : ['/patients']);
+  });
+
+  it('a status without words gets its own', () => {
+    const answer = { ok: false, statusText: '', headers: new Headers(), body: undefined };
+    const said = (status: number) => refusalOf({ ...answer, status }).message;
+    expect([502, 413, 429, 599].map(said)).toEqual([
+      'HTTP 502: Bad Gateway',
+      'HTTP 413: Content Too Large',
+      'HTTP 429: Too Many Requests',
+      'HTTP 599: Server Error',
+    ]);
   });
 
   it.each([

@@ -1,6 +1,6 @@
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ApiError, statusOf } from '#core/http/ApiError';
-import { exchange, markOffline } from '#core/http/exchange';
+import { exchange, markOffline, statusInWords } from '#core/http/exchange';
 import { idempotencyHeaders } from '#core/http/pipeline';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -58,7 +58,10 @@ async function openPost<T = Fields>(
   const data = isRecord(answer.body) ? answer.body : {};
   if (answer.ok) return data as T;
   const message = Array.isArray(data.message) ? data.message.join(', ') : data.message;
-  throw new ApiError(asText(message) || `HTTP ${answer.status}`, { status: answer.status, data });
+  throw new ApiError(asText(message) || statusInWords(answer.status, answer.statusText), {
+    status: answer.status,
+    data,
+  });
 }
 
 async function login(emailOrUsername: string, password: string): Promise<LabSession | LabCodeNeeded> {

@@ -1,6 +1,6 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { AGES, invoicesOf, isLate, revenueOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 import { answering } from '#servers/shared/billing/routes';

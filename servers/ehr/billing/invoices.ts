@@ -1,12 +1,31 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { waysBack } from '#areas/billing/services/waysBack';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { invoices, payments } from '#servers/sample/billing';
 import { chargeAccountsOf, chargesOf } from '#servers/shared/billing/charges';
-import { AT_THE_COUNTER, amountIn, bookPayment, changeInvoice, checkDiscount, currencyOf, type HeldInvoice, type Invoice, invoiceHere, invoicesOf, isLate, linesIn, lookedFor, nextNumber, paymentsOf, shownInvoice, textIn, writeInvoice } from '#servers/shared/billing/invoices';
+import {
+  AT_THE_COUNTER,
+  amountIn,
+  bookPayment,
+  changeInvoice,
+  checkDiscount,
+  currencyOf,
+  type HeldInvoice,
+  type Invoice,
+  invoiceHere,
+  invoicesOf,
+  isLate,
+  linesIn,
+  lookedFor,
+  nextNumber,
+  paymentsOf,
+  shownInvoice,
+  textIn,
+  writeInvoice,
+} from '#servers/shared/billing/invoices';
 import { cents, reckon, sum } from '#servers/shared/billing/money';
 import { followTotal, isClaimed } from '#servers/shared/billing/payers';
 import { activePlanOf, payPlan } from '#servers/shared/billing/plans';

@@ -1,10 +1,24 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { plans } from '#servers/sample/billing';
-import { AT_THE_COUNTER, amountIn, BILLING_OFFICE, bookPayment, changeInvoice, here, invoiceHere, invoicesOf, lookedFor, nextNumber, shownInvoice, textIn, whoIs } from '#servers/shared/billing/invoices';
+import {
+  AT_THE_COUNTER,
+  amountIn,
+  BILLING_OFFICE,
+  bookPayment,
+  changeInvoice,
+  here,
+  invoiceHere,
+  invoicesOf,
+  lookedFor,
+  nextNumber,
+  shownInvoice,
+  textIn,
+  whoIs,
+} from '#servers/shared/billing/invoices';
 import { cents, sum } from '#servers/shared/billing/money';
 import {
   activePlanOf,

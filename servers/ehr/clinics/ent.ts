@@ -1,9 +1,9 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { LEAST_THRESHOLD, MOST_THRESHOLD } from '#core/clinical/hearing';
 import { isRecord } from '#core/kit/answers';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import {
   audiograms,
   ENT_CATALOGUE,

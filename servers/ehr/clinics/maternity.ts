@@ -1,7 +1,7 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import {
   clinicPatient,

@@ -1,7 +1,7 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import {
   MORPHOLOGIES,
   SITES,

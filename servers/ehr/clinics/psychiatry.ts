@@ -1,6 +1,6 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { todayOf } from '#servers/kit/wallClock';
 import { clinicPatient, endExpected, expectAgain, keptOf, noteClinic } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import { openFollowUps } from '#servers/shared/departmentPatients';

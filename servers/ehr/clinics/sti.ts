@@ -1,7 +1,7 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import {
   type StiEpisodeRow,
   type StiVisitRow,

@@ -1,6 +1,6 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { SURGERY_PROCEDURES, SURGERY_TARGETS, surgicalWaitlist } from '#servers/sample/surgicalWaitlist';
 import { clinicReturn } from '#servers/shared/clinicReturns';
 import { clinicPatient } from '#servers/shared/clinics';

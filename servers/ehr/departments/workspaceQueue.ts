@@ -1,9 +1,9 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';

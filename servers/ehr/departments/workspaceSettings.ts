@@ -1,8 +1,8 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Appointment } from '#servers/sample/appointments';
 import { departmentSettings } from '#servers/sample/departmentWork';
 import type { Patient } from '#servers/sample/patients';

@@ -1,9 +1,9 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { listed } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';

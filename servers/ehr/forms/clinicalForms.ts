@@ -1,9 +1,9 @@
-import { dayThere } from '#servers/kit/wallClock';
 import type { ClinicalFormContext } from '#areas/forms/services/formDefinition';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields } from '#servers/kit/table';
+import { dayThere } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';

@@ -1,4 +1,3 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { CUSTOM_FORM_ROUTES } from '#areas/forms/services/customFormRoutes';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
 import { hasRole } from '#servers/kit/accounts';
@@ -6,6 +5,7 @@ import { answeringOf } from '#servers/kit/answering';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';

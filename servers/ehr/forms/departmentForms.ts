@@ -1,4 +1,3 @@
-import { dayThere } from '#servers/kit/wallClock';
 import { wordFor } from '#areas/forms/services/builderWords';
 import type { FormField } from '#areas/forms/services/formDefinition';
 import { fieldsOfSection, isDisplayField } from '#areas/forms/services/formRules';
@@ -6,6 +5,7 @@ import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere } from '#servers/kit/wallClock';
 import { touchpoints } from '#servers/sample/formsNational';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
@@ -153,10 +153,12 @@ function report(call: Call) {
       entries: own.length,
       patients: new Set(own.map(({ patientId }) => patientId)).size,
       signedPct: percent(own.filter(({ isSigned }) => isSigned).length, own.length),
-      byMonth: countBy(own, ({ submittedAt }) => dayThere(call, submittedAt).slice(0, 7)).map(([month, count]) => ({
-        month,
-        entries: count,
-      })),
+      byMonth: countBy(own, ({ submittedAt }) => dayThere(call, submittedAt).slice(0, 7)).map(
+        ([month, count]) => ({
+          month,
+          entries: count,
+        }),
+      ),
       breakdowns: fields.filter(({ options }) => options?.length).map(field => breakdownOf(field, own)),
     };
   });

@@ -1,4 +1,3 @@
-import { yearsFromToday } from '#servers/kit/wallClock';
 import { PREFILL_SOURCES } from '#areas/forms/services/builderWords';
 import { builderRoutes, CUSTOM_FORM_ROUTES, FORM_BUILDERS } from '#areas/forms/services/customFormRoutes';
 import { compareDrafts } from '#areas/forms/services/draftChanges';
@@ -14,6 +13,7 @@ import { answeringOf } from '#servers/kit/answering';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes, type ServerBuilder } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { yearsFromToday } from '#servers/kit/wallClock';
 import { formTemplates, previewSamples, standardBlocks, touchpoints } from '#servers/sample/formsNational';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';

@@ -1,10 +1,10 @@
-import { onTheWall, todayOf } from '#servers/kit/wallClock';
 import { donationProblem, restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { onTheWall, todayOf } from '#servers/kit/wallClock';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';

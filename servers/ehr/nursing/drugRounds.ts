@@ -1,6 +1,6 @@
-import { onTheWall, zoneOf } from '#servers/kit/wallClock';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { onTheWall, zoneOf } from '#servers/kit/wallClock';
 import { doseTimes } from '#servers/shared/doseTimes';
 import { stateOfMedicine } from '#servers/shared/medicines';
 import { ofNurse, shiftHours } from './nurseWardAssignments';

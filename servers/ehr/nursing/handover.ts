@@ -1,10 +1,10 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { onTheWall } from '#servers/kit/wallClock';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
+import { onTheWall } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';

@@ -1,9 +1,9 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { nurseOverviewRoutes } from '#areas/nursing/services/nurseOverviewRoutes';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
@@ -30,7 +30,10 @@ const MOST_COUNTED = 400;
 function viewOf(call: Call) {
   const userId = call.user._id;
   const { view, wardId, departmentId } = call.query;
-  const shift = { ...currentShift(call), ...(call.query.shiftDate && call.query.shiftType ? call.query : {}) };
+  const shift = {
+    ...currentShift(call),
+    ...(call.query.shiftDate && call.query.shiftType ? call.query : {}),
+  };
   const { levels } = scopeOf(call, userId);
   const wards = wardsOf(call, userId, shift);
   const member = call.table<StaffMember>('staff').first('userId', userId);

@@ -1,9 +1,9 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { onTheWall } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
+import { onTheWall } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
@@ -81,7 +81,11 @@ export function wardsOf(call: Call, userId: unknown, shift: Fields = { ...curren
 }
 
 /** The patients in her beds, and those whose care team names her. */
-export function ownPatients(call: Call, userId: unknown, shift: Fields = { ...currentShift(call) }): Set<string> {
+export function ownPatients(
+  call: Call,
+  userId: unknown,
+  shift: Fields = { ...currentShift(call) },
+): Set<string> {
   const bedIds = ofNurse(call, userId, shift).flatMap((each: Assignment) => each.bedIds);
   const inBeds = bedIds.map(id => call.table('beds').get(id)?.patientId);
   const named = call

@@ -1,8 +1,8 @@
-import { hourOf, zoneOf } from '#servers/kit/wallClock';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
+import { hourOf, zoneOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';

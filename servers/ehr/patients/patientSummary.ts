@@ -1,7 +1,7 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { randomInt } from 'node:crypto';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
+import { todayOf } from '#servers/kit/wallClock';
 import { type SummaryRequest, summaryContent } from '#servers/shared/summary/summaryContent';
 import { summaryBundle, summaryPdf } from '#servers/shared/summary/summaryFiles';
 

@@ -1,4 +1,3 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES } from '#areas/pharmacy/services/pharmacyRoutes';
 import { roundMoney } from '#core/kit/cents';
@@ -8,13 +7,10 @@ import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { purchaseOrders } from '#servers/sample/pharmacySupply';
 import { enterInRegister } from '#servers/shared/controlledRegister';
-import {
-  deliverToShelf,
-  PHARMACY_STAFF,
-  pharmacyOf,
-  stockOfPharmacy, } from '#servers/shared/pharmacyShelves';
+import { deliverToShelf, PHARMACY_STAFF, pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
 
 interface Line {
   id: string;

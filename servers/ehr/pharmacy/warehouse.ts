@@ -1,4 +1,3 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES } from '#areas/pharmacy/services/pharmacyRoutes';
 import { urgentFirst } from '#areas/pharmacy/services/urgentRequests';
@@ -8,6 +7,7 @@ import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import {
   warehouseRequests,
   warehouseReturns,
@@ -23,7 +23,8 @@ import {
   pharmacyOf,
   sameMedicine,
   stockOfPharmacy,
-  tellDoctors, } from '#servers/shared/pharmacyShelves';
+  tellDoctors,
+} from '#servers/shared/pharmacyShelves';
 
 interface StoreBatch {
   medicationName: string;

@@ -1,7 +1,7 @@
-import { dayThere } from '#servers/kit/wallClock';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { dayThere } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import { type LetterSection, letter } from '#servers/shared/letter';
 import { latestOf, readingsOf } from '#servers/shared/patientNow';
@@ -39,7 +39,9 @@ function vitalsOf(call: Call, patientId: string): string {
   const latest = latestOf(readingsOf(call, patientId));
   return MEASURED.flatMap(([list, label, unit]) => {
     const reading = latest[list] as Fields | undefined;
-    return reading ? [`${label} ${text(reading.value)} ${unit} (${dayThere(call, String(reading.recordedAt))})`] : [];
+    return reading
+      ? [`${label} ${text(reading.value)} ${unit} (${dayThere(call, String(reading.recordedAt))})`]
+      : [];
   }).join('\n');
 }
 

@@ -1,9 +1,9 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay, wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
 import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';

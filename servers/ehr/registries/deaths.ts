@@ -1,4 +1,3 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
 import { isAdmin } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
@@ -6,6 +5,7 @@ import { dateTest, paged, wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { deaths } from '#servers/sample/deaths';
 import type { Encounter } from '#servers/sample/encounters';
 import type { NicuStay } from '#servers/sample/nicu';

@@ -1,4 +1,3 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { readCauses } from '#core/clinical/causeOfDeath';
 import { isAdmin } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
@@ -6,6 +5,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { autopsyReports, type HistoryEntry, postmortemFiles, postmortems } from '#servers/sample/postmortems';
 import { isDoctor } from '#servers/sample/staff';
 import {

@@ -1,4 +1,3 @@
-import { dayThere } from '#servers/kit/wallClock';
 import {
   OPENS_PAPERS,
   RESEARCH_AUDIT_EVENTS,
@@ -9,6 +8,7 @@ import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere } from '#servers/kit/wallClock';
 import { events, type StoredEvent, type StoredExport, settings } from '#servers/sample/research';
 import { csvOf } from '#servers/shared/research/files';
 import { answering } from '#servers/shared/research/routes';

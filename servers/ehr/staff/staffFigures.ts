@@ -1,12 +1,12 @@
-import { addDays, mondayOf } from '#servers/shared/roster/times';
-import { clockThere, todayOf } from '#servers/kit/wallClock';
 import type { Call } from '#servers/kit/routes';
 import { routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { clockThere, todayOf } from '#servers/kit/wallClock';
 import type { Leave } from '#servers/sample/leave';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { isLive } from '#servers/shared/roster/book';
 import type { Place } from '#servers/shared/roster/records';
+import { addDays, mondayOf } from '#servers/shared/roster/times';
 import { needStaff, staffHere } from '#servers/shared/staffPerson';
 import { needStaffRight } from '#servers/shared/staffRights';
 

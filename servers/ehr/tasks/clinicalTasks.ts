@@ -1,9 +1,9 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import { clinicalTasks } from '#servers/sample/clinicalTasks';
 import type { Patient } from '#servers/sample/patients';

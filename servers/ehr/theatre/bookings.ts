@@ -1,4 +1,3 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/bookingStates';
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
 import { isRecord } from '#core/kit/answers';
@@ -7,6 +6,7 @@ import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { notify, peopleWith } from '#servers/shared/notifications';

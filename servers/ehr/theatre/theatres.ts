@@ -1,8 +1,8 @@
-import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { clinicBookings } from '#servers/sample/surgicalWaitlist';
 import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
 import { currencyOf } from '#servers/shared/billing/invoices';

@@ -1,10 +1,10 @@
-import { todayOf } from '#servers/kit/wallClock';
 import { randomUUID } from 'node:crypto';
 import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import { cents, type Line, money, reckon } from './money';
 

@@ -1,4 +1,3 @@
-import { hourOf, zoneOf } from '../../kit/wallClock';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { FOOD_ALLERGENS, type FoodAllergen } from '#core/clinical/foodAllergens';
 import { accountsOf, hasRole, isMember } from '#servers/kit/accounts';
@@ -8,6 +7,7 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { facilities } from '#servers/sample/facilities';
 import type { Ward } from '#servers/sample/places';
+import { hourOf, zoneOf } from '../../kit/wallClock';
 import { notify } from '../notifications';
 
 const SUPERVISORS = ['catering supervisor'];

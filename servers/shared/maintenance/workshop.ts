@@ -1,9 +1,9 @@
-import { zoneOf } from '../../kit/wallClock';
 import { accountsOf, hasRole, isAdmin, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { wallTime } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { zoneOf } from '../../kit/wallClock';
 import { notify } from '../notifications';
 
 const SUPERVISORS = ['maintenance supervisor'];

@@ -1,5 +1,5 @@
-import { todayOf } from '../../kit/wallClock';
 import type { Call } from '../../kit/routes';
+import { todayOf } from '../../kit/wallClock';
 import { invoicesOf, isLate } from '../billing/invoices';
 import { unregisteredDeaths } from '../deaths';
 import { openCriticals } from '../laboratoryCriticals';

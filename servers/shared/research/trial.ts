@@ -1,10 +1,10 @@
-import { dayThere } from '../../kit/wallClock';
 import { recruitmentHalt, STAGE_KEYS } from '#areas/research/services/researchRules';
 import { accountsOf, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { StoredCriteria } from '#servers/sample/research';
+import { dayThere } from '../../kit/wallClock';
 import { countsShown } from './cohort';
 import {
   approvedCriteria,
@@ -46,8 +46,7 @@ const stagesOf = (call: Call, trial: Trial): Record<string, number> => {
 };
 
 const hasExpired = (call: Call, { ethicsExpiresAt }: Trial, at?: string) =>
-  Boolean(ethicsExpiresAt) &&
-  String(ethicsExpiresAt).slice(0, 10) < dayThere(call, at || undefined);
+  Boolean(ethicsExpiresAt) && String(ethicsExpiresAt).slice(0, 10) < dayThere(call, at || undefined);
 
 /** Of a trial that has stopped since. */
 export const wasRecruiting = ({ recruitingFrom = '', recruitingUntil = '' }: Trial, at: string): boolean =>

@@ -1,7 +1,7 @@
-import { dayThere, zoneOf } from '#servers/kit/wallClock';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere, zoneOf } from '#servers/kit/wallClock';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import type { Person, Place, PlaceRow } from './records';
 import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';

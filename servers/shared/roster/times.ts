@@ -1,6 +1,6 @@
-import { wallTime } from '#servers/kit/query';
-import { OWN_ZONE, hourOf } from '#servers/kit/wallClock';
 import { momentAt } from '#core/display/facilityTime';
+import { wallTime } from '#servers/kit/query';
+import { hourOf, OWN_ZONE } from '#servers/kit/wallClock';
 import type { Place, ShiftTime } from './records';
 
 export const HOUR = 3_600_000;

@@ -1,4 +1,4 @@
-import { API_BASE_URL, ensureToken, getAuthToken } from '#core/http/request';
+import { apiClient } from '#core/http/apiClient';
 import { today } from '#core/kit/dates';
 import { printHtml } from '#ui/files/print';
 import { saveFile } from '#ui/files/saveFile';
@@ -9,15 +9,12 @@ type Filters = Record<string, string>;
 
 /** The server writes the file: it holds every event that fits, not only those that were shown. */
 export async function exportAuditCsv(filters: Filters): Promise<void> {
-  ensureToken();
-  const answer = await fetch(API_BASE_URL + activityLogService.getExportUrl(filters), {
-    headers: { Authorization: `Bearer ${getAuthToken()}` },
-  }).catch(() => {
-    throw new Error('Network error. Please check your connection.');
-  });
-  if (!answer.ok) throw new Error(`Export failed: ${answer.status}`);
+  const file = await apiClient.getBlob(
+    activityLogService.getExportUrl(filters),
+    status => `Export failed: ${status}`,
+  );
   const type = 'text/csv;charset=utf-8;';
-  await saveFile({ name: `audit-logs-${today()}.csv`, content: await answer.text(), type });
+  await saveFile({ name: `audit-logs-${today()}.csv`, content: await file.text(), type });
 }
 
 /** Prints what fits the filters. Where nothing can be printed, the paper is saved as a file. */

@@ -1,5 +1,6 @@
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
+import { fileOf } from '#core/http/downloads';
 import { API_BASE_URL, ensureToken, getApiFacilityId, getAuthToken } from '#core/http/request';
 import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asText, expectList, expectRecord, type Fields, isRecord } from '#core/kit/answers';
@@ -130,6 +131,7 @@ async function openPrintable(
     const facilityId = getApiFacilityId();
     const address = path`/clinical-forms/${code}/print` + queryOf({ patientId, admissionId });
     const response = await fetch(API_BASE_URL + address, {
+      cache: 'no-store',
       headers: {
         Accept: 'application/pdf',
         ...(token && { Authorization: `Bearer ${token}` }),
@@ -142,7 +144,7 @@ async function openPrintable(
       const text = Array.isArray(message) ? message.join('; ') : asText(message);
       return { ok: false, error: text || `Print failed (${response.status})` };
     }
-    const file = await response.blob();
+    const file = await fileOf(response);
     if (!openPdf(file))
       await saveFile({
         name: filename || `${code.toLowerCase()}.pdf`,

@@ -1,6 +1,6 @@
 import { settings } from '#core/config/settings';
 import { ApiError } from '#core/http/ApiError';
-import { refusalOf } from '#core/http/exchange';
+import { isWebPage, otherServer, refusalOf } from '#core/http/exchange';
 import { getAuthToken } from '#core/http/request';
 import { asText, expectList, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
@@ -24,6 +24,7 @@ const NOT_FOUND = 'This study could not be found in PACS.';
 
 async function readAnswer(response: Response): Promise<unknown> {
   if (response.status === 204) return { success: true };
+  if (isWebPage(response.headers)) throw otherServer();
   const type = response.headers.get('Content-Type') ?? '';
   if (type.includes('application/dicom') || !type.includes('application/json')) return response.arrayBuffer();
   const body: unknown = await response.json();
@@ -37,7 +38,7 @@ async function request(address: string, init: RequestInit = {}): Promise<unknown
   const token = getAuthToken();
   if (token) headers.set('Authorization', `Bearer ${token}`);
   try {
-    const response = await fetch(settings.pacsApiBaseUrl + address, { ...init, headers });
+    const response = await fetch(settings.pacsApiBaseUrl + address, { cache: 'no-store', ...init, headers });
     if (response.ok) return await readAnswer(response);
     const { ok, status, statusText } = response;
     const body: unknown = await response.json().catch(() => ({}));

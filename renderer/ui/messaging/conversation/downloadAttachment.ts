@@ -1,4 +1,5 @@
 import { desktopBridge, openExternalLink } from '#core/bridge/bridge';
+import { fileOf } from '#core/http/downloads';
 import { saveFile } from '../../files/saveFile';
 
 /** Through the host: true when the person saved the file or decided against it. */
@@ -21,7 +22,7 @@ export async function downloadAttachment(address: string | undefined, name = 'do
   try {
     const response = await fetch(address);
     if (!response.ok) throw new Error(`Download failed (${response.status})`);
-    await saveFile({ name, content: await response.blob() });
+    await saveFile({ name, content: await fileOf(response) });
   } catch {
     openExternalLink(address);
   }

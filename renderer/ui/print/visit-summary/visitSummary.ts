@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '#core/config/settings';
+import { fileOf } from '#core/http/downloads';
 import { ensureToken, getAuthToken, getBrowserTz } from '#core/http/request';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -26,8 +27,8 @@ export async function fetchVisitSummary(visitId: string, signal?: AbortSignal): 
   let pdf: Blob | undefined;
   let said: unknown;
   try {
-    answer = await fetch(API_BASE_URL + address, { headers, signal });
-    if (answer.ok) pdf = await answer.blob();
+    answer = await fetch(API_BASE_URL + address, { cache: 'no-store', headers, signal });
+    if (answer.ok) pdf = await fileOf(answer);
     else said = await answer.json().catch(() => undefined);
   } catch {
     throw new Error(UNREACHABLE);
