@@ -1,4 +1,3 @@
-import { todayOf } from 'renderer/core/http/request.test.ts';
 import { refuse } from '../kit/answers';
 import { dateTest, startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';

@@ -338,10 +338,10 @@ const monthsAgo = (call: Call, months: number): [start: string, end: string] => 
 function returnsOf(call: Call): Row[] {
   const table = call.table('regulatory-returns');
   for (const months of [6, 5, 4, 3, 2, 1]) {
-    const [periodStart, periodEnd] = monthsAgo(call, call, months);
+    const [periodStart, periodEnd] = monthsAgo(call, months);
     const _id = `${pharmacyOf(call)} ${periodStart}`;
     if (table.get(_id) || book(call).length === 0) continue;
-    const [next] = monthsAgo(call, call, months - 1);
+    const [next] = monthsAgo(call, months - 1);
     table.add({
       _id,
       id: _id,
