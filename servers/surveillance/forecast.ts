@@ -27,8 +27,9 @@ function inArea(call: Call): Call {
 /** What was counted on each day: visits, or the events of an indicator. */
 function countsOf(call: Call, days: number): DayCount[] {
   const { to } = periodOf(call, 1);
-  const today = todayOf(call);
-  const last = daysBetween(today, to) > 0 ? today : to;
+  const yesterday = addDays(todayOf(call), -1);
+  // The running day is not over: a forecast would start from its drop.
+  const last = to > yesterday ? yesterday : to;
   const period = { from: addDays(last, 1 - days), to: last };
   const { programCode = 'OPD', indicatorCode = '' } = call.query;
   const sums = dailySums(call, period);

@@ -20,7 +20,14 @@ import {
   totalsOf,
 } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
-import { addDays, daysBetween, daysOf, periodOf, todayOf } from '#servers/shared/surveillance/period';
+import {
+  addDays,
+  daysBetween,
+  daysOf,
+  periodOf,
+  todayOf,
+  wholeDays,
+} from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, eventsOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
@@ -90,6 +97,14 @@ function comparisonRow(
         facilities.some(each => each.districtCode === (alert.districtCode || alert.geographyCode)),
     ).length;
   const coverage = facilities.length === 0 ? 0 : Math.round((reporting * 100) / facilities.length);
+  // A day of which nobody has told is no day without cases.
+  if (reporting === 0)
+    return {
+      facilities: { reporting, total: facilities.length },
+      coverage,
+      alertCount,
+      status: 'no reports',
+    };
   return {
     facilities: { reporting, total: facilities.length },
     coverage,
@@ -133,7 +148,7 @@ export default surveillance((serve, server) => {
     });
   });
   serve('getBirthsDeathsTrend', call => ({
-    series: dailySums(call, periodOf(call)).map(({ date, sums }) => ({
+    series: dailySums(call, wholeDays(call, periodOf(call))).map(({ date, sums }) => ({
       date,
       births: sums?.births ?? null,
       deaths: sums?.deaths ?? null,

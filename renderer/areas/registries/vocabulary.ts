@@ -77,6 +77,15 @@ export const BIRTH_LIST_PERIODS = vocabulary({
   YEARLY: ['This year'],
 });
 
+/** The same codes, counted back from now. */
+export const DEATH_LIST_PERIODS = vocabulary({
+  ALL: ['All time'],
+  DAILY: ['Today'],
+  WEEKLY: ['Last 7 days'],
+  MONTHLY: ['Last 30 days'],
+  YEARLY: ['Last 365 days'],
+});
+
 /** How much of a vaccine's reaction there was. */
 export const REACTION_SEVERITIES = vocabulary({
   none: ['None', 'neutral'],

@@ -4,10 +4,10 @@ import {
   escapePrintText,
   facilityOf,
   formatPrintDate,
-  formatPrintTime,
   nameFromParts,
   type PrintableDocumentOptions,
   partOf,
+  printedMoment,
   printFieldRow,
   printPage,
   raised,
@@ -57,6 +57,7 @@ export function birthCertificateHtml(
   const number = numberOf(record, content);
   const issued = escapePrintText(formatPrintDate(firstOf(record.generatedAt, new Date())));
   const multiple = (delivery.isMultipleBirth ?? content.isMultipleBirth) === true;
+  const born = printedMoment(child.dateOfBirth);
   const order = firstOf(delivery.birthOrderInSet, content.birthOrderInSet);
   return printPage(
     head(facility, 'Birth Certificate', number) +
@@ -65,8 +66,8 @@ export function birthCertificateHtml(
         twoColumns(
           printFieldRow('Full Name', nameFromParts(child.firstName, child.lastName)) +
             printFieldRow('Gender', raised(child.gender)) +
-            printFieldRow('Date of Birth', formatPrintDate(child.dateOfBirth)) +
-            printFieldRow('Time of Birth', formatPrintTime(child.dateOfBirth)) +
+            printFieldRow('Date of Birth', born.day) +
+            printFieldRow('Time of Birth', born.time) +
             printFieldRow('Place of Birth', firstOf(child.placeOfBirth, content.placeOfBirth)),
           printFieldRow('Birth Weight', birthWeight(child)) +
             printFieldRow('APGAR 1 min', firstOf(child.apgarScore1min, child.apgarScore1)) +

@@ -43,6 +43,16 @@ export function formatPrintTime(value: unknown): string {
   return formatClock(date, '');
 }
 
+/**
+ * Day and time of a birth or death as a register holds it: a moment, also where it falls on midnight UTC. Midnight here
+ * stands for a time that nobody knows.
+ */
+export function printedMoment(value: unknown): { day: string; time: string } {
+  const at = parseMoment(value as DateValue);
+  const isTimeKnown = at !== undefined && at.getHours() + at.getMinutes() > 0;
+  return { day: formatPrintDate(at ?? value), time: isTimeKnown ? formatPrintTime(at) : '' };
+}
+
 export const printFieldRow = (label: string, value: unknown): string =>
   `<div class="row" data-keep-together><span>${label}</span><b>${escapePrintText(firstOf(value))}</b></div>`;
 

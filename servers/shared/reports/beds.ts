@@ -1,6 +1,9 @@
+import { startOfDay } from '../../kit/query';
 import type { Call } from '../../kit/routes';
+import { zoneOf } from '../../kit/wallClock';
 import type { BedNight } from '../../sample/bedNights';
 import type { Bed } from '../../sample/beds';
+import type { Encounter } from '../../sample/encounters';
 import { countBeds } from '../beds';
 import { eachDay, groupsOf, type ReportDays, share } from './days';
 
@@ -17,12 +20,35 @@ function wardsNow(call: Call, today: string): WardDay[] {
   });
 }
 
+/** How full the wards were on the nights of which no count was kept, as the stays of then tell it. */
+function nightsByStays(call: Call, days: readonly string[]): WardDay[] {
+  if (days.length === 0) return [];
+  const stays = call
+    .table<Encounter>('ehr:encounters')
+    .by('facilityId', call.facilityId)
+    .filter(({ bedId }) => bedId);
+  const wards = wardsNow(call, '');
+  return days.flatMap(day => {
+    const midnight = startOfDay(day, zoneOf(call), 1);
+    const present = stays.filter(
+      ({ startedAt, endedAt }) => startedAt < midnight && (endedAt ?? '~') >= midnight,
+    );
+    return wards.map(({ wardId, ward, total }) => {
+      const occupied = present.filter(stay => stay.wardId === wardId).length;
+      return { day, wardId, ward, total, occupied };
+    });
+  });
+}
+
 /** Each ward on each day: the midnights that are over, and today as it stands. */
 export function wardDays(call: Call, { from, to, today }: ReportDays): WardDay[] {
-  const nights = call
-    .table<BedNight>('ehr:bed-nights')
-    .by('facilityId', call.facilityId)
-    .filter(({ day }) => day >= from && day <= to && day < today);
+  const kept = call.table<BedNight>('ehr:bed-nights').by('facilityId', call.facilityId);
+  const last = kept.reduce((latest, { day }) => (day > latest ? day : latest), '');
+  const since = eachDay({ from, to }).filter(day => last && day > last && day < today);
+  const nights = [
+    ...kept.filter(({ day }) => day >= from && day <= to && day < today),
+    ...nightsByStays(call, since),
+  ];
   return to === today ? [...nights, ...wardsNow(call, today)] : nights;
 }
 

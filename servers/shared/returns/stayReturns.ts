@@ -114,7 +114,7 @@ export function wardTally(call: Call, days: ReportDays): Fields {
         deaths,
         transfersIn: moves.filter(({ toWardId }) => id && toWardId === id).length,
         transfersOut: moves.filter(({ fromWardId }) => id && fromWardId === id).length,
-        census: census.get(ward)?.occupied ?? 0,
+        census: census.size > 0 ? (census.get(ward)?.occupied ?? 0) : undefined,
       };
     }),
     bySource: ranked(stays, stay => sourceOf(call, stay), 'source'),
@@ -127,7 +127,9 @@ export function wardTally(call: Call, days: ReportDays): Fields {
 
 export function hospitalMonth(call: Call, days: ReportDays): Fields {
   const wards = wardsAtEnd(call, days);
-  const sum = (name: 'occupied' | 'total') => wards.reduce((all, row) => all + row[name], 0);
+  // Beds that nobody has counted are not none.
+  const sum = (name: 'occupied' | 'total') =>
+    wards.length > 0 ? wards.reduce((all, row) => all + row[name], 0) : undefined;
   const { admissions, discharges, avgLos } = admissionsAndDischarges(call, days);
   const visits = visitsIn(call, days);
   const treated = call

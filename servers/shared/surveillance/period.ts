@@ -40,6 +40,12 @@ export function periodOf(call: Call, usual = 7): { from: string; to: string } {
   return { from: addDays(to, -(backwards[period] ?? Number(query.days || usual) - 1)), to };
 }
 
+/** Without the running day, which half of the country has yet to report: every line would fall at its end. */
+export function wholeDays(call: Call, { from, to }: { from: string; to: string }) {
+  const yesterday = addDays(todayOf(call), -1);
+  return { from, to: to > yesterday && from <= yesterday ? yesterday : to };
+}
+
 /** Each day of a period with its distance from today, as the figures of facilities are kept. */
 export function daysOf(
   call: Call,

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { askOverview } from '#areas/surveillance/services/overviewFigures';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
-import { isoDateFromToday } from '#areas/surveillance/services/surveillanceDays';
+import { latestDay } from '#areas/surveillance/services/surveillanceDays';
 import { readCountryCode, storeCountry } from '#areas/surveillance/services/surveillanceScope';
+import { addDays } from '#core/kit/dates';
 import { db } from '#core/offline/database';
 import { setSessionScope } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -38,7 +39,7 @@ it('goes on with the country that somebody has chosen, until the next one signs 
 it('has the first figures on their way before the overview wants them, for this person alone', async () => {
   const asked = async () =>
     (await world.requests('surveillance')).filter(({ path }) => path === '/surveillance/overview').length;
-  const days = { from: isoDateFromToday(-6), to: isoDateFromToday() };
+  const days = { from: addDays(latestDay(), -6), to: latestDay() };
   await surveillanceSignIn.login({ emailOrUsername: 'surveillance', password });
   await askOverview(days, {}).overview;
   expect(await asked()).toBe(1);

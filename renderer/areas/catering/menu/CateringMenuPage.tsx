@@ -110,7 +110,13 @@ export function CateringMenuPage() {
     <>
       <PageHeader
         title={menuTitle(view)}
-        detail={menuDetail(view, week, !data && (menu.loading || Boolean(menu.error)), settings.cycleWeeks)}
+        detail={menuDetail(
+          view,
+          week,
+          !data && (menu.loading || Boolean(menu.error)),
+          settings.cycleWeeks,
+          tz,
+        )}
       >
         {weekStart && (
           <Button

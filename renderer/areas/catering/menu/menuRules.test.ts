@@ -7,14 +7,14 @@ const shown = { kind: 'week', weekStart: '2026-03-02' } as const;
 
 test.each([
   [
-    { status: 'published', publishedAt: '2026-02-27T05:00:00Z', publishedByName: 'Rose Bina' },
+    { status: 'published', publishedAt: '2026-02-26T22:05:00Z', publishedByName: 'Rose Bina' },
     /^Published Fri 27 Feb by Rose Bina\. /,
   ],
   [{ status: 'draft', source: 'cycle', cycleWeek: 3 }, /^Draft, filled from cycle week 3\. /],
   [{ status: 'draft', source: 'import' }, /^Draft, imported\. /],
   [{ status: 'draft' }, /^Draft\. Nurses keep seeing/],
 ])('%o says so under the title', (week, detail) => {
-  expect(menuDetail(shown, weekWith(week), false)).toMatch(detail);
+  expect(menuDetail(shown, weekWith(week), false, 4, 'Pacific/Port_Moresby')).toMatch(detail);
 });
 
 test('a week that could not be loaded is not called empty', () => {

@@ -1,4 +1,4 @@
-import { addDaysIso, formatOpsDateShort, formatOpsDayMonth, weekStartIso } from '#core/display/facilityTime';
+import { addDaysIso, formatOpsDay, formatOpsDayMonth, weekStartIso } from '#core/display/facilityTime';
 import type { MenuAnswer, MenuGap, MenuItem } from '../services/cateringRecords';
 import type { MenuTarget } from '../services/cateringService';
 import { DAY_LABELS, MENU_DIETS } from '../services/cateringWords';
@@ -28,6 +28,7 @@ export function menuDetail(
   week: MenuAnswer['week'],
   hasFailed: boolean,
   cycleWeeks = 4,
+  tz?: string,
 ): string {
   if (view.kind === 'cycle')
     return `The menu repeats every ${cycleWeeks} weeks. Change one week and every future copy of it changes too.`;
@@ -35,7 +36,7 @@ export function menuDetail(
   if (!week) return hasFailed ? '' : 'No menu for this week yet.';
   if (week.status === 'published') {
     const by = week.publishedByName && ` by ${week.publishedByName}`;
-    return `Published ${formatOpsDateShort(week.publishedAt)}${by}. Changes go live on the wards straight away.`;
+    return `Published ${formatOpsDay(week.publishedAt, tz)}${by}. Changes go live on the wards straight away.`;
   }
   const from =
     week.source === 'cycle'

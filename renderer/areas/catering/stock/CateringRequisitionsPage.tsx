@@ -1,5 +1,5 @@
 import { Button, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -34,13 +34,13 @@ const FILTERS = [
   { value: 'part_received', label: 'Part received' },
 ];
 
-const COLUMNS: Column<CateringRequisition>[] = [
+const columnsOf = (tz?: string): Column<CateringRequisition>[] => [
   { id: 'number', title: 'Number', value: row => row.number, cell: row => <b>{row.number}</b> },
   {
     id: 'raised',
     title: 'Raised',
     value: row => row.createdAt,
-    cell: row => formatOpsDateShort(row.createdAt),
+    cell: row => formatOpsDay(row.createdAt, tz),
   },
   { id: 'items', title: 'Items', value: row => row.items.length },
   { id: 'what', title: 'What', value: row => row.items.map(({ name }) => name).join(', ') },
@@ -59,6 +59,8 @@ export function CateringRequisitionsPage({ onView }: StockPageProps) {
   }));
   const [filter, setFilter] = useState('all');
   const [open, setOpen] = useState<Open>();
+  const { tz } = useKitchen();
+  const columns = useMemo(() => columnsOf(tz), [tz]);
   const all = orders.data ?? [];
   const fits = (value: string) => all.filter(({ status }) => value === 'all' || status === value);
   const panel = useSidePanel<CateringRequisition>();
@@ -103,7 +105,7 @@ export function CateringRequisitionsPage({ onView }: StockPageProps) {
                 label="Requisitions to Accounts"
                 rows={fits(filter)}
                 rowKey={row => row._id}
-                columns={COLUMNS}
+                columns={columns}
                 pageSize={25}
                 empty="No requisitions yet."
                 filtered={filter !== 'all'}

@@ -1,5 +1,5 @@
 import { Alert, Select, TextInput } from '@mantine/core';
-import { facilityNow, formatOpsDateShort } from '#core/display/facilityTime';
+import { facilityNow, formatOpsDay } from '#core/display/facilityTime';
 import { useLoaded } from '#ui/data/useLoaded';
 import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -92,7 +92,7 @@ export function RecordStockDialog({ items, initial, reload, onClose }: RecordSto
                 { value: '', label: 'None' },
                 ...openRequisitions(orders.data ?? []).map(({ _id, number, createdAt }) => ({
                   value: _id,
-                  label: `${number}, raised ${formatOpsDateShort(createdAt)}`,
+                  label: `${number}, raised ${formatOpsDay(createdAt, tz)}`,
                 })),
               ]}
               allowDeselect={false}

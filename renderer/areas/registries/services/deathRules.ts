@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, formatDateTime, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
 
 export { primaryCauseOfDeath, readCauses, writeCauses } from '#core/clinical/causeOfDeath';
@@ -15,6 +15,13 @@ export const normalizeMannerOfDeath = (manner: string): string =>
 /** "Undetermined" may be the last word, or that of a day on which the police were still at work. */
 export const canEnterManner = ({ manner, isIssued }: Pick<DeceasedListRow, 'manner' | 'isIssued'>): boolean =>
   !isIssued && (!manner || manner === 'Undetermined');
+
+/** "31 Dec 2026, 23:30". Midnight stands for a time that nobody knows. */
+export function diedText(diedAt: DateValue): string {
+  const at = parseMoment(diedAt);
+  const isTimeKnown = at !== undefined && at.getHours() + at.getMinutes() > 0;
+  return isTimeKnown || !at ? formatDateTime(diedAt, 'short') : `${formatDay(at, 'short')}, time not known`;
+}
 
 const FIVE_MINUTES = 300_000;
 export const toLocalIsoDate = (date = new Date()): string => toIsoDay(date);

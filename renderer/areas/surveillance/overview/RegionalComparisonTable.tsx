@@ -204,7 +204,8 @@ function ComparisonRow({
   row: RegionalComparisonRow;
   columns: ReturnType<typeof metricColumns>;
 }) {
-  const color = row.isStatusTold ? COLORS[row.statusType] : 'gray';
+  const isKnown = row.isStatusTold && row.status.toLowerCase() !== 'no reports';
+  const color = isKnown ? COLORS[row.statusType] : 'gray';
   return (
     <Table.Tr>
       <Table.Td>

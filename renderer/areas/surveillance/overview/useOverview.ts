@@ -6,7 +6,7 @@ import { readActivity } from '../facilities/activityRules';
 import { facilityPoints, findPointList } from '../map/pointRules';
 import { askOverview, askRisks, FIGURES_EVERY_MS } from '../services/overviewFigures';
 import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
-import { isoDateFromToday } from '../services/surveillanceDays';
+import { latestDay } from '../services/surveillanceDays';
 import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
 import { useAreaChoice } from '../shared/useAreaChoice';
 import { useGeoScope } from '../shared/useGeoScope';
@@ -37,7 +37,7 @@ export function useOverview() {
   const { countryCode } = useGeoScope();
   const area = useAreaChoice();
   const [period, setPeriod] = useState('last_7_days');
-  const today = isoDateFromToday();
+  const today = latestDay();
   const { start: from, end: to } = daysOfPeriod(period, OVERVIEW_PERIODS, today) ?? {
     start: today,
     end: today,

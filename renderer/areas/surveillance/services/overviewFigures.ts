@@ -1,6 +1,7 @@
 import type { GetOptions } from '#core/http/reads';
+import { addDays } from '#core/kit/dates';
 import { surveillanceApiClient as client } from './surveillanceApiClient';
-import { isoDateFromToday } from './surveillanceDays';
+import { latestDay } from './surveillanceDays';
 import { ownAreaOf, readGeoCodes, readGeoLevel } from './surveillanceScope';
 import { readAhead } from './surveillanceTransport';
 
@@ -39,7 +40,7 @@ export const askNewAlerts = (options?: GetOptions) => client.getAlertCards({ lim
 
 /** Everybody begins on the overview: its first figures are on their way while the page is being drawn. */
 export function askOverviewAhead(): void {
-  const days = { from: isoDateFromToday(-6), to: isoDateFromToday() };
+  const days = { from: addDays(latestDay(), -6), to: latestDay() };
   const { region, district } = ownAreaOf(readGeoLevel(), readGeoCodes());
   const scope = { ...(region && { regionCode: region }), ...(district && { districtCode: district }) };
   readAhead(() => [askOverview(days, scope), askNewAlerts(), askRisks('last_7_days', days, scope)]);

@@ -1,7 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -10,7 +9,12 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { AutopsyReportModal } from '../../postmortem/report/AutopsyReportModal';
 import type { DeceasedListRow } from '../../services/death';
-import { certificateStateOf, formatCertifierName, getBodyCustodyState } from '../../services/deathRules';
+import {
+  certificateStateOf,
+  diedText,
+  formatCertifierName,
+  getBodyCustodyState,
+} from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
 import { saveRecordDocumentPdf } from '../../shared/recordDocument';
 
@@ -81,7 +85,7 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
               <FactList
                 facts={[
                   ['Registration', death.registrationNumber],
-                  ['Died', formatDateTime(death.diedAt, 'short')],
+                  ['Died', diedText(death.diedAt)],
                   ['Cause of death', death.causeText || 'Not recorded', true],
                   ['Manner', death.manner],
                   ['Certified by', formatCertifierName(death.certifiedBy)],

@@ -17,6 +17,7 @@ import {
   AUTOPSY_HOLDS_BODY,
   autopsyHoldsBody,
   certificateStateOf,
+  diedText,
   formatCertifierName,
   getBodyCustodyState,
   isUnregistered,
@@ -113,7 +114,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
       : 'In the morgue, without a bay';
   const since = death.isReleased
     ? [custody.detail, death.releasedAt && formatDateTime(death.releasedAt, 'short')]
-    : [`${custody.detail}, died ${formatDateTime(death.diedAt, 'short')}`];
+    : [`${custody.detail}, died ${diedText(death.diedAt)}`];
   const wish = autopsyWish(death.patientId || 'nobody');
   const mistake = useMistakenDeath(onBack);
   return (
@@ -249,7 +250,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
                 ['Code', death.icdCode && `ICD-10 ${death.icdCode}`],
                 ['Manner', death.manner || 'Not recorded'],
                 ['Place', death.place],
-                ['Died', `${formatDateTime(death.diedAt, 'short')}${death.age && ` (${death.age})`}`],
+                ['Died', `${diedText(death.diedAt)}${death.age && ` (${death.age})`}`],
                 ['Certified by', formatCertifierName(death.certifiedBy, staff)],
                 [
                   'Witness',

@@ -1,7 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { IconAlertTriangle, IconCheck, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
-import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -15,10 +14,10 @@ import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import type { DeceasedListRow } from '../../services/death';
-import { certificateStateOf, getBodyCustodyState, isUnregistered } from '../../services/deathRules';
+import { certificateStateOf, diedText, getBodyCustodyState, isUnregistered } from '../../services/deathRules';
 import { sendDeathAgain } from '../../services/refusedDeaths';
 import { registryService } from '../../services/registryService';
-import { BIRTH_LIST_PERIODS } from '../../vocabulary';
+import { DEATH_LIST_PERIODS } from '../../vocabulary';
 import { type DeathRights, MAY_NOT_ISSUE } from '../deathRights';
 import { deceasedRegisterCsv } from './deceasedCsv';
 import { fitsRegister, isInState, type RegisterFilters, searchedText, WHOLE_REGISTER } from './registerRules';
@@ -79,7 +78,7 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
     value: death => new Date(death.diedAt),
     cell: death => (
       <CellLines>
-        <span className="de-line">{formatDateTime(death.diedAt, 'short')}</span>
+        <span className="de-line">{diedText(death.diedAt)}</span>
         <small>
           {[death.age || 'Age not known', death.isNeonatal && 'newborn'].filter(Boolean).join(' · ')}
         </small>
@@ -250,7 +249,7 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
           aria-label="Period"
           w={130}
           allowDeselect={false}
-          data={BIRTH_LIST_PERIODS.options}
+          data={DEATH_LIST_PERIODS.options}
           {...register.field('period')}
         />
       </Register>

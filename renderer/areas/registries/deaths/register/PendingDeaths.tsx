@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -7,6 +6,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { PendingDeath } from '../../services/death';
+import { diedText } from '../../services/deathRules';
 import { useMistakenDeath } from '../record/useMistakenDeath';
 
 interface PendingDeathsProps {
@@ -34,7 +34,7 @@ export function PendingDeaths({ from, onRegister, mayTakeBack }: PendingDeathsPr
                   detail={[
                     ...identityFacts(death.patient),
                     death.ward,
-                    death.diedAt && `died ${formatDateTime(death.diedAt, 'short')}`,
+                    death.diedAt && `died ${diedText(death.diedAt)}`,
                   ]
                     .filter(Boolean)
                     .join(' · ')}
