@@ -82,9 +82,16 @@ export const isPlatformAdmin = (account: Account): boolean =>
 export const hasRole = (account: Account, roles: readonly string[]): boolean =>
   isAdmin(account) || account.roles.some(role => roles.map(roleName).includes(roleName(role)));
 
-export const isMember = (account: Account, facilityId: string): boolean =>
-  isPlatformAdmin(account) ||
-  account.memberships.some(each => each.facilityId === facilityId && each.isActive);
+export const isMember = ({ memberships }: Account, facilityId: string): boolean =>
+  memberships.some(each => each.facilityId === facilityId && each.isActive);
+
+/** Where somebody works, and for platform administrators every facility of the countries that they govern. */
+export function mayWorkIn(world: World, account: Account, facilityId: string): boolean {
+  if (isMember(account, facilityId)) return true;
+  const { governs = ['*'] } = account as { governs?: readonly unknown[] };
+  const country = world.table('ehr', 'facilities').get(facilityId)?.countryCode;
+  return isPlatformAdmin(account) && (governs.includes('*') || governs.includes(country));
+}
 
 // Only the hash is kept, so a saved world gives nobody a usable token.
 const tokenId = (token: string) => createHash('sha256').update(token).digest('hex');
@@ -144,6 +151,50 @@ export function sendMessage(world: World, message: Message): void {
   if (world.isKept && message.code) console.log(`Code for ${message.to}: ${message.code}`);
 }
 
+const PAUSE = 60_000;
+
+/**
+ * Whether a password, a PIN or a code is right; `wrong` counts the wrong ones of this account in a row. After ten each
+ * further try waits a minute. It is a pause and never a lock: a nurse has to get in at night.
+ */
+export function checkGuess(
+  world: World,
+  about: string,
+  isRight: boolean,
+  { most = 10, status = 429 } = {},
+): { isRight: boolean; wrong: number } {
+  const guesses = world.table<{ wrong: number; at: number }>('ehr', '_guesses');
+  const before = guesses.get(about);
+  const wrong = (before?.wrong ?? 0) + 1;
+  if (before && before.wrong >= most && before.at > Date.now() - PAUSE)
+    refuse(status, 'Too many wrong tries. Please wait a minute, then try again.', { code: 'TOO_MANY_TRIES' });
+  if (isRight) guesses.remove(about);
+  else
+    lastingly(() =>
+      before
+        ? guesses.update(about, { wrong, at: Date.now() })
+        : guesses.add({ _id: about, wrong, at: Date.now() }),
+    );
+  return { isRight, wrong: isRight ? 0 : wrong };
+}
+
+/** The account of somebody who types their password, if both are right. */
+export function passwordAccount(
+  world: World,
+  server: ServerName,
+  identifier: unknown,
+  password: unknown,
+): AccountRow | undefined {
+  const account = findAccount(world, server, identifier);
+  if (!account?.isActive) return undefined;
+  const { isRight } = checkGuess(
+    world,
+    `password ${account._id}`,
+    isPassword(password, account.passwordHash),
+  );
+  return isRight ? account : undefined;
+}
+
 interface Code {
   code: string;
   purpose: string;
@@ -152,26 +203,46 @@ interface Code {
   tries: number;
 }
 
+const codesOf = (world: World): Table<Code> => world.table<Code>('ehr', '_codes');
+
 /** Sends a six-digit code that `useCode` accepts once, for ten minutes. */
-export function sendCode(world: World, purpose: string, account: AccountRow, subject: string): void {
-  const codes = world.table<Code>('ehr', '_codes');
+export function sendCode(
+  world: World,
+  purpose: string,
+  account: AccountRow,
+  subject: string,
+  to = account.email,
+): void {
   const _id = `${purpose} ${account._id}`;
   const code = String(randomInt(1_000_000)).padStart(6, '0');
-  codes.remove(_id);
-  codes.add({ _id, code, purpose, accountId: account._id, expiresAt: Date.now() + 600_000, tries: 0 });
-  sendMessage(world, { to: account.email, subject, text: `Your code is ${code}.`, code });
+  codesOf(world).remove(_id);
+  codesOf(world).add({
+    _id,
+    code,
+    purpose,
+    accountId: account._id,
+    expiresAt: Date.now() + 600_000,
+    tries: 0,
+  });
+  sendMessage(world, { to, subject, text: `Your code is ${code}.`, code });
 }
 
-/** Whose code it is. Some clients send only the code, without saying who they are. */
+/** Whether somebody has a code that they may still use. */
+export const awaitsCode = (world: World, purpose: string, accountId: unknown): boolean =>
+  (codesOf(world).get(`${purpose} ${accountId}`)?.expiresAt ?? 0) > Date.now();
+
+/** Whose code it is. A client that sends only the code, without a name, shares its wrong tries with all such. */
 export function useCode(world: World, purpose: string, given: unknown, accountId?: unknown): AccountRow {
-  const codes = world.table<Code>('ehr', '_codes');
+  const codes = codesOf(world);
   const code = String(given ?? '').trim();
   const held = accountId
     ? codes.get(`${purpose} ${accountId}`)
     : codes.by('code', code).find(each => each.purpose === purpose);
-  if (!held || held.code !== code || held.expiresAt < Date.now() || held.tries >= 5) {
+  const isOpen = held !== undefined && held.expiresAt > Date.now() && held.tries < 5;
+  const { isRight } = checkGuess(world, `code ${accountId ?? ''}`, isOpen && held.code === code);
+  if (!isRight || !held) {
     if (held) lastingly(() => codes.update(held._id, { tries: held.tries + 1 }));
-    refuse(400, 'Invalid or expired verification code');
+    return refuse(400, 'Invalid or expired verification code');
   }
   codes.remove(held._id);
   return accountsOf(world).need(held.accountId);

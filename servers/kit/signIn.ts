@@ -1,14 +1,16 @@
 import {
   type AccountRow,
   accountsOf,
+  awaitsCode,
   endSignIn,
   findAccount,
   findSession,
   hashPassword,
-  isMember,
-  isPassword,
+  mayWorkIn,
   openSession,
+  passwordAccount,
   sendCode,
+  sendMessage,
   sessionsOf,
   useCode,
 } from './accounts';
@@ -88,21 +90,57 @@ export function updateOwnProfile({ world, user, body }: Call): Fields {
     return other && other._id !== user._id;
   };
   if (body.username && taken(body.username)) refuse(400, 'This username is taken');
-  if (body.email && body.email !== user.email) {
-    if (taken(body.email)) refuse(400, 'This email address is already in use');
-    Object.assign(changes, { email: body.email, emailVerified: false });
-  }
+  if (body.email && taken(body.email)) refuse(400, 'This email address is already in use');
   for (const flag of ['twoStep', 'loginAlertsEnabled']) if (flag in body) changes[flag] = body[flag] === true;
   if ('twoFactorEnabled' in body) changes.twoStep = body.twoFactorEnabled === true;
-  return personOf(world, accountsOf(world).update(user._id, changes));
+  if (user.twoStep && changes.twoStep === false)
+    tellOwner(world, user, 'Two-step verification was turned off');
+  const changed = accountsOf(world).update(user._id, changes);
+  return personOf(world, body.email ? askForEmail(world, changed, body.email) : changed);
 }
 
-export function changeOwnPassword({ world, user, body }: Call): Answer {
+/** What a thief of a session would do is told to the owner, at the address that was theirs before. */
+export const tellOwner = (world: World, { email: to }: AccountRow, subject: string): void =>
+  sendMessage(world, {
+    to,
+    subject,
+    text: `${subject}. If it was not you, tell your administrator at once.`,
+  });
+
+/**
+ * Another address is the key to an account, since codes for a new password go there. So it counts once its owner has
+ * confirmed it with the code that was sent there; until then all goes to the former one.
+ */
+export function askForEmail(world: World, account: AccountRow, given: unknown): AccountRow {
+  const email = String(given).trim();
+  const newEmail = email.toLowerCase() === account.email.toLowerCase() ? undefined : email;
+  if (newEmail === account.newEmail) return account;
+  const changed = accountsOf(world).update(account._id, { newEmail });
+  if (!newEmail) return changed;
+  sendCode(world, 'email', changed, 'Verify your email', newEmail);
+  tellOwner(world, account, `Your email address is to become ${newEmail}`);
+  return changed;
+}
+
+export const confirmEmail = ({ world, user, body }: Call): Fields => {
+  const { _id, newEmail } = useCode(world, 'email', body.code, user._id);
+  const email = newEmail ? { email: String(newEmail), newEmail: undefined } : {};
+  if (newEmail && findAccount(world, user.server, newEmail))
+    refuse(400, 'This email address is already in use');
+  return personOf(world, accountsOf(world).update(_id, { ...email, emailVerified: true }));
+};
+
+export function changeOwnPassword({ world, user, body, session }: Call): Answer {
   const old = body.oldPassword ?? body.currentPassword;
-  if (!isPassword(old, user.passwordHash)) refuse(400, 'The current password is not right');
+  if (!passwordAccount(world, user.server, user.username, old))
+    refuse(400, 'The current password is not right');
   if (body.confirmPassword !== undefined && body.confirmPassword !== body.newPassword)
     refuse(400, 'Passwords do not match');
   accountsOf(world).update(user._id, { passwordHash: hashPassword(checkPassword(body.newPassword)) });
+  // Whoever else has one of their sessions is out.
+  for (const each of sessionsOf(world).by('accountId', user._id))
+    if (each.signIn !== session?.signIn) sessionsOf(world).remove(each._id);
+  tellOwner(world, user, 'Your password was changed');
   return answer({ success: true, message: 'Password changed successfully.' });
 }
 
@@ -136,8 +174,8 @@ export function addSignIn(server: ServerBuilder): void {
     '/auth/login',
     call => {
       const { world, body } = call;
-      const account = findAccount(world, server.name, identifierOf(body));
-      if (!account?.isActive || !isPassword(body.password, account.passwordHash))
+      const account =
+        passwordAccount(world, server.name, identifierOf(body), body.password) ??
         refuse(401, 'Invalid email, username or password');
       if (!account.twoStep) return signedIn(call, account);
       sendCode(world, 'sign-in', account, 'Your sign-in code');
@@ -147,7 +185,8 @@ export function addSignIn(server: ServerBuilder): void {
   );
   server.post(
     '/auth/2fa/verify',
-    call => signedIn(call, useCode(call.world, 'sign-in', call.body.token, call.body.userId)),
+    // The password was typed before: only its answer tells whose code this is.
+    call => signedIn(call, useCode(call.world, 'sign-in', call.body.token, call.body.userId ?? 'nobody')),
     open,
   );
   // Signed in, this turns the second step on; while signing in, it sends the code again.
@@ -161,12 +200,15 @@ export function addSignIn(server: ServerBuilder): void {
       }
       const account =
         accountsOf(world).get(body.userId) ?? findAccount(world, server.name, identifierOf(body));
-      if (account?.twoStep) sendCode(world, 'sign-in', account, 'Your sign-in code');
+      // Again only: the first one is sent to whoever has typed the password.
+      if (account && awaitsCode(world, 'sign-in', account._id))
+        sendCode(world, 'sign-in', account, 'Your sign-in code');
       return answer({ success: true, message: 'Code resent to your email.' });
     },
     open,
   );
   server.post('/auth/2fa/disable', ({ world, user }) => {
+    if (user.twoStep) tellOwner(world, user, 'Two-step verification was turned off');
     accountsOf(world).update(user._id, { twoStep: false });
     return answer({ success: true, message: 'Two-step verification is off.' });
   });
@@ -199,8 +241,9 @@ export function addSignIn(server: ServerBuilder): void {
     ({ world, body }) => {
       if (body.newPassword !== body.confirmPassword) refuse(400, 'Passwords do not match');
       const password = checkPassword(body.newPassword);
-      const known = findAccount(world, server.name, identifierOf(body));
-      const account = useCode(world, 'password', body.otpCode ?? body.token, known?._id);
+      const identifier = identifierOf(body);
+      const known = identifier ? (findAccount(world, server.name, identifier)?._id ?? 'nobody') : undefined;
+      const account = useCode(world, 'password', body.otpCode ?? body.token, known);
       accountsOf(world).update(account._id, { passwordHash: hashPassword(password) });
       for (const each of sessionsOf(world).by('accountId', account._id)) sessionsOf(world).remove(each._id);
       return answer({ success: true, message: 'Password reset successfully.' });
@@ -238,7 +281,7 @@ export function createAccount(
 /** Moves the person into one of their facilities; the answer brings the token to go on with. */
 export function selectFacility(call: Call): Fields {
   const facilityId = String(call.body.facilityId ?? '');
-  if (!isMember(call.user, facilityId)) refuse(403, 'You are not a member of this facility');
+  if (!mayWorkIn(call.world, call.user, facilityId)) refuse(403, 'You are not a member of this facility');
   const facility = call.table('ehr:facilities').need(facilityId);
   const { token } = openSession(call.world, call.user, { facilityId, signIn: call.session?.signIn });
   return { accessToken: token, facility };

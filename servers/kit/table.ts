@@ -142,6 +142,22 @@ export class Table<T extends object = Row> {
     return true;
   }
 
+  /** The same records for one request: of those that its address names, only what `isOpen` to whoever asks is there. */
+  asAsked(named: ReadonlySet<string>, isOpen: (row: Row) => boolean): Table<T> {
+    const asked: Table<T> = Object.create(this);
+    asked.get = id => {
+      const row = this.get(id);
+      return row && named.has(row._id) && !isOpen(row) ? undefined : row;
+    };
+    asked.having = (field, value) => {
+      const rows = this.having(field, value);
+      // Whether a patient or a facility may be asked for is settled elsewhere, with how much of them is shared.
+      return named.has(value) && !/patient|facility/i.test(field) ? new Set([...rows].filter(isOpen)) : rows;
+    };
+    asked.remove = id => asked.get(id) !== undefined && this.remove(id);
+    return asked;
+  }
+
   /** All records in the order of a field; do not change the answer. */
   ordered(field: string): readonly { key: Key; row: Row }[] {
     let order = this.orders.get(field);

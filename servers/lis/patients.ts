@@ -5,7 +5,7 @@ import { holdsTyped, isSameName, searchForm } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { laboratoryOf, newestFirst, ownRequest, requestsOf, resultsOf } from '../shared/laboratory';
+import { laboratoryOf, mayRead, newestFirst, ownRequest, requestsOf, resultsOf } from '../shared/laboratory';
 import { linesOf } from '../shared/laboratoryResults';
 
 interface LabPatient {
@@ -164,7 +164,11 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
   on('getPreviousResults', call => {
     const request = ownRequest(call);
     if (!request.patientId) return [];
-    return newestFirst(requestsOf(call).by('patientId', request.patientId))
+    return newestFirst(
+      requestsOf(call)
+        .by('patientId', request.patientId)
+        .filter(each => mayRead(call, each)),
+    )
       .filter(each => each._id !== request._id && each.dispatchedAt)
       .slice(0, 12)
       .map(each => ({

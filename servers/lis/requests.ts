@@ -10,6 +10,7 @@ import {
   inTimeRange,
   laboratoryOf,
   type MasterTest,
+  mayRead,
   nameOfUser,
   newestFirst,
   type OfferedTest,
@@ -111,13 +112,14 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
 
   const ofPatient = (call: Call<'patientId'>) =>
     listed(
-      newestFirst(requestsOf(call).by('patientId', call.params.patientId)).map(each =>
-        shownRequest(call, each),
-      ),
+      newestFirst(requestsOf(call).by('patientId', call.params.patientId))
+        .filter(each => mayRead(call, each))
+        .map(each => shownRequest(call, each)),
     );
   lis.get('/laboratory/requests/patient/:patientId', ofPatient);
   lis.get('/laboratory/incoming-requests/search', call => {
-    const rows = newestFirst(requestsOf(call).by('doctorId', call.query.requestedBy));
+    const asked = requestsOf(call).by('doctorId', call.query.requestedBy);
+    const rows = newestFirst(asked.filter(each => mayRead(call, each)));
     return paged(rows, call.query, { limit: 100, show: each => shownRequest(call, each) });
   });
   lis.get('/laboratory/incoming-requests', call =>

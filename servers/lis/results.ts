@@ -6,6 +6,7 @@ import type { TestField } from '../sample/laboratoryTests';
 import { laboratoryResults } from '../sample/laboratoryWork';
 import {
   laboratoryOf,
+  mayRead,
   nameOfUser,
   needBench,
   type OfferedTest,
@@ -40,8 +41,8 @@ function resultsFor(call: Call, request: Request & Row): (Result & Row)[] {
 }
 
 function report(call: Call, request: (Request & Row) | undefined): Fields {
-  if (!request || (call.query.patientId && request.patientId !== call.query.patientId))
-    refuse(404, 'Report not found');
+  const isOther = call.query.patientId && request?.patientId !== call.query.patientId;
+  if (!request || isOther || !mayRead(call, request)) refuse(404, 'Report not found');
   const found = resultsFor(call, request).filter(each => each.status === 'verified');
   const tests = found.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
   const laboratory = call.table<{ name: string; address?: string; phone?: string }>('lis:laboratories');
@@ -198,8 +199,14 @@ function saveValues(call: Call<'id'>): Fields {
   return { ...saved, test: testFor(call, saved) };
 }
 
+const isOfReadable = (call: Call, { requestId }: Result): boolean => {
+  const request = requestsOf(call).get(requestId);
+  return !request || mayRead(call, request);
+};
+
 function own(call: Call<'id'>): Result & Row {
   const result = resultsOf(call).need(call.params.id);
+  if (!isOfReadable(call, result)) refuse(404, 'There is no such result here');
   const laboratory = laboratoryOf(call);
   return result.laboratoryId && result.laboratoryId !== laboratory
     ? refuse(404, 'This result belongs to another laboratory')
@@ -237,6 +244,7 @@ const ownResults = (call: Call, fits: (result: Result) => boolean) => {
   return resultsOf(call)
     .all()
     .filter(each => fits(each) && (!each.laboratoryId || each.laboratoryId === laboratory))
+    .filter(each => isOfReadable(call, each))
     .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)));
 };
 

@@ -8,6 +8,7 @@ import { LABORATORY_ID } from '../sample/facilities';
 import type { TestField } from '../sample/laboratoryTests';
 import type { Patient } from '../sample/patients';
 import { presentEncounter } from './patientNow';
+import { readable } from './recordRows';
 
 /** Reception takes requests and samples in; results are found, checked and sent by others. */
 export function needBench({ user }: Pick<Call, 'user'>): void {
@@ -83,11 +84,21 @@ export const nameOfUser = ({ user }: Call): string => `${user.firstName} ${user.
 export const laboratoryOf = (call: Call): string =>
   call.query.laboratoryId || String(call.user.laboratoryId ?? '') || call.facilityId;
 
+/** The laboratory's people see its requests; a hospital's see those of their hospital and what others share with it. */
+export function mayRead(call: Call, request: Request): boolean {
+  const { patientId, requestingFacilityId: facilityId, completedAt: resultedAt, tests = [] } = request;
+  const testName = tests.map(each => `${each.testCode} ${each.testName}`).join(', ');
+  const isGuest = call.session?.server === 'ehr';
+  return (
+    !isGuest || readable(call, 'lab-results', patientId, [{ facilityId, resultedAt, testName }]).length > 0
+  );
+}
+
 export const ownRequests = (call: Call): (Request & Row)[] => {
   const laboratory = laboratoryOf(call);
   return requestsOf(call)
     .all()
-    .filter(each => !each.laboratoryId || each.laboratoryId === laboratory);
+    .filter(each => (!each.laboratoryId || each.laboratoryId === laboratory) && mayRead(call, each));
 };
 
 export function ownRequest(call: Call<'id'>): Request & Row {
@@ -95,7 +106,7 @@ export function ownRequest(call: Call<'id'>): Request & Row {
   const laboratory = String(call.user.laboratoryId ?? '');
   if (laboratory && request.laboratoryId && request.laboratoryId !== laboratory)
     refuse(404, 'This request belongs to another laboratory');
-  return request;
+  return mayRead(call, request) ? request : refuse(404, 'There is no such request here');
 }
 
 /** What the client gets of a request: with who the patient is, and without results that have their own call. */

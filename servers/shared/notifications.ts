@@ -1,7 +1,7 @@
-import { accountsOf, roleName } from '../kit/accounts';
+import { accountsOf, isMember, roleName } from '../kit/accounts';
 import { answer, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
-import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
+import { type Call, checkRequired, named, type ServerBuilder } from '../kit/routes';
 import { type Sample, sampleId } from '../kit/sample';
 import type { Fields } from '../kit/table';
 
@@ -35,6 +35,22 @@ export function notify(
     recipientUserId,
     isRead: false,
     status: 'unread',
+  });
+}
+
+/** What people send each other carries their name, and looks like no alarm: those are the server's own. */
+export function notifyFrom(call: Call, recipientUserId: string, body: Fields): Notification {
+  const { user, facilityId } = call;
+  const recipient = accountsOf(call.world).get(recipientUserId);
+  if (!recipient || !isMember(recipient, facilityId)) refuse(422, 'This person does not work here');
+  const senderName = `${user.firstName} ${user.lastName}`;
+  const type = String(body.type ?? 'info');
+  return notify(call, recipientUserId, {
+    ...named(body, ['title', 'priority', 'actionUrl', 'patientId', 'data']),
+    message: [body.message, `From ${senderName}`].filter(Boolean).join('\n'),
+    type: /critical|emergency|security/i.test(type) ? 'info' : type,
+    senderId: user._id,
+    senderName,
   });
 }
 
@@ -74,7 +90,7 @@ export function addNotifications(server: ServerBuilder): void {
   );
   server.post('/notifications', call => {
     checkRequired(call.body, ['recipientUserId', 'title']);
-    return notify(call, String(call.body.recipientUserId), call.body);
+    return notifyFrom(call, String(call.body.recipientUserId), call.body);
   });
   server.patch('/notifications/read-all', markAll);
   server.post('/notifications/mark-all-read', markAll);

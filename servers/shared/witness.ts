@@ -1,5 +1,5 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
-import { type AccountRow, findAccount, isMember, isPassword } from '../kit/accounts';
+import { type AccountRow, isMember, passwordAccount } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 
@@ -15,9 +15,9 @@ const tokens = (call: Call) => call.table<Witnessed>('ehr:_witnesses');
 
 /** A second person signs in for one write of the first. */
 export function verifyWitness(call: Call) {
-  const witness = findAccount(call.world, 'ehr', call.body.email);
-  if (!witness || !isPassword(call.body.password, witness.passwordHash))
-    refuse(403, 'Those credentials were not accepted');
+  const { email, password } = call.body;
+  const witness =
+    passwordAccount(call.world, 'ehr', email, password) ?? refuse(403, 'Those credentials were not accepted');
   if (witness._id === call.user._id)
     refuse(400, 'A different user must witness this action', { code: PHARMACY_CODES.witnessIsUser });
   if (!isMember(witness, call.facilityId)) refuse(403, 'This person does not work here');

@@ -2,22 +2,25 @@ import { randomUUID } from 'node:crypto';
 import {
   type AccountRow,
   accountsOf,
+  checkGuess,
   endSignIn,
   findAccount,
   hashPassword,
-  isPassword,
   openSession,
+  passwordAccount,
   sendCode,
   sessionsOf,
   useCode,
 } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
-import { checkPassword, endOwnSession, ownSessions } from '#servers/kit/signIn';
+import { checkPassword, endOwnSession, ownSessions, tellOwner } from '#servers/kit/signIn';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { ministryUserOf } from '#servers/shared/surveillance/person';
 import { needsCode } from '#servers/shared/surveillance/policy';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+
+const DAY = 86_400_000;
 
 interface Challenge {
   accountId: string;
@@ -44,10 +47,13 @@ function admit(call: Call, account: AccountRow, isConfirmed = false) {
   return { accessToken: token, user: ministryUserOf(world, account) };
 }
 
-function known(call: Call, identifier: unknown, isRight: (account: AccountRow) => boolean): AccountRow {
-  const account = findAccount(call.world, 'surveillance', identifier);
-  if (account?.isActive && isRight(account)) return account;
-  return refuse(401, 'Invalid email, username or password');
+const WRONG = 'Invalid email, username or password';
+
+function byPin({ world, body }: Call): AccountRow {
+  const account = findAccount(world, 'surveillance', body.identifier);
+  if (account?.isActive && checkGuess(world, `pin ${account._id}`, body.pin === SAMPLE_PIN).isRight)
+    return account;
+  return refuse(401, WRONG);
 }
 
 const challenged = (call: Call) =>
@@ -65,19 +71,11 @@ export default surveillance(serve => {
   const byPassword = (call: Call, identifier: unknown) =>
     admit(
       call,
-      known(call, identifier, account => isPassword(call.body.password, account.passwordHash)),
+      passwordAccount(call.world, 'surveillance', identifier, call.body.password) ?? refuse(401, WRONG),
     );
   serve('login', call => byPassword(call, call.body.email), open);
   serve('loginProxy', call => byPassword(call, call.body.identifier), open);
-  serve(
-    'loginPinProxy',
-    call =>
-      admit(
-        call,
-        known(call, call.body.identifier, () => call.body.pin === SAMPLE_PIN),
-      ),
-    open,
-  );
+  serve('loginPinProxy', call => admit(call, byPin(call)), open);
   serve(
     'verify2FA',
     call => {
@@ -106,7 +104,9 @@ export default surveillance(serve => {
     'requestPasswordReset',
     ({ world, body }) => {
       const account = findAccount(world, 'surveillance', body.email);
-      if (account) sendCode(world, 'surveillance password', account, 'Your password reset code');
+      const isNew = account && Number(account.emailChangedAt ?? 0) > Date.now() - DAY;
+      const to = isNew ? String(account.formerEmail) : account?.email;
+      if (account) sendCode(world, 'surveillance password', account, 'Your password reset code', to);
       // The same words for everybody, or they would tell who has an account.
       return answer({ success: true, message: 'If the account exists, a code is on its way.' });
     },
@@ -134,8 +134,12 @@ export default surveillance(serve => {
     const email = String(body.email ?? user.email).trim();
     const other = findAccount(world, 'surveillance', email);
     if (other && other._id !== user._id) refuse(409, 'This email address is already in use');
+    // Nothing here confirms an address: for a day, codes for a new password still go to the former one.
+    const former = { formerEmail: user.email, emailChangedAt: Date.now() };
+    if (email !== user.email) tellOwner(world, user, `Your email address was changed to ${email}`);
     const changes = {
       email,
+      ...(email !== user.email && former),
       ...(firstName && { firstName, lastName: others.join(' ') }),
       ...('avatar' in body && { avatar: body.avatar }),
     };
@@ -151,12 +155,16 @@ export default surveillance(serve => {
   });
   serve('changePassword', call => {
     const { world, user, body } = call;
-    if (!isPassword(body.old_password, user.passwordHash)) refuse(400, 'The current password is not right');
+    if (!passwordAccount(world, 'surveillance', user.username, body.old_password))
+      refuse(400, 'The current password is not right');
     if (body.confirm_password !== body.new_password) refuse(400, 'Passwords do not match');
     accountsOf(world).update(user._id, {
       passwordHash: hashPassword(checkPassword(body.new_password)),
       passwordDueAt: undefined,
     });
+    for (const each of sessionsOf(world).by('accountId', user._id))
+      if (each.signIn !== call.session?.signIn) sessionsOf(world).remove(each._id);
+    tellOwner(world, user, 'Your password was changed');
     logAct(call, 'PASSWORD_CHANGED');
     return answer({ success: true });
   });

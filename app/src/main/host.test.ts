@@ -293,7 +293,13 @@ describe('documents', () => {
     });
     expect(await fetched('file:///etc/passwd')).toEqual({ ok: false, reason: 'protocol' });
     // The settings name 127.0.0.1 and nothing else of this computer.
-    const own = ['http://localhost:1', 'http://[::1]:1', 'http://127.0.0.2', 'http://169.254.169.254/x'];
+    const own = [
+      'http://localhost.:1',
+      'http://x.localhost:1',
+      'http://[::1]:1',
+      'http://127.0.0.2',
+      'http://169.254.169.254/x',
+    ];
     for (const address of [...own, `${storage.address}/inside`])
       expect(await fetched(address), address).toEqual({ ok: false, reason: 'address-not-allowed' });
     expect(await fetched('')).toEqual({ ok: false, reason: 'empty' });

@@ -1,4 +1,5 @@
 import { focusManager, QueryClient } from '@tanstack/react-query';
+import { desktopBridge } from '#core/bridge/bridge';
 import { listen } from '#core/events/windowEvents';
 
 /**
@@ -28,5 +29,10 @@ focusManager.setEventListener(tell => {
 
 export const queryClient = createQueryClient();
 
-// The page may go on with somebody else, who must not see what was loaded for the one before.
-listen('velto:logout', () => queryClient.clear());
+// The page may go on with somebody else, who must not see what was loaded for the one before: here, or on the disk.
+listen('velto:logout', () => {
+  queryClient.clear();
+  desktopBridge()
+    ?.auth?.logout()
+    .catch(() => {});
+});

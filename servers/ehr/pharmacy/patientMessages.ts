@@ -8,7 +8,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
   on('notificationPreferences', call => messagePreferences(call, call.params.id));
   on('saveNotificationPreferences', call => {
     const table = call.table('message-preferences');
-    const { id: _id } = call.params;
+    const { _id } = call.table('patients').need(call.params.id);
     return table.get(_id) ? table.update(_id, call.body) : table.add({ ...call.body, _id, id: _id });
   });
   on('patientMessages', call => call.table('patient-messages').by('patientId', call.params.id).reverse());

@@ -48,9 +48,9 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
   ehr.delete(
     '/registry/morgue-bays/:id',
     call => {
-      if (occupantOfBay(call, call.params.id))
-        refuse(409, 'Somebody lies in this bay', { code: 'BAY_TAKEN' });
-      call.table('morgue-bays').remove(call.params.id);
+      const { _id } = call.table('morgue-bays').need(call.params.id);
+      if (occupantOfBay(call, _id)) refuse(409, 'Somebody lies in this bay', { code: 'BAY_TAKEN' });
+      call.table('morgue-bays').remove(_id);
       return { deleted: true };
     },
     rules,

@@ -5,7 +5,7 @@ import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
-import { needPerson, tellManagers } from '#servers/shared/roster/book';
+import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
 import { freeForAbsence, leaveImpact } from '#servers/shared/roster/cover';
 import { shortDay } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
@@ -84,6 +84,13 @@ export default routes('everybody', ehr => {
     const coverageImpactSnapshot = leaveImpact(call, person, leave.startDate, leave.endDate);
     const rosterResolution = decision === 'rejected' ? { slotsVacated: 0 } : grant(call, leave);
     const status = String(decision);
+    // In a small place nobody else may be there to grant it.
+    if (person.userId === call.user._id && status !== 'rejected')
+      tellAdministrators(
+        call,
+        'Somebody granted their own leave',
+        `${person.name}: ${shortDay(leave.startDate)} to ${shortDay(leave.endDate)}`,
+      );
     notify(call, needStaff(call, leave.staffId).userId, {
       title: status === 'rejected' ? 'Leave not granted' : 'Leave granted',
       message: `${leave.startDate} to ${leave.endDate}${reviewNotes ? `: ${reviewNotes}` : ''}`,

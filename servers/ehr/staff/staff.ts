@@ -12,7 +12,7 @@ import {
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { createAccount } from '#servers/kit/signIn';
+import { askForEmail, createAccount } from '#servers/kit/signIn';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Department } from '#servers/sample/places';
 import { isDoctor, type StaffMember, staff } from '#servers/sample/staff';
@@ -173,13 +173,13 @@ function followInAccount(call: Call, person: StaffMember & Row, changes: Fields)
   const { firstName, lastName, email, phone, role } = changes;
   const other = email ? findAccount(call.world, 'ehr', email) : undefined;
   if (other && other._id !== account._id) refuseTaken('email', 'This email is already in use');
-  accountsOf(call.world).update(account._id, {
+  const changed = accountsOf(call.world).update(account._id, {
     ...(firstName !== undefined && { firstName: String(firstName) }),
     ...(lastName !== undefined && { lastName: String(lastName) }),
-    ...(email !== undefined && { email: String(email) }),
     ...(phone !== undefined && { phoneNumber: String(phone) }),
     ...(role !== undefined && { roles: [roleName(String(role))] }),
   });
+  if (email) askForEmail(call.world, changed, email);
 }
 
 function change(call: Call<'id'>) {

@@ -4,8 +4,9 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { NetworkPlace } from '#servers/sample/network';
 import type { Patient } from '#servers/sample/patients';
+import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
-import { decidesIn } from '../departmentAccess';
+import { accessIn, decidesIn } from '../departmentAccess';
 import { notify } from '../notifications';
 import { directionOf } from './directory';
 
@@ -87,8 +88,40 @@ export function sidesOf(call: Call, row: StoredReferral): { sends: boolean; rece
   return { sends: !isTheirs || row.referringClinician?.id === user._id, receives: isTheirs };
 }
 
+/** Departments that keep their patients to themselves, on either side of a referral. */
+const confidentialOf = (call: Call, row: StoredReferral): (Department & Row)[] => {
+  const departments = call.table<Department>('ehr:departments');
+  const from = departments
+    .by('facilityId', row.referredFromFacility)
+    .filter(({ _id, name }) => _id === row.referralFromDepartment || name === row.fromDepartmentName);
+  return [...from, ...departments.by('_id', row.referredToDepartmentId)].filter(each => each.confidential);
+};
+
+/** That somebody was referred by an HIV clinic tells as much as its record: devices keep no copy of such a referral. */
+export const isConfidential = (call: Call, row: StoredReferral): boolean =>
+  confidentialOf(call, row).length > 0;
+
+/** Whether somebody may know of it: everybody, or those of the confidential clinic, the sender and the receiver. */
+function mayKnow(call: Call, row: StoredReferral): boolean {
+  const { user, facilityId } = call;
+  const people = [row.referringClinician?.id, row.referredToClinicianId, row.assignedToUserId];
+  const closed = confidentialOf(call, row);
+  if (closed.length === 0 || people.includes(user._id)) return true;
+  const isFromElsewhere = row.referredToFacility === facilityId && row.referredFromFacility !== facilityId;
+  // What names nobody here is for whoever works the inbox: else it would wait before nobody.
+  if (isFromElsewhere && !row.referredToDepartmentId && !row.referredToClinicianId) return true;
+  const asked = call.table<Department>('ehr:departments').by('_id', row.referredToDepartmentId);
+  return [...closed, ...asked].some(
+    each =>
+      each.facilityId === facilityId &&
+      (each.confidential || /member|department/.test(accessIn(call, each).source)) &&
+      accessIn(call, each).tabs.followup !== 'none',
+  );
+}
+
 /** What waits for an approval is nobody's business yet but the sender's. */
 export function isVisible(call: Call, row: StoredReferral): boolean {
+  if (!mayKnow(call, row)) return false;
   if (row.referredFromFacility === call.facilityId) return true;
   const isSent = !['draft', 'pending_share_approval'].includes(row.status);
   return isSent && row.channel !== 'external' && row.referredToFacility === call.facilityId;

@@ -90,8 +90,8 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
   const { includeSensitive = [] } = scope;
   const { since, until } = spanOf(scope);
   let withheldCount = 0;
-  const isShared = (code: unknown): boolean => {
-    const kind = sensitiveKind(code);
+  const isShared = (row: object): boolean => {
+    const kind = sensitiveKind(call, row as Fields);
     if (!kind || includeSensitive.includes(kind[0])) return true;
     withheldCount += 1;
     return false;
@@ -103,7 +103,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       .filter(each => !each.facilityId || each.facilityId === facilityId)
       .filter(each => text(each[at as keyof T]) >= since && text(each[at as keyof T]) <= until)
       .sort((a, b) => text(b[at as keyof T]).localeCompare(text(a[at as keyof T])));
-  const stays = () => rows<Encounter>('encounters', 'startedAt').filter(each => isShared(each.icdCode));
+  const stays = () => rows<Encounter>('encounters', 'startedAt').filter(isShared);
 
   const make: Record<string, () => Fields[]> = {
     encounters: () =>
@@ -128,20 +128,22 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
         })),
     medications: () =>
       rows('orders', 'createdAt')
-        .filter(each => each.kind === 'medication')
+        .filter(each => each.kind === 'medication' && isShared({ name: medicineFactsOf(each).name }))
         .map(each => {
           const { name, dose, frequency } = medicineFactsOf(each);
           return { prescribedAt: each.createdAt, name, dosage: dose, frequency, status: each.status };
         }),
     labs: () =>
-      rows('lab-results', 'resultedAt').map(each => ({
-        date: each.resultedAt,
-        testName: each.testName,
-        value: each.value,
-        unit: each.unit,
-        abnormal: each.flag !== 'normal',
-        critical: each.flag === 'critical',
-      })),
+      rows('lab-results', 'resultedAt')
+        .filter(isShared)
+        .map(each => ({
+          date: each.resultedAt,
+          testName: each.testName,
+          value: each.value,
+          unit: each.unit,
+          abnormal: each.flag !== 'normal',
+          critical: each.flag === 'critical',
+        })),
     imaging: () =>
       rows('imaging-requests', 'requestedAt').map(each => ({
         requestedAt: each.requestedAt,
@@ -201,7 +203,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     activeProblems: call
       .table('conditions')
       .by('patientId', patientId)
-      .filter(each => each.status === 'active' && isShared(each.icdCode))
+      .filter(each => each.status === 'active' && isShared(each))
       .map(({ condition, icdCode }) => ({ condition, icdCode })),
     activeMedications: currentMedicinesOf(call, patientId).map(order => {
       const { name, strength, dose, frequency } = medicineFactsOf(order);

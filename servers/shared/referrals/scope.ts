@@ -1,3 +1,6 @@
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+
 /** How much of a record is shared, as clients ask for it. */
 export interface Scope {
   preset: string;
@@ -35,8 +38,21 @@ export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
   ['genetic', 'genetic information', /^(Q9|Z15|D57)/],
 ];
 
-export const sensitiveKind = (code: unknown) =>
-  SENSITIVE.find(([, , codes]) => codes.test(String(code ?? '')));
+/** Tests and medicines that tell as much as the diagnosis. */
+const SEXUAL_HEALTH =
+  /\b(HIV|CD4|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh)|tenofovir|lamivudine|abacavir|zidovudine|nevirapine|dolutegravir|efavirenz|lopinavir|atazanavir/i;
+
+/** Of which sensitive kind a line of a record is: by its diagnosis, by what was tested or taken, or by whose clinic it is of. */
+export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[number] | undefined {
+  const { icdCode, testCode, testName, medicationName, name, departmentId, department } = row;
+  const coded = SENSITIVE.find(([, , codes]) => codes.test(String(icdCode ?? '')));
+  if (coded) return coded;
+  const departments = call.table<{ name: string; confidential?: boolean }>('ehr:departments');
+  const clinic = departments.get(departmentId) ?? departments.first('name', department);
+  const words = [testCode, testName, medicationName, name].join(' ');
+  if (!clinic?.confidential && !SEXUAL_HEALTH.test(words)) return undefined;
+  return SENSITIVE.find(([category]) => category === 'hiv_sti');
+}
 
 /** From when to when a scope reaches. */
 export function spanOf({ preset, window }: Scope): { since: string; until: string } {

@@ -87,8 +87,8 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
   const has = (section: string) => scope.sections.includes(section);
 
   const left = new Map<string, number>();
-  const isShared = (code: unknown): boolean => {
-    const kind = sensitiveKind(code);
+  const isShared = (row: object): boolean => {
+    const kind = sensitiveKind(call, row as Fields);
     if (!kind || request.sensitiveCategories?.includes(kind[0])) return true;
     left.set(kind[1], (left.get(kind[1]) ?? 0) + 1);
     return false;
@@ -101,11 +101,11 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
       detail: [each.reaction, each.severity].filter(Boolean).join(', '),
     }));
   const problems = rows('conditions')
-    .filter(each => each.status !== 'resolved' && isShared(each.icdCode))
+    .filter(each => each.status !== 'resolved' && isShared(each))
     .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: day(each.createdAt) }));
   const stay = presentEncounter(call, patient._id);
   // What somebody is treated for now is a problem of now, whoever lists the lasting ones.
-  if (stay?.diagnosis && isShared(stay.icdCode) && !problems.some(each => each.text === stay.diagnosis))
+  if (stay?.diagnosis && isShared(stay) && !problems.some(each => each.text === stay.diagnosis))
     problems.unshift({ text: stay.diagnosis, code: text(stay.icdCode), since: day(stay.startedAt) });
   const stays = has('care') ? (recent('encounters', 'startedAt') as unknown as Encounter[]) : [];
   const years = Math.floor((Date.now() - Date.parse(patient.dateOfBirth)) / (365.25 * DAY));
@@ -137,7 +137,7 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
     bloodGroup: text(patient.bloodGroup),
     problems,
     pastIllnesses: stays
-      .filter(stay => isShared(stay.icdCode))
+      .filter(isShared)
       .map(stay => ({
         text: text(stay.diagnosis),
         code: text(stay.icdCode),
@@ -163,11 +163,13 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
           }))
       : [],
     results: has('results')
-      ? recent('lab-results', 'resultedAt').map(each => ({
-          text: text(each.testName),
-          value: [each.value, each.unit].filter(part => part !== undefined).join(' '),
-          date: day(each.resultedAt),
-        }))
+      ? recent('lab-results', 'resultedAt')
+          .filter(isShared)
+          .map(each => ({
+            text: text(each.testName),
+            value: [each.value, each.unit].filter(part => part !== undefined).join(' '),
+            date: day(each.resultedAt),
+          }))
       : [],
     vitals: has('vitals')
       ? vitalsLine(rows<Reading>('patient-vitals').filter(each => each.recordedAt >= since))

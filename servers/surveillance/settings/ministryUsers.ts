@@ -97,6 +97,16 @@ function accountIn(call: Call): AccountRow | undefined {
 }
 const needAccount = (call: Call) => accountIn(call) ?? refuse(404, 'There is no such person');
 
+/** Nobody changes a person who sees more than they do, nor a Super Admin without being one. */
+function changeable<Person extends AccountRow | undefined>(call: Call, person: Person): Person {
+  if (!person) return person;
+  if (person.roles.includes('Super Admin') && !call.user.roles.includes('Super Admin'))
+    refuse(403, 'Only a Super Admin changes another one');
+  const { geoLevel = 'country', geoCodes = [] } = person as Area;
+  if (geoLevel === 'country' || geoCodes.length > 0) checkArea(call, geoLevel, geoCodes);
+  return person;
+}
+
 function notOwn(call: Call, { _id }: AccountRow): void {
   if (_id === call.user._id) refuse(409, 'Nobody takes the access from themselves', { code: 'OWN_ACCOUNT' });
 }
@@ -174,7 +184,7 @@ export default surveillance(serve => {
     'updateMinistryUser',
     call => {
       const { status, department } = call.body;
-      const account = accountIn(call);
+      const account = changeable(call, accountIn(call));
       if (status === 'Suspended') {
         const person = account ?? refuse(404, 'There is no such person');
         notOwn(call, person);
@@ -200,7 +210,7 @@ export default surveillance(serve => {
   serve(
     'reactivateMinistryUser',
     call => {
-      const { _id } = needAccount(call);
+      const { _id } = changeable(call, needAccount(call));
       logAct(call, 'USER_UPDATED', { module: 'Authentication', resourceId: _id });
       return ministryUserOf(call.world, accountsOf(call.world).update(_id, { isActive: true }));
     },
@@ -219,7 +229,7 @@ export default surveillance(serve => {
   serve(
     'deleteMinistryUser',
     call => {
-      const account = accountIn(call);
+      const account = changeable(call, accountIn(call));
       if (account) {
         notOwn(call, account);
         signOut(call, account._id);

@@ -1,4 +1,6 @@
+import { session } from 'electron';
 import type { CurrentUser } from '../../shared/bridgeTypes';
+import { log, messageOf } from '../log';
 import type { SettingsStore } from '../SettingsStore';
 import { fieldsOf } from './arguments';
 import { handle } from './handle';
@@ -25,9 +27,13 @@ export function registerAuthHandlers(store: SettingsStore): void {
     return { success: true, user };
   });
 
-  handle('auth:logout', () => {
+  handle('auth:logout', async () => {
     currentUser = null;
     store.delete('currentUser');
+    // The platform keeps every answer that a page has read on the disk, and would keep it for the next person.
+    await session.defaultSession
+      .clearCache()
+      .catch(error => log.warn('The cache was not cleared:', messageOf(error)));
     return { success: true };
   });
 

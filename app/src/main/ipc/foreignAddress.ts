@@ -31,6 +31,8 @@ function hostsIn(settings: unknown): string[] {
 export async function needForeignAddress(url: string): Promise<void> {
   const host = new URL(url).hostname.replace(/^\[|\]$/g, '');
   if (hostsIn(buildSettings().pages).includes(host)) return;
+  // The browser takes these names for this computer without asking anybody.
+  if (/(^|\.)localhost\.?$/i.test(host)) throw new Error('address-not-allowed');
   // A name that cannot be found may be one that only the proxy knows.
   const found = isIP(host) ? [{ address: host }] : await lookup(host, { all: true }).catch(() => []);
   if (found.some(({ address }) => isOwn(address))) throw new Error('address-not-allowed');

@@ -130,8 +130,12 @@ export const referralsService = {
     referralOf(await apiClient.post('/referrals', body, { collection, confidential })),
   getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
     expectList<Referral>(await readOfFacility('/referrals', query, { signal }), 'referrals'),
+  /** Leaves no copy: it may come from a clinic that keeps its patients to itself. */
   getById: async (id: string, signal?: AbortSignal): Promise<Referral> =>
-    expectRecord<Referral>(await apiClient.get(path`/referrals/${id}`, undefined, { signal }), 'referral'),
+    expectRecord<Referral>(
+      await apiClient.get(path`/referrals/${id}`, undefined, { signal, confidential: true }),
+      'referral',
+    ),
   getAllForFacility: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
     expectList<Referral>(await readOfFacility('/referrals/all-facility', query, { signal }), 'referrals'),
   search: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
@@ -252,7 +256,9 @@ export const referralsService = {
   act: async (id: string, payload: { action: string } & Fields, known?: Known): Promise<Referral> => {
     const decidedOn = known && REPLACING.includes(payload.action) ? agreedFor(id, known) : undefined;
     return referralOf(
-      await changing(apiClient.post(path`/referrals/${id}/actions`, payload, { ...live, decidedOn })),
+      await changing(
+        apiClient.post(path`/referrals/${id}/actions`, payload, { ...live, confidential: true, decidedOn }),
+      ),
     );
   },
   getEvents: async (id: string, signal?: AbortSignal): Promise<ReferralEvent[]> =>

@@ -1,0 +1,107 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Route } from './kit/routes';
+import { type Row, Table } from './kit/table';
+import { openWorld, type TestWorld } from './kit/testWorld';
+import { type RunningServers, serverRoutes, startServers } from './main';
+import { harbour, hilltop } from './sample/facilities';
+
+/** Hospitals know each other, and whoever takes somebody in has to find them and where their records lie. */
+const MEANT_TO_BE_OPEN = [
+  'GET /facilities/:id',
+  'GET /facilities/:id/default-laboratory',
+  'GET /referrals/lookups/facilities/:facilityId/departments',
+  'POST /patients/:id/activate',
+  'POST /patients/:id/facilities',
+  'GET /patients/:patientId/record-facilities',
+  'GET /data-sharing/patients/:patientId/record-locations',
+];
+
+let servers: RunningServers;
+let world: TestWorld;
+const { get, having } = Table.prototype;
+
+// Its own servers: the test looks on in which tables they search for what an address names.
+beforeAll(async () => {
+  servers = await startServers();
+  process.env.VELTO_SERVERS = servers.address;
+  world = await openWorld({ sample: true });
+});
+afterAll(async () => {
+  Object.assign(Table.prototype, { get, having });
+  await servers.close();
+});
+
+test('whoever works in a second hospital, with all rights there, opens no record of the first by its identifier', async () => {
+  const { user } = await world.signIn('doctor2');
+  const roles = ['doctor', 'admin', 'head nurse', 'senior pharmacist', 'radiologist', 'billing officer'];
+  await world.put('ehr', 'accounts', [{ _id: user.id, roles }]);
+  const { token, facilityId } = await world.signIn('doctor2');
+  expect(facilityId).toBe(hilltop._id);
+
+  let wanted = '';
+  const searched = new Map<string, [table: Table, field: string]>();
+  const note = (table: unknown, field: string, value: unknown) => {
+    const { name } = table as Table;
+    if (wanted && value === wanted) searched.set(`${name}.${field}`, [table as Table, field]);
+  };
+  Table.prototype.get = function (id) {
+    note(this, '_id', id);
+    return get.call(this, id) as never;
+  };
+  Table.prototype.having = function (field, value) {
+    note(this, field, value);
+    return having.call(this, field, value);
+  };
+
+  const { apiBaseUrl: ehr, lisApiBaseUrl: lis, pacsApiBaseUrl: pacs } = world.settings;
+  const bases: Record<string, string> = { ehr, lis, pacs };
+  const ask = async ({ server, method, path }: Route, id: string) => {
+    const address = path.replace(/:\w+/, encodeURIComponent(id)).replace(/:\w+/g, 'another');
+    const answer = await fetch(bases[server] + address, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: method === 'GET' ? undefined : '{}',
+    });
+    return { status: answer.status, text: (await answer.text()).replaceAll(id, '') };
+  };
+
+  const patients = await world.records('ehr', 'patients');
+  const known = new Set(
+    [...patients, ...(await world.records('ehr', 'data-sharing'))]
+      .filter(each => JSON.stringify(each).includes(hilltop._id))
+      .map(each => each.patientId ?? each._id),
+  );
+  const isOfFirst = (row: Row) => {
+    const text = JSON.stringify(row);
+    return text.includes(harbour._id) && !text.includes(hilltop._id) && !known.has(row.patientId ?? row._id);
+  };
+  const stranger = patients.find(isOfFirst)!;
+
+  const open = new Set<string>();
+  let tried = 0;
+  const nameOf = ({ method, path }: Route) => `${method} ${path}`;
+  const isMeant = (route: Route) => MEANT_TO_BE_OPEN.includes(nameOf(route));
+  // Some of those take a patient in, who is then known here.
+  const routes = (await serverRoutes()).sort((a, b) => Number(isMeant(a)) - Number(isMeant(b)));
+  for (const route of routes) {
+    if (!bases[route.server] || !route.path.includes(':') || route.who === 'anybody') continue;
+    searched.clear();
+    wanted = 'nothing-has-this';
+    const nothing = await ask(route, wanted);
+    wanted = '';
+    for (const [table, field] of searched.values()) {
+      if (/^_|^accounts$|^access-/.test(table.name)) continue;
+      let row = table.all().find(isOfFirst);
+      if (!row && field === '_id')
+        row = table.add({ _id: `first ${table.name}`, facilityId: harbour._id, patientId: stranger._id });
+      const id = [row?.[field]].flat()[0];
+      if (typeof id !== 'string') continue;
+      tried += 1;
+      const { status, text } = await ask(route, id);
+      const isSame = status === nothing.status && text === nothing.text;
+      if (![403, 404].includes(status) && !isSame) open.add(nameOf(route));
+    }
+  }
+  expect(tried).toBeGreaterThan(900);
+  expect([...open].sort()).toEqual(MEANT_TO_BE_OPEN.toSorted());
+});

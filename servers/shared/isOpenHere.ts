@@ -1,0 +1,37 @@
+import { isPlatformAdmin } from '../kit/accounts';
+import type { Call, Route } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { Patient } from '../sample/patients';
+import { governs } from './levels';
+import { isPatientHere } from './patientHere';
+import { readable } from './recordRows';
+import { servedHospitals } from './servedHospitals';
+
+/** Patients have a rule of their own, facilities are known to each other, and vaccines go with the child. */
+const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts'];
+const GO_WITH_PATIENT = ['immunization', 'vaccine-schedules', 'studies'];
+
+/**
+ * Whether a record that a request names by its address is there for whoever asks: it belongs to their facility or
+ * concerns it, as a referral does its receiver, or it is shared with them and only read. Servers ask this for every route.
+ */
+export function isOpenHere(call: Call, route: Route, table: string, row: Row): boolean {
+  if (call.server === 'surveillance' || KNOWN_EVERYWHERE.includes(table)) return true;
+  const { requestId, patientId } = row;
+  const request = requestId && call.server === 'lis' ? call.table('lis:requests').get(requestId) : undefined;
+  if (request) return isOpenHere(call, route, 'requests', request);
+  // A laboratory works for hospitals: what it found belongs to the one that asked.
+  const facilityId = (call.server === 'lis' && row.requestingFacilityId) || row.facilityId;
+  const here = [call.facilityId, ...servedHospitals(call)].filter(Boolean);
+  if (here.length === 0 && !isPlatformAdmin(call.user)) return true;
+  const patient = call.table<Patient>('ehr:patients').get(patientId);
+  if (!facilityId || (GO_WITH_PATIENT.includes(table) && patient))
+    return !patient || isPatientHere(call, patient);
+  const written = JSON.stringify(row);
+  if (here.some(place => written.includes(place))) return true;
+  if (isPlatformAdmin(call.user) && !patientId) {
+    const facility = call.table<Fields>('ehr:facilities').get(facilityId);
+    return !facility || governs(call, facility.countryCode);
+  }
+  return route.method === 'GET' && readable(call, table, patientId, [{ facilityId, ...row }]).length > 0;
+}
