@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { noteOwners } from './owners';
 import { subjectOf } from './writeSubject';
 
 test('an admission that names only a visit still says whose it is', () => {
@@ -23,4 +24,16 @@ test.each([
 ])('%s is "%s" to whoever finds it under "Not saved"', (endpoint, action) => {
   const write = { operation: 'update' as const, collection: 'c', itemId: '7f3a', data: {} };
   expect(subjectOf({ ...write, endpoint })).toMatchObject({ action });
+});
+
+test('a step of a stay, or a value of a laboratory request, says whose it is once a list has named them', () => {
+  const tom = { _id: 'p1', firstName: 'Tom', lastName: 'Gande' };
+  noteOwners({ data: [{ _id: 'stay-1', patient: tom }], total: 1 });
+  noteOwners({ _id: 'request-1', patientName: 'Rose Gavera', patientId: 'p2' });
+  const write = { operation: 'update' as const, collection: 'c', data: {} };
+  const discharge = { ...write, itemId: 'stay-1', endpoint: '/inpatient/admissions/stay-1/discharge' };
+  expect(subjectOf(discharge)).toMatchObject({ person: 'Tom Gande', action: 'Discharge' });
+  const decidedOn = { read: '/laboratory/requests/request-1/results', facts: {} };
+  const verify = { ...write, itemId: 'result-1', endpoint: '/laboratory/results/result-1/verify', decidedOn };
+  expect(subjectOf(verify)).toMatchObject({ person: 'Rose Gavera', action: 'Laboratory result verified' });
 });

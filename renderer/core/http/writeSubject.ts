@@ -5,8 +5,9 @@ import { formatDateTime } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { looksLikeId, segmentsOf } from '#core/offline/localIds';
 import type { SyncQueueRow, WriteSubject } from '#core/offline/store';
+import { ownerOf } from './owners';
 
-type Write = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'collection' | 'itemId' | 'data'> & {
+type Write = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'collection' | 'itemId' | 'data' | 'decidedOn'> & {
   /** What this device notes besides the body; `inWords` says what was done where the address can't. */
   shown?: Fields;
 };
@@ -25,7 +26,7 @@ function knownPatient(id: string): Fields | undefined {
 }
 
 function personOf(
-  { endpoint, collection, itemId, data, shown = {} }: Write,
+  { endpoint, collection, itemId, data, decidedOn, shown = {} }: Write,
   item: Fields | undefined,
 ): Fields {
   const body = isRecord(data) ? data : {};
@@ -33,14 +34,17 @@ function personOf(
   const inPath = segments.find(
     (segment, at) => looksLikeId(segment) && OF_PATIENT.test(segments[at - 1] ?? ''),
   );
-  const ofRecord = [body, item ?? {}, shown].map(record =>
+  // The record itself, or what it belongs to: a result names nobody, its request does.
+  const about = [itemId, shown.requestId, ...segments, ...[decidedOn?.read ?? []].flat().flatMap(segmentsOf)];
+  const owner = about.map(name => ownerOf(asText(name))).find(Boolean);
+  const ofRecord = [body, item ?? {}, shown, owner ?? {}].map(record =>
     idOf(firstOf(record.patientId, record.patient, record.confirmedPatientId)),
   );
   const id = inPath ?? firstOf(...ofRecord) ?? (collection === 'patients' ? itemId : undefined);
   // Some calls send a visit's identifier alone, and only this device notes whose it is.
   const noted = { patientName: shown.patientName };
   const own = id ? knownPatient(id) : undefined;
-  const named = [own, item?.patient, item, body.patient, body, noted].filter(isRecord);
+  const named = [own, item?.patient, item, body.patient, body, noted, owner?.patient, owner].filter(isRecord);
   return named.find(record => getUserDisplayName(record) || record.patientName) ?? {};
 }
 
@@ -69,6 +73,11 @@ const STEPS: Record<string, string> = {
   'work-orders/complete': 'Job completed',
   'procurements/receive': 'Goods received',
   'parts/movements': 'Parts movement',
+  'results/values': 'Laboratory result',
+  'results/complete': 'Laboratory result completed',
+  'results/verify': 'Laboratory result verified',
+  'requests/collect-sample': 'Sample collected',
+  'requests/reject-specimen': 'Sample rejected',
 };
 
 const inWords = (word: string) => word.replace(/[-_]+/g, ' ').toLowerCase();

@@ -199,7 +199,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, userName, cacheScope: facility };
       const when = { idempotencyKey: key, timestamp: first.savedAt };
-      const about = inCopies(() => subjectOf({ ...row, collection, shown: localOnlyFields }));
+      const about = inCopies(() => subjectOf({ ...row, collection, decidedOn, shown: localOnlyFields }));
       const content = {
         about,
         localOnlyFields,

@@ -673,6 +673,24 @@ test('a write whose first text an older version sent otherwise is recognised by 
   expect(await notes()).toEqual(['Slept well']);
 });
 
+test('while an own write waits, nothing is in step: a pass that leaves it renews no time', async () => {
+  const id = await existingPatient();
+  await sync();
+  const before = page.getLastSyncedAt();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await addNote(id, 'Slept well');
+  const ends: unknown[] = [];
+  page.listen('velto:sync-end', detail => ends.push(detail));
+  // The first finds out that nobody answers; the next leaves the note where it is, and fails in nothing.
+  await sync();
+  await page.processSyncQueue();
+  expect(ends.at(-1)).toEqual({ synced: 0, failed: 0, lastSyncedAt: before });
+  await world.heal();
+  await page.db.syncQueue.toCollection().modify({ lastRetryAt: undefined });
+  await sync();
+  expect(page.getLastSyncedAt()).toBeGreaterThan(before ?? 0);
+});
+
 test('only one pass runs at a time, and none while the servers are known to be out of reach', async () => {
   const other = await openPage(world.settings);
   other.signIn(nurse);

@@ -49,7 +49,7 @@ async function runPass(pass: SyncPass, kind: keyof typeof running): Promise<Sync
     // Without room for that they stay where they are.
     if (kind === 'small') await takeOverOlderWrites();
     await pass.run();
-    complete = pass.result.failed === 0;
+    complete = pass.result.failed === 0 && !pass.leavesOwn;
     await readRefusedWrites();
     if (pass.result.synced > 0) emitDataChanged('*', 'sync');
     if (complete && pass.result.synced > 0) recordLastSyncTime();

@@ -23,6 +23,7 @@ import { openSecrets } from './secretFields';
 import { ServerHealth, type State } from './serverHealth';
 import { isRefused, SYNC_SOURCES, type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
 import {
+  CHANGED_MEANWHILE,
   type Failure,
   hasReason,
   isBackingOff,
@@ -120,6 +121,9 @@ export class SyncPass {
     }
   }
 
+  /** Something that this person has entered still waits: nothing is in step yet. */
+  leavesOwn = false;
+
   /** Whether rows are left that only the other kind of pass sends. */
   leavesOthers = false;
 
@@ -196,6 +200,7 @@ export class SyncPass {
           // Its author may have discarded it meanwhile.
           const isPresent = this.#outcomes.settlement.present.has(row.id);
           if (!isPresent || next.isHeld || !this.#mayGo(row)) {
+            if (isPresent && !this.#isOfSomebodyElse(row)) this.leavesOwn = true;
             line.done(row, isPresent);
             continue;
           }
@@ -284,7 +289,7 @@ export class SyncPass {
         const record = await this.#read(row);
         if (isDoubtful(row, record)) {
           await db.syncQueue.update(row.id, { isRest: undefined });
-          this.#outcomes.refuse(row, { message: MAY_BE_OLD });
+          this.#outcomes.refuse(row, { message: MAY_BE_OLD, data: { code: CHANGED_MEANWHILE } });
           return true;
         }
         const fields = presentFields(row, record);
@@ -352,7 +357,10 @@ export class SyncPass {
     else {
       // Whoever has it tried again has read what holds now.
       await db.syncQueue.update(row.id, { decidedOn: now });
-      this.#outcomes.refuse(row, { message: row.mayHaveArrived ? mayBeSaved(changed) : notSent(changed) });
+      this.#outcomes.refuse(row, {
+        message: row.mayHaveArrived ? mayBeSaved(changed) : notSent(changed),
+        data: { code: CHANGED_MEANWHILE },
+      });
     }
     return true;
   }

@@ -25,7 +25,8 @@ export function useUnclear() {
     onDone: () => setUnclear(false),
     hint: isUnclear && (
       <Text size="sm" c="yellow.8" mb="md" role="status">
-        It may have arrived all the same. Press again without changing anything: it is counted only once.
+        It may have arrived all the same. Pressed again here without a change, it is counted only once.
+        Elsewhere, look before you enter it anew.
       </Text>
     ),
   };

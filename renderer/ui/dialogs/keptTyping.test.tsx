@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
 import { startWork } from '#ui/testing/startWork';
-import { useKeptDraft } from './keptTyping';
+import { keptTyping, useKeptDraft, useKeptTyping } from './keptTyping';
 import { useDraft } from './useDraft';
 
 const EMPTY = { outcome: 'home', summary: '' };
@@ -41,4 +41,18 @@ test('a long text survives the end of a session, once and only for its author', 
   localStorage.setItem('velto_auth_user', JSON.stringify({ ...user, id: 'other', _id: 'other' }));
   await render(<Letter />);
   await expect.element(summary).toHaveValue('');
+});
+
+test('what was saved as the session ended is not offered again', async () => {
+  await startWork('doctor');
+  function Form({ typed }: { typed?: object }) {
+    useKeptTyping('form p1', typed);
+    return null;
+  }
+  const screen = await render(<Form typed={{ answer: 'Yes' }} />);
+  raise('velto:session-expired', { message: 'Session expired' });
+  expect(keptTyping('form p1')).toEqual({ answer: 'Yes' });
+  // Its save has reached the queue: nothing is unsaved any more.
+  await screen.rerender(<Form />);
+  expect(keptTyping('form p1')).toBeUndefined();
 });

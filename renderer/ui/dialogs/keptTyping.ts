@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { listen } from '#core/events/windowEvents';
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
@@ -38,13 +38,21 @@ export const keptTyping = <Typed extends object>(name: string): Partial<Typed> |
 
 /**
  * Long texts outlive the end of a session: `typed` (undefined while there is nothing to lose) is kept for its author,
- * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier.
+ * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier. The answer
+ * forgets it: call it once it was saved, also where the save waits on this device.
  */
-export function useKeptTyping(name: string, typed: object | undefined): void {
+export function useKeptTyping(name: string, typed: object | undefined): () => void {
   // Once the session has ended, nobody can tell whose it was.
   const [place] = useState(here);
   const latest = useRef(typed);
+  const forget = useCallback(() => {
+    latest.current = undefined;
+    const { [name]: found, ...others } = place.read();
+    if (found) place.write(others);
+  }, [name, place]);
   useEffect(() => {
+    // It was saved, or taken back, after the session had ended.
+    if (latest.current && !typed) forget();
     latest.current = typed;
     if (typed) keptPlaces.add(name);
     else keptPlaces.delete(name);
@@ -60,6 +68,7 @@ export function useKeptTyping(name: string, typed: object | undefined): void {
       if (latest.current) place.write({ ...place.read(), [name]: { at: Date.now(), typed: latest.current } });
     });
   }, [name, place]);
+  return forget;
 }
 
 interface KeptDraft<Form> {

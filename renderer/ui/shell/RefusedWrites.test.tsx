@@ -47,6 +47,32 @@ test('what the server refused later says whose it is, and goes through on a seco
   expect(await notes()).toHaveLength(1);
 });
 
+test('what somebody has changed meanwhile is decided alone, after a question that names the patient', async () => {
+  const id = 'b5b1c1de-0000-4000-8000-000000000001';
+  await world.heal();
+  await world.fail({ mode: 'down' });
+  const known = { read: `/patients/${id}`, facts: { telephone: ['7111', 'phoneNumber'] as const } };
+  const typed = { note: 'Potassium', values: { result: '4.4' } };
+  await apiClient.post(`/patients/${id}/notes`, typed, { decidedOn: known });
+  await world.heal();
+  await world.put('ehr', 'patients', [
+    { _id: id, firstName: 'Rose', lastName: 'Gavera', phoneNumber: '7222' },
+  ]);
+  await apiClient.syncPending({ force: true });
+  await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: '2 not saved' }).click();
+  await expect.element(page.getByText('4.4')).toBeVisible();
+  await expect.element(page.getByRole('button', { name: /^Try (all|\d)/ })).not.toBeInTheDocument();
+  await page.getByRole('button', { name: 'Try again' }).nth(1).click();
+  await expect.element(page.getByText('New note, Rose Gavera: send it all the same?')).toBeVisible();
+  await page.getByRole('button', { name: 'Not now' }).click();
+  expect((await world.records('ehr', 'patient-notes')).map(({ note }) => note)).not.toContain('Potassium');
+  await page.getByRole('button', { name: 'Try again' }).nth(1).click();
+  await page.getByRole('button', { name: 'Send it all the same' }).click();
+  await expect.element(page.getByText('4.4')).not.toBeInTheDocument();
+  expect((await world.records('ehr', 'patient-notes')).map(({ note }) => note)).toContain('Potassium');
+});
+
 test('a dashboard that names no patients says only that there is something', async () => {
   await render(
     <MayNamePeople value={() => false}>

@@ -4,6 +4,8 @@ import { useContext, useState, useSyncExternalStore } from 'react';
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
+import { looksLikeId } from '#core/offline/localIds';
+import { isUnique } from '#core/offline/recordOrder';
 import {
   dismissRefusedWrites,
   getRefusedWrites,
@@ -13,7 +15,7 @@ import {
   watchRefusedWrites,
 } from '#core/offline/refusedWrites';
 import { processSyncQueue } from '#core/offline/syncEngine';
-import { POSSIBLE_DUPLICATE } from '#core/offline/syncRules';
+import { CHANGED_MEANWHILE, POSSIBLE_DUPLICATE } from '#core/offline/syncRules';
 import { ActionError } from '../data/ActionError';
 import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';
@@ -23,21 +25,32 @@ import { RefusedPatient } from './RefusedPatient';
 import { MayNamePeople } from './standingFrame';
 import './shell.css';
 
-/** What was typed, as far as it reads as text; identifiers say nothing to people. */
-function entered(write: RefusedWrite): Fact[] {
-  const fields = isRecord(write.data) ? Object.entries(write.data) : [];
-  return fields.flatMap(([name, value]): Fact[] => {
-    const text = Array.isArray(value) ? value.map(asText).filter(Boolean).join(', ') : asText(value);
-    if (!text || /(^_|id$|key$)/i.test(name)) return [];
-    if (/^\d{4}-\d\d-\d\dT/.test(text)) return [[inWords(name), formatDateTime(text, 'short')]];
-    return [[inWords(name), text.startsWith('data:') ? 'Kept with this entry' : text]];
-  });
+const isIdentifier = (text: string) => isUnique(text) && looksLikeId(text) && !/\s/.test(text);
+
+/** A value as people read it; identifiers say nothing to them. */
+function inText(value: unknown): string {
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No';
+  const text = Array.isArray(value) ? value.map(asText).filter(Boolean).join(', ') : asText(value);
+  if (/^\d{4}-\d\d-\d\dT/.test(text)) return formatDateTime(text, 'short');
+  if (text.startsWith('data:')) return 'Kept with this entry';
+  return isIdentifier(text) ? '' : text;
 }
+
+/** What was typed, as far as it reads as text: also the values of a result, which stand one level down. */
+const entered = (data: unknown, isInner = false): Fact[] =>
+  Object.entries(isRecord(data) ? data : {}).flatMap(([name, value]): Fact[] => {
+    if (/(^_|id$|key$)/i.test(name)) return [];
+    if (isRecord(value)) return isInner ? [] : entered(value, true);
+    const text = inText(value);
+    return text ? [[inWords(name), text]] : [];
+  });
 
 /** A right that was withdrawn refuses everything at once. */
 const PAGE = 50;
 
 const titleOf = ({ about, collection }: RefusedWrite) => about.action ?? inWords(collection);
+
+const isOvertakenByOthers = ({ code }: RefusedWrite) => code === CHANGED_MEANWHILE;
 
 function reasonOf({ message, isStillTried, isHeldHere, alreadyOnServer, code }: RefusedWrite): string {
   if (isHeldHere) return message;
@@ -71,6 +84,19 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
     },
     { done: false },
   );
+  /** One press must not undo what somebody has decided since. */
+  const tryAgain = async () => {
+    const sure =
+      !isOvertakenByOthers(write) ||
+      (await prompt.confirm({
+        title: `${[titleOf(write), about.person].filter(Boolean).join(', ')}: send it all the same?`,
+        message: `${write.message} Sent now, it takes the place of that.`,
+        confirmLabel: 'Send it all the same',
+        cancelLabel: 'Not now',
+        danger: true,
+      }));
+    if (sure) await again.run(write);
+  };
   const mayName = useContext(MayNamePeople);
   if (!mayName(write)) {
     return (
@@ -89,7 +115,7 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
       <Text size="sm" c="red.8">
         {reasonOf(write)}
       </Text>
-      <FactList facts={entered(write)} />
+      <FactList facts={entered(write.data)} />
       <ActionError of={again} />
       <ActionError of={discard} />
       <RefusedPatient write={write} onTryAgain={onTryAgain} />
@@ -98,7 +124,7 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
           size="xs"
           variant={write.existingId ? 'default' : 'filled'}
           loading={again.busy}
-          onClick={() => again.run(write)}
+          onClick={() => void tryAgain()}
         >
           Try again
         </Button>
@@ -129,8 +155,14 @@ export function RefusedWrites() {
       setTrying(others => others.filter(write => !wanted.includes(write)));
     }
   };
-  const all = useAction(() => tryAgain(...refused), { done: false });
-  if (writes.length === 0) return null;
+  // What somebody has decided otherwise meanwhile is decided one by one.
+  const plain = refused.filter(write => !isOvertakenByOthers(write));
+  const all = useAction(() => tryAgain(...plain), { done: false });
+  if (writes.length === 0) {
+    // The next one must not stand over whatever is being done then.
+    if (open) setOpen(false);
+    return null;
+  }
 
   return (
     <>
@@ -146,9 +178,11 @@ export function RefusedWrites() {
         >
           <Stack gap="sm">
             <ActionError of={all} />
-            {writes.length > 1 && (
+            {(plain.length > 1 || all.busy) && (
               <Button variant="default" loading={all.busy} onClick={() => all.run()}>
-                Try all {writes.length} again
+                {plain.length < writes.length
+                  ? `Try ${plain.length} again`
+                  : `Try all ${writes.length} again`}
               </Button>
             )}
             {writes.slice(0, most).map(write => (

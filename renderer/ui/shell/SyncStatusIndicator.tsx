@@ -53,8 +53,11 @@ export function SyncStatusIndicator({ source = 'ehr', style }: SyncStatusIndicat
     >
       <span className="sh-pill-dot" />
       {word}
-      <span className="sh-pill-age">· Synced {age}</span>
-      {count > 0 && <span className="sh-pill-count">{count} pending</span>}
+      {count > 0 ? (
+        <span className="sh-pill-count">{count} pending</span>
+      ) : (
+        <span className="sh-pill-age">· Synced {age}</span>
+      )}
       {online && count > 0 && (
         <UnstyledButton
           className="sh-pill-action"

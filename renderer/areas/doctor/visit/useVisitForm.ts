@@ -90,7 +90,10 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   );
   const isWritten = !isSame || rx.isStarted;
   const guard = useUnsaved(isWritten);
-  useKeptTyping(place, isWritten ? { ...current, ...rx.kept, progress: progress.current } : undefined);
+  const forget = useKeptTyping(
+    place,
+    isWritten ? { ...current, ...rx.kept, progress: progress.current } : undefined,
+  );
   /** The notes that the open visit has, as far as this form knows. */
   const knownNotes = useRef(begun.notes);
   const kept = useDraftKeeping({
@@ -149,6 +152,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
           `Visit saved, but not ${problems.join(', nor ')}. Save again to send only what failed.`,
         );
       guard.saved();
+      forget();
       const { signed, isKeptOpen = false } = progress.current;
       if (!isKeptOpen)
         void endAppointment(patientId).catch(() =>

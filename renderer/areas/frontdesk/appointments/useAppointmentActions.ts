@@ -63,16 +63,19 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     }
   };
 
-  const run = async (operation: Operation, appointment: Appointment): Promise<boolean> => {
+  /** "waits" where this device alone knows of it yet, which it has said then. */
+  const run = async (operation: Operation, appointment: Appointment): Promise<'done' | 'waits' | false> => {
     const rule = OPERATIONS[operation];
     if (rule.asks && !(await prompt.confirm(rule.asks(appointment)))) return false;
     const name = resolvePatientName(appointment);
-    return once(keyOf(operation, appointment), async () => {
+    let outcome: 'done' | 'waits' = 'done';
+    const isThrough = await once(keyOf(operation, appointment), async () => {
       try {
         const { value: answer, waits } = await watchQueuedWrites(() => rule.call(idOf(appointment)));
         const shown = rule.shows(answer);
         list.applyOptimisticPatch(idOf(appointment), shown);
         setError('');
+        if (waits) outcome = 'waits';
         if (waits) tellDone(`${name}: ${APPOINTMENT_STATUSES.label(shown.status) || 'Saved'}`, true);
         if (rule.says) setNotice(rule.says(appointment));
       } catch (failure) {
@@ -83,6 +86,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
       }
       void reload();
     });
+    return isThrough && outcome;
   };
 
   const reschedule = async (appointment: Appointment, change: RescheduleRequest): Promise<void> => {

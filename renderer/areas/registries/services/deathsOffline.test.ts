@@ -104,24 +104,28 @@ test('a registration that waited ends what colleagues have begun with the patien
   ]);
 });
 
-test('a registration whose bay somebody has taken meanwhile goes without it', async () => {
-  const { registryService } = await services();
-  const { sendDeathAgain } = await import('./refusedDeaths');
-  const { facilityId } = person;
-  await registryService.fetchAllDeathRecords();
-  await world.fail({ mode: 'down' });
-  await registryService.createDeath(death);
-  await world.heal();
-  const other = { _id: 'd9', ...death, deceasedId: 'ben', bodyStatus: 'In Morgue', facilityId };
-  await world.put('ehr', 'deaths', [other]);
-  await page.processSyncQueue({ force: true });
-  const refused = (await registryService.fetchAllDeathRecords()).rows.find(each => each._syncFailed);
-  expect(await sendDeathAgain(refused!)).toBe(true);
-  await page.processSyncQueue({ force: true });
-  const theirs = (await world.records('ehr', 'deaths')).find(each => each.deceasedId === 'ada');
-  expect(theirs).toMatchObject({ causeOfDeath: 'Sepsis' });
-  expect(theirs).not.toHaveProperty('morgueBayId');
-});
+test.each(['once its author presses', 'by itself'])(
+  'a registration whose bay somebody has taken meanwhile goes without it, %s',
+  async how => {
+    const { registryService } = await services();
+    const { sendDeathAgain, registerWithoutTakenBays } = await import('./refusedDeaths');
+    const { facilityId } = person;
+    await registryService.fetchAllDeathRecords();
+    await world.fail({ mode: 'down' });
+    await registryService.createDeath(death);
+    await world.heal();
+    const other = { _id: 'd9', ...death, deceasedId: 'ben', bodyStatus: 'In Morgue', facilityId };
+    await world.put('ehr', 'deaths', [other]);
+    await page.processSyncQueue({ force: true });
+    const refused = (await registryService.fetchAllDeathRecords()).rows.find(each => each._syncFailed);
+    if (how === 'by itself') await registerWithoutTakenBays();
+    else expect(await sendDeathAgain(refused!)).toBe(true);
+    await page.processSyncQueue({ force: true });
+    const theirs = (await world.records('ehr', 'deaths')).find(each => each.deceasedId === 'ada');
+    expect(theirs).toMatchObject({ causeOfDeath: 'Sepsis' });
+    expect(theirs).not.toHaveProperty('morgueBayId');
+  },
+);
 
 test('a body that is placed without a line has the bay for itself', async () => {
   const { registryService, morgueBayService } = await services();

@@ -135,7 +135,7 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
   );
 
   const run = async (operation: Operation, row: Appointment) => {
-    if ((await steps.run(operation, row)) && DONE[operation])
+    if ((await steps.run(operation, row)) === 'done' && DONE[operation])
       Toast.success(`${row.patientName}: ${DONE[operation]}`);
   };
   const nextOf = (row: Appointment) => {
