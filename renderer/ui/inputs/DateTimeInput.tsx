@@ -2,7 +2,7 @@ import { localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { CalendarButton } from './CalendarButton';
 import { shownDate } from './dateInputRules';
 import { type TypedFieldProps, TypedInput } from './TypedInput';
-import { type MomentLimits, momentRules } from './timeInputRules';
+import { askAboutMoment, type MomentLimits, momentRules } from './timeInputRules';
 
 interface DateTimeInputProps extends MomentLimits, TypedFieldProps {}
 
@@ -24,6 +24,7 @@ export function DateTimeInput({ max, min, name = 'moment', placeholder, ...field
       placeholder={placeholder ?? 'DD / MM / YYYY, HH:MM'}
       maxLength={21}
       rules={momentRules({ max, min })}
+      asks={askAboutMoment}
       picker={(choose, begin) => (
         <CalendarButton
           name={name}

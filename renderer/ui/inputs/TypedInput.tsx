@@ -1,6 +1,13 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { type EntryChange, type EntryRules, entryChange, leavingMessage, noteRefusal } from './typedEntry';
+import {
+  type EntryChange,
+  type EntryRules,
+  entryChange,
+  leavingMessage,
+  noteRefusal,
+  withWords,
+} from './typedEntry';
 import './inputs.css';
 
 type FieldProps = Pick<
@@ -39,6 +46,8 @@ interface TypedInputProps extends TypedFieldProps {
   name: string;
   rules: EntryRules;
   maxLength: number;
+  /** What a value makes one ask: it is not sent before somebody has said yes. */
+  asks?: (value: string) => string;
   /** At the right of the box: a way to choose the value, or to begin the entry with a part of it. */
   picker?: (choose: (value: string) => void, begin: (entry: string) => void) => ReactNode;
 }
@@ -54,10 +63,19 @@ function placeAfter(text: string, digits: number): number {
 
 /** A text box that reports only whole, valid values, and says why it refused an entry. */
 export function TypedInput(props: TypedInputProps) {
-  const { rules, picker, inputStyle, value: given, onChange, ...field } = props;
-  const { name, error, onFocus, onBlur, ...box } = field;
+  const { picker, inputStyle, value: given, onChange, asks, ...field } = props;
+  const { name, error, onFocus, onBlur, rules: _, ...box } = field;
+  const rules = withWords(props.rules);
   const value = given ?? '';
   const [entry, setEntry] = useState<string>();
+  const [isLeft, setIsLeft] = useState(false);
+  /** The value that was entered here: what was on record already is asked about no more. */
+  const [entered, setEntered] = useState('');
+  const [answered, setAnswered] = useState('');
+  const question = value && value === entered ? asks?.(value) : '';
+  const isAsked = Boolean(question) && question !== answered;
+  // Nothing else stands there that could be saved in its place.
+  const isUnread = !value && entry !== undefined && leavingMessage(entry, rules) !== '';
   const [message, setMessage] = useState('');
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number | undefined>(undefined);
@@ -66,7 +84,10 @@ export function TypedInput(props: TypedInputProps) {
     caret.current = undefined;
   });
 
-  const report = (next: string) => onChange?.(entryChange(name, next));
+  const report = (next: string) => {
+    setEntered(next);
+    onChange?.(entryChange(name, next));
+  };
   const type = (text: string, at: number | null) => {
     const next = rules.mask(text);
     // Mending a digit in the middle must not send the next one to the end.
@@ -84,14 +105,31 @@ export function TypedInput(props: TypedInputProps) {
         {...box}
         ref={input}
         name={name}
-        value={entry ?? rules.shown(value)}
+        value={entry === undefined || (isLeft && value) ? rules.shown(value) : entry}
         inputMode="numeric"
         autoComplete="off"
         title={message || undefined}
-        error={message ? <span role="alert">{message}</span> : error}
+        error={
+          message ? (
+            <span role="alert">{message}</span>
+          ) : (
+            error ||
+            (isAsked && (
+              <span role="alert" className="number-choice">
+                {question}{' '}
+                <button type="button" onClick={() => setAnswered(question!)}>
+                  Yes
+                </button>
+              </span>
+            ))
+          )
+        }
+        {...((isUnread || isAsked) && { 'data-unread': true })}
         styles={{ input: inputStyle }}
         onFocus={event => {
-          setEntry(rules.typed(value));
+          // What nobody could read stays, to be mended.
+          if (value || entry === undefined) setEntry(rules.typed(value));
+          setIsLeft(false);
           setMessage('');
           onFocus?.(event);
         }}
@@ -107,7 +145,8 @@ export function TypedInput(props: TypedInputProps) {
           const refusal = entry === undefined ? '' : leavingMessage(entry, rules, value);
           if (refusal) noteRefusal(input.current);
           setMessage(refusal);
-          setEntry(undefined);
+          setIsLeft(true);
+          if (!refusal || value) setEntry(undefined);
           onBlur?.(event);
         }}
         rightSection={picker?.(

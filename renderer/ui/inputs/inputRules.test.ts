@@ -4,7 +4,7 @@ import { checkEntry, dateRules, maskDate, quotedDate, shownDate } from './dateIn
 import { roomForButton } from './passwordPadding';
 import { defaultLabel } from './staffComboboxRules';
 import { staffDisplayName } from './staffDirectory';
-import { maskTime, momentRules, timeRules } from './timeInputRules';
+import { askAboutMoment, maskTime, momentRules, timeRules } from './timeInputRules';
 import { leavingMessage } from './typedEntry';
 
 describe('a typed date', () => {
@@ -97,4 +97,13 @@ test('people without a full name are still told apart', () => {
   expect(defaultLabel({ email: 'rose@example.org' })).toBe('rose@example.org');
   expect(staffDisplayName({ displayName: 'Ward 3 desk', username: 'ward3' })).toBe('Ward 3 desk');
   expect(staffDisplayName({})).toBe('—');
+});
+
+test.each([
+  ['2026-01-01T08:00', '1 Jan 2026, 08:00? That is 12 months ago.'],
+  ['2026-12-31T23:50', ''],
+  ['2026-05-01T08:00', ''],
+  ['2028-01-01T08:00', '1 Jan 2028, 08:00? That is in 12 months.'],
+])('a moment of %s on New Year’s Day of 2027 asks "%s"', (moment, question) => {
+  expect(askAboutMoment(moment, new Date('2027-01-01T09:00'))).toBe(question);
 });

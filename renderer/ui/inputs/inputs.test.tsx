@@ -41,6 +41,12 @@ describe('a date', () => {
     await expect.element(field).toHaveValue('03 / 05 / 2024');
 
     await userEvent.clear(field);
+    // Without a former date nothing could be saved in its place: it stays until it is mended.
+    await userEvent.type(field, '12 Oct 2024');
+    await userEvent.tab();
+    await expect.element(field).toHaveValue('12 Oct 2024');
+    await expect.element(field).toHaveAttribute('data-unread', 'true');
+    await userEvent.clear(field);
     await userEvent.type(field, '29022020');
     await expect.element(value).toHaveTextContent('2020-02-29');
     await userEvent.clear(field);

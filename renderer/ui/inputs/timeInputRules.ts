@@ -1,3 +1,5 @@
+import { counted } from '#core/display/counts';
+import { serverNow } from '#core/http/serverTime';
 import { type DateValue, formatDateTime, formatTime, localMoment, parseMoment } from '#core/kit/dates';
 import { checkEntry, maskDate, shownDate } from './dateInputRules';
 import type { EntryCheck, EntryRules } from './typedEntry';
@@ -35,6 +37,19 @@ export interface MomentLimits {
   min?: DateValue;
 }
 
+const DAY = 86_400_000;
+/** Nearer than that a year was hardly mistyped. */
+const LONG_DAYS = 300;
+
+/** What a moment makes one ask: in January people write last year's number. */
+export function askAboutMoment(value: string, now = serverNow()): string {
+  const moment = parseMoment(value);
+  const days = moment ? Math.round((now.getTime() - moment.getTime()) / DAY) : 0;
+  if (Math.abs(days) < LONG_DAYS) return '';
+  const months = counted(Math.round(Math.abs(days) / 30.44), 'month');
+  return `${written(value)}? That is ${days > 0 ? `${months} ago` : `in ${months}`}.`;
+}
+
 const datePart = (entry: string) => entry.slice(0, 14);
 const timePart = (entry: string) => entry.slice(14);
 const written = (value: DateValue) => formatDateTime(value, 'short', '');
@@ -48,7 +63,7 @@ function checkMoment(entry: string, { min, max }: MomentLimits): EntryCheck {
   const moment = parseMoment(value)!;
   const latest = parseMoment(max);
   const earliest = parseMoment(min);
-  if (max === undefined && moment > new Date()) return { message: "Can't be in the future." };
+  if (max === undefined && moment > serverNow()) return { message: "Can't be in the future." };
   if (latest && moment > latest) return { message: `Can't be after ${written(latest)}.` };
   if (earliest && moment < earliest) return { message: `Can't be before ${written(earliest)}.` };
   return { value };

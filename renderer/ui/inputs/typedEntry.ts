@@ -16,6 +16,16 @@ export interface EntryRules {
   whole: string;
 }
 
+/** "12 Oct 2024"; the T of "2026-04-05T09:05" is no word. */
+const hasWords = (text: string) => /\p{L}/u.test(text.replace(/\dT\d/, ''));
+
+/** A mask takes digits alone, and would make another date of those between words: these stand as they were typed. */
+export const withWords = (rules: EntryRules): EntryRules => ({
+  ...rules,
+  mask: text => (hasWords(text) ? text : rules.mask(text)),
+  check: entry => (hasWords(entry) ? { message: rules.whole } : rules.check(entry)),
+});
+
 /** What to say when the box is left with this entry; `kept` is the value that stays. */
 export function leavingMessage(entry: string, rules: EntryRules, kept = ''): string {
   const check = rules.check(entry);
@@ -50,12 +60,16 @@ export function noteRefusal(box: HTMLElement | null): void {
 }
 
 /**
- * Whether the form holds something that can't be saved as it was typed. A number that nobody can read stays there
- * until it is mended. A date that this very press on "Save" made its box refuse has to be seen first, before the
- * value that was kept is saved in its place; pressing again goes on.
+ * Whether the form holds something that can't be saved as it was typed. What nobody can read stays there until it is
+ * mended or emptied. Where a date stood before, this very press on "Save" made its box refuse another one: that has to be
+ * seen first, before the value that was kept is saved in its place; pressing again goes on.
  */
 export function holdsRefusedEntry(form: HTMLElement): boolean {
   const unread = form.querySelector<HTMLElement>('[data-unread]:not(:disabled)');
   unread?.focus();
   return unread !== null || (refusing !== null && form.contains(refusing));
 }
+
+/** The same for a button that stands in no form of its own: what is typed around it counts. */
+export const isHeldBack = ({ currentTarget }: { currentTarget: HTMLElement }): boolean =>
+  holdsRefusedEntry(currentTarget.closest<HTMLElement>('form, [role="dialog"], main') ?? document.body);

@@ -146,6 +146,7 @@ function obstetrics(call: Call) {
             observedSince(call, enrolment, pregnancy.delivery!.deliveredAt),
         },
         babies: pregnancy.babies ?? 1,
+        stillbirths: pregnancy.stillbirths,
       })),
   };
 }

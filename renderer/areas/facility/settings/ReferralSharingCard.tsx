@@ -9,6 +9,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { NumberField } from '#ui/inputs/NumberField';
+import { isHeldBack } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { useEdits } from '#ui/settings/useEdits';
 import { Setting, SettingList, SettingOutcome, useSettingSave } from './Setting';
@@ -181,7 +182,11 @@ function RulesForm({ of: loaded }: { of: ReferralSettings }) {
       />
       <div className="fs-save">
         <SettingOutcome of={save} />
-        <Button size="xs" disabled={form.dirty === 0 || save.busy} onClick={() => save.run()}>
+        <Button
+          size="xs"
+          disabled={form.dirty === 0 || save.busy}
+          onClick={event => !isHeldBack(event) && void save.run()}
+        >
           {save.busy ? 'Saving…' : 'Save'}
         </Button>
       </div>

@@ -11,6 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { NumberField } from '#ui/inputs/NumberField';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
+import { isHeldBack } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -208,7 +209,11 @@ function Counter({ patient, onSold }: CounterProps) {
               onChange={event => set({ notes: event.currentTarget.value })}
             />
             <div className="sale-foot">
-              <Button loading={sale.busy} disabled={sale.lines.length === 0} onClick={checkout}>
+              <Button
+                loading={sale.busy}
+                disabled={sale.lines.length === 0}
+                onClick={event => !isHeldBack(event) && checkout()}
+              >
                 Checkout
               </Button>
             </div>

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
 import type { RecordBy } from '#core/kit/records';
@@ -142,7 +143,13 @@ const POSTNATAL: Column<Delivered>[] = [
     id: 'since',
     title: 'Since then',
     value: row =>
-      `${row.observations ?? 0} postnatal obs · ${row.babies ?? 0} ${row.babies === 1 ? 'baby' : 'babies'}`,
+      [
+        `${row.observations ?? 0} postnatal obs`,
+        counted(row.babies ?? 0, 'baby', 'babies'),
+        row.stillbirths && counted(row.stillbirths, 'stillbirth'),
+      ]
+        .filter(Boolean)
+        .join(' · '),
   },
 ];
 

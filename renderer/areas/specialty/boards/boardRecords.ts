@@ -48,6 +48,7 @@ export const postnatalOf = recordReader('mother', {
   estimatedBloodLoss: number('delivery.estimatedBloodLoss'),
   observations: number('postnatal.observations'),
   babies: number('babies'),
+  stillbirths: number('stillbirths'),
 });
 
 export const recallOf = recordReader('recall', {

@@ -8,6 +8,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { SmallNumber } from '#ui/inputs/SmallNumber';
+import { isHeldBack } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import {
   chartingOf,
@@ -120,7 +121,7 @@ export function PeriodontalCapture(props: PeriodontalCaptureProps) {
           <Button variant="default" disabled={save.busy} onClick={() => guard.leave(onClose)}>
             Cancel
           </Button>
-          <Button loading={save.busy} onClick={() => save.run()}>
+          <Button loading={save.busy} onClick={event => !isHeldBack(event) && void save.run()}>
             Save chart
           </Button>
         </Group>

@@ -11,8 +11,9 @@ import { BloodUnitInput } from './BloodUnitInput';
 import { ChoiceInput } from './ChoiceInput';
 import { CodedValueInput } from './CodedValueInput';
 import { ComputedValue } from './ComputedValue';
+import { FormWeight } from './FormWeight';
 import { fieldLabel } from './formLayout';
-import { FormInputsContext } from './formPatientContext';
+import { FormInputsContext, FormPatientContext } from './formPatientContext';
 import { LightNumber, LightSelect, LightText, LightTextarea, LightTick } from './LightInputs';
 import './forms.css';
 
@@ -33,6 +34,7 @@ export function PlainFormField(props: PlainFormFieldProps) {
   const { code, type, options = [], placeholder, validation = {} } = field;
   const id = props.id ?? `cf-${code}`;
   const Own = useContext(FormInputsContext)[type];
+  const { patientId } = useContext(FormPatientContext);
   const answer = (next: unknown) => onChange(code, next);
 
   if (Own) return <Own {...props} />;
@@ -75,6 +77,17 @@ export function PlainFormField(props: PlainFormFieldProps) {
     case 'textarea':
       return <LightTextarea {...light} rows={inRow ? 1 : 3} />;
     case 'number':
+      if (field.prefill === 'vitals.weight' && patientId)
+        return (
+          <FormWeight
+            {...named}
+            patientId={patientId}
+            min={validation.min}
+            max={validation.max}
+            value={text}
+            onChange={answer}
+          />
+        );
       return <LightNumber {...light} value={value} min={validation.min} max={validation.max} />;
     case 'date':
       return (
@@ -93,7 +106,7 @@ export function PlainFormField(props: PlainFormFieldProps) {
         <DateTimeInput
           {...named}
           name={id}
-          max=""
+          max={field.past ? undefined : ''}
           value={text}
           onChange={event => answer(event.target.value)}
         />

@@ -17,6 +17,7 @@ import {
   recorderText,
   repeatingSection,
   sheetColumns,
+  whenTaken,
 } from './observationRules';
 import './observation-sheet.css';
 
@@ -215,6 +216,7 @@ function NewObservation(props: NewObservationProps) {
     setWrong(({ [code]: _, ...others }) => others);
   };
   const { ClinicalFormField } = forms;
+  const taken = whenTaken(columns);
 
   return (
     <form className="os-new" onSubmit={submit} noValidate aria-label="New observation">
@@ -225,7 +227,7 @@ function NewObservation(props: NewObservationProps) {
         {shown.map(field => (
           <ClinicalFormField
             key={field.code}
-            field={field}
+            field={taken.includes(field) ? { ...field, past: true } : field}
             value={answers[field.code]}
             error={wrong[field.code]}
             disabled={record.busy}

@@ -43,10 +43,17 @@ export function recorderText({ recordedByName, recordedByDesignation }: Fields):
   return `${asText(firstOf(recordedByName)) || '—'}${designation && `, ${designation}`}`;
 }
 
-/**
- * A line begins with now where its first fields say when it was taken, so that nobody types twelve digits every half hour.
- * Times of events ("Time of birth") stay open.
- */
+/** The first fields of a line, which say when it was taken; "Time of birth" is that of an event. */
+export function whenTaken(columns: readonly SheetField[]): readonly SheetField[] {
+  const isWhen = ({ required, label, type }: SheetField) =>
+    required === true &&
+    ['date', 'time', 'datetime'].includes(type) &&
+    /^(date|time|date (and|&) time)$/i.test(label.trim());
+  const other = columns.findIndex(field => !isWhen(field));
+  return other < 0 ? columns : columns.slice(0, other);
+}
+
+/** A line begins with now, so that nobody types twelve digits every half hour. */
 export function newLine(columns: readonly SheetField[], now: Date): Fields {
   const day = toIsoDay(now);
   const values: Record<string, string> = {
@@ -54,9 +61,5 @@ export function newLine(columns: readonly SheetField[], now: Date): Fields {
     time: formatTime(now),
     datetime: `${day}T${formatTime(now)}`,
   };
-  const isWhen = ({ required, label, type }: SheetField) =>
-    required === true && type in values && /^(date|time|date (and|&) time)$/i.test(label.trim());
-  const other = columns.findIndex(field => !isWhen(field));
-  const first = other < 0 ? columns : columns.slice(0, other);
-  return Object.fromEntries(first.map(({ code, type }) => [code, values[type]]));
+  return Object.fromEntries(whenTaken(columns).map(({ code, type }) => [code, values[type]]));
 }

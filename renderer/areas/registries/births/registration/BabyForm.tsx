@@ -5,6 +5,7 @@ import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { askAboutBirthWeight } from '#core/clinical/growth';
+import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -30,7 +31,16 @@ import {
 } from '../../vocabulary';
 import type { BirthByOperation, BirthDesk } from '../birthDesks';
 import { BirthVaccinesPicker } from './BirthVaccinesPicker';
-import { BIRTH_FORM_RULES, type BirthForm, checkBirth, formOfBirth, isLate, momentOf } from './birthForm';
+import {
+  BIRTH_FORM_RULES,
+  type BirthForm,
+  checkBirth,
+  formOfBirth,
+  isLate,
+  momentOf,
+  recordedWeeks,
+  weeksQuestion,
+} from './birthForm';
 import { BLOOD_GROUPS } from './bloodGroups';
 import { findApprovers } from './findApprovers';
 import { findMothers } from './findMothers';
@@ -40,7 +50,7 @@ import './birth-form.css';
 interface BabyFormProps {
   desk: BirthDesk;
   title: ReactNode;
-  mother: { id: string; name: string; bloodGroup: string };
+  mother: { id: string; name: string; bloodGroup: string; pregnancy?: PregnancyNow };
   birth?: Birth;
   operation?: BirthByOperation;
   begin: BirthForm;
@@ -120,6 +130,8 @@ export function BabyForm(props: BabyFormProps) {
     onChange: (value: string | null) => change({ [name]: value ?? '' }),
     error: errorOf(name),
   });
+  /** A registration that is changed was compared when it was made. */
+  const recorded = birth ? undefined : recordedWeeks(mother.pregnancy, values.birthDate);
   const count = values.babies ?? 1;
   const isStill = values.outcome === 'stillbirth';
   const isLive = values.outcome === 'live_birth';
@@ -185,6 +197,23 @@ export function BabyForm(props: BabyFormProps) {
               label="Gestational age"
               unit="weeks"
               decimals={0}
+              description={
+                recorded !== undefined &&
+                values.gestationalAgeWeeks !== recorded && (
+                  <>
+                    {recorded} weeks by her antenatal record{' '}
+                    <Button
+                      size="compact-xs"
+                      variant="subtle"
+                      onClick={() => change({ gestationalAgeWeeks: recorded })}
+                    >
+                      Put in
+                    </Button>
+                  </>
+                )
+              }
+              inputWrapperOrder={['label', 'input', 'description', 'error']}
+              asks={weeksQuestion(values.gestationalAgeWeeks, recorded)}
               {...field('gestationalAgeWeeks')}
             />
             <NumberField

@@ -107,7 +107,12 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
           allergies={allergies}
         />
       }
-      mother={{ id: idOf(mother), bloodGroup: whole.bloodGroup, name: whole.name || birth?.motherName || '' }}
+      mother={{
+        id: idOf(mother),
+        bloodGroup: whole.bloodGroup,
+        name: whole.name || birth?.motherName || '',
+        pregnancy: whole.pregnancy,
+      }}
       onOrder={babies.length === 0 && !birth ? setOrder : undefined}
       onRegistered={registered}
       onChanged={bloodGroup => {

@@ -11,7 +11,9 @@ import {
   type Delivery,
   formOfBirth,
   nextBaby,
+  recordedWeeks,
   stillbirthBody,
+  weeksQuestion,
 } from './birthForm';
 
 const DOCTOR = '6c1b2a30-0000-4000-a000-000000000001';
@@ -157,4 +159,11 @@ test('an edit sends what was changed, what was emptied as nothing, and keeps sec
   // Neither what the registration never said is asked for now, nor why it was late.
   expect(checkBirth(before, 'nurse', before)).toEqual({});
   expect(checkBirth({ ...before, sex: '' }, 'nurse', before)).toHaveProperty('sex');
+});
+
+test('weeks that are not those of the antenatal record are asked about', () => {
+  const recorded = recordedWeeks({ dueOn: '2027-03-04' }, '2026-12-31');
+  expect(recorded).toBe(31);
+  expect(weeksQuestion(41, recorded)).toBe('41 weeks? Her antenatal record says 31.');
+  expect([weeksQuestion(33, recorded), weeksQuestion(41, undefined)]).toEqual(['', '']);
 });

@@ -1,7 +1,8 @@
+import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
 import { isUuid } from '#core/http/readPaths';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { ageOf, type DateValue, formatTime, toIsoDay } from '#core/kit/dates';
+import { ageOf, type DateValue, formatTime, today, toIsoDay } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -190,6 +191,18 @@ export function formOfBirth(birth: Birth): BirthForm {
     probableCause: birth.isStillbirth ? birth.probableCause : '',
   };
 }
+
+/** How many weeks the pregnancy had on the day of the birth, by the clinic that followed it. */
+export const recordedWeeks = (pregnancy: PregnancyNow | undefined, birthDate: string): number | undefined =>
+  pregnancy?.dueOn && !pregnancy.bornAt
+    ? gestationOn(pregnancy.dueOn, birthDate || today())?.weeks
+    : undefined;
+
+/** By a scan late in pregnancy two weeks are nothing. */
+export const weeksQuestion = (weeks: number | '', recorded: number | undefined): string =>
+  weeks === '' || recorded === undefined || Math.abs(weeks - recorded) <= 2
+    ? ''
+    : `${weeks} weeks? Her antenatal record says ${recorded}.`;
 
 export const momentOf = ({ birthDate, birthTime }: Pick<BirthForm, 'birthDate' | 'birthTime'>): string =>
   birthTime ? combineDateTime(birthDate, birthTime) : '';
