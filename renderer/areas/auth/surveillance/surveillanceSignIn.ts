@@ -28,9 +28,9 @@ const SCOPE = 'surveillance';
 const LONGEST_FAREWELL_MS = 3_000;
 const FAILED = 'Login failed. Please check your credentials.';
 
-/** The server's record with the names that every frame reads: a second one would outlive a change of the first. */
+/** The server's record with the names that every frame reads. */
 function personOf(user: Fields, identifier: string): StoredSessionUser {
-  return { ...user, ...sessionUserOf(user, identifier), fullName: undefined };
+  return { ...user, ...sessionUserOf(user, identifier) };
 }
 
 /** Nothing that the person before has read may be shown to the next one. */

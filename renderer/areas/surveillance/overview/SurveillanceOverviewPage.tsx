@@ -100,6 +100,13 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
         onTabChange={page.setMapTab}
         tabs={page.tabs}
         tabCounts={page.counts}
+        // Whoever sees one area alone has nothing to choose.
+        regions={area.isRegionLocked ? undefined : area.regions}
+        selectedRegion={area.region}
+        onRegionChange={page.chooseRegion}
+        districts={area.isDistrictLocked ? undefined : area.districts}
+        selectedDistrict={area.district}
+        onDistrictChange={area.isDistrictLocked ? undefined : page.chooseDistrict}
         onOpenFullMap={onOpenFullMap}
         failed={
           places.error && !places.data ? 'The positions of the facilities could not be loaded.' : undefined

@@ -49,8 +49,14 @@ export function ProfileTab({ onBar, profile, user, onUserUpdate }: ProfileTabPro
   );
   const saveOwnProfile = async (edited: ProfileForm) => {
     await surveillanceApiClient.updateMinistryProfile(profileChanges(edited));
-    // The parts of the former name would go before the new one.
-    const named = { name: edited.username, email: edited.email, firstName: undefined, lastName: undefined };
+    // The former name, whole or in parts, would go before the new one.
+    const named = {
+      name: edited.username,
+      email: edited.email,
+      fullName: undefined,
+      firstName: undefined,
+      lastName: undefined,
+    };
     updateStoredUser(named);
     onUserUpdate({
       ...named,
