@@ -18,7 +18,7 @@ async function orderInvestigations(page: Page): Promise<void> {
   await button(page, 'Order').click();
   await page.getByRole('menuitem', { name: 'Imaging' }).click();
   const picture = page.getByRole('dialog');
-  await button(picture, 'X-ray').click();
+  await button(picture, 'X-Ray').click();
   await button(picture, /^Next/).click();
   await field(picture, 'Body region').fill('Chest');
   await button(picture, /^Next/).click();

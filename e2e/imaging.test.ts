@@ -48,7 +48,7 @@ test('an X-ray: ordered, taken, filed, read by a radiologist and seen by the doc
   const { world } = doctor;
   const patient = await openNextPatient(doctor.page, world);
   const picture = await order(doctor.page, 'Imaging');
-  await button(picture, 'X-ray').click();
+  await button(picture, 'X-Ray').click();
   await button(picture, /^Next/).click();
   await field(picture, 'Body region').fill('Chest');
   await button(picture, /^Next/).click();
