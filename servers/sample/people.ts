@@ -52,7 +52,13 @@ const PEOPLE: Person[] = [
   ['frontdesk2', 'Cathy Mondo', 'receptionist', 'Front desk at Hilltop', at(hilltop)],
   ['seniorpharmacist', 'Miriam Haro', 'senior pharmacist', 'Head of the pharmacy', at(pharmacy, harbour)],
   ['pharmacyassistant', 'Isaac Waim', 'pharmacy assistant', 'Pharmacy assistant', at(pharmacy, harbour)],
-  ['pharmacist2', 'Julie Dadi', 'pharmacist', 'Pharmacist at Waterfront', at(waterfront)],
+  [
+    'pharmacist2',
+    'Julie Dadi',
+    'pharmacist',
+    'Pharmacist, runs the pharmacy at Waterfront',
+    { ...at(waterfront), roles: ['pharmacist', 'pharmacy manager'] },
+  ],
   [
     'library',
     'Susan Karike',
