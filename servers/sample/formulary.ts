@@ -235,7 +235,10 @@ tamsulosin|prostate medicines|enlarged prostate|capsule 400 mcg|Flomax
 oxybutynin|bladder medicines|weak bladder|tablet 5 mg|Ditropan|N
 erythropoietin|blood medicines|anaemia of the kidneys|injection 2000 units,4000 units|Eprex|R Renal Medicine
 filgrastim|blood medicines|low white cells|injection 300 mcg|Neupogen|R Oncology
-hydroxycarbamide|blood medicines|sickle cells|capsule 500 mg||R Oncology`;
+hydroxycarbamide|blood medicines|sickle cells|capsule 500 mg||R Oncology
+dolutegravir|antiretrovirals|HIV of children|tablet 10 mg,50 mg||R HIV Clinic
+zidovudine-lamivudine|antiretrovirals|HIV, second line|tablet 60/30 mg,300/150 mg||R HIV Clinic
+lopinavir-ritonavir|antiretrovirals|HIV, second line|tablet 100/25 mg,200/50 mg||R HIV Clinic`;
 
 export interface SampleDrug {
   _id: string;

@@ -5,6 +5,7 @@ import type { Call } from '../kit/routes';
 import { zoneOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
 import type { HivVisitRow } from '../sample/clinicsHiv';
+import type { StiVisitRow } from '../sample/clinicsSti';
 import type { Pregnancy } from './maternity';
 
 /** Of a record that nobody has closed the weeks would go on. */
@@ -39,12 +40,26 @@ interface Running {
   dueOn?: string;
 }
 
-/** What the last visit to the ART clinic says, as long as nothing has ended it since. */
-function toldAtArtVisit(call: Call, patientId: string): Running | undefined {
+/** What the last visit to a clinic that asks for it says, as long as nothing has ended it since. */
+function toldAtClinic(call: Call, patientId: string): Running | undefined {
   const last = call
     .table<{ patientId: string }>('ehr:department-enrolments')
     .by('patientId', patientId)
-    .flatMap(({ _id }) => call.table<HivVisitRow>('ehr:hiv-visits').by('enrolmentId', _id))
+    .flatMap(({ _id }) => [
+      ...call
+        .table<HivVisitRow>('ehr:hiv-visits')
+        .by('enrolmentId', _id)
+        .map(({ visitDate, voided, pregnant, edd }) => ({ visitDate, voided, pregnant, edd })),
+      ...call
+        .table<StiVisitRow>('ehr:sti-visits')
+        .by('enrolmentId', _id)
+        .map(({ visitDate, voided, pregnantNow }) => ({
+          visitDate,
+          voided,
+          pregnant: pregnantNow,
+          edd: undefined,
+        })),
+    ])
     .filter(({ voided, pregnant }) => !voided && typeof pregnant === 'boolean')
     .sort((a, b) => a.visitDate.localeCompare(b.visitDate))
     .at(-1);
@@ -63,7 +78,7 @@ function running(call: Call, patientId: string, today: string): Running | undefi
     .by('patientId', patientId)
     .findLast(({ status }) => status === 'active');
   const dueOn = registered?.estimatedDeliveryDate.slice(0, 10);
-  const found = dueOn ? { since: addDays(dueOn, -TERM_DAYS), dueOn } : toldAtArtVisit(call, patientId);
+  const found = dueOn ? { since: addDays(dueOn, -TERM_DAYS), dueOn } : toldAtClinic(call, patientId);
   if (!found) return undefined;
   const began = found.dueOn ? addDays(found.dueOn, -TERM_DAYS) : found.since;
   return addDays(began, LONGEST_DAYS) >= today ? found : undefined;
@@ -87,13 +102,17 @@ export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | und
 }
 
 /** Whether somebody is or was pregnant since a day, and what tells it. */
-export function pregnantSince(call: Call, patientId: unknown, since: string): { at: string } | undefined {
+export function pregnantSince(
+  call: Call,
+  patientId: unknown,
+  since: string,
+): { at: string; isNow: boolean } | undefined {
   const now = pregnancyNow(call, patientId);
-  if (now && !now.bornAt) return { at: new Date().toISOString() };
+  if (now && !now.bornAt) return { at: new Date().toISOString(), isNow: true };
   const ended = call
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', String(patientId))
     .flatMap(({ closedAt }) => closedAt ?? []);
   const at = [...ended, lastBirth(call, patientId) ?? ''].sort().at(-1);
-  return at && at >= since ? { at } : undefined;
+  return at && at >= since ? { at, isNow: false } : undefined;
 }

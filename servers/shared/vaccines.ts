@@ -1,3 +1,4 @@
+import { countsFrom, gapBefore, sharesVaccine } from '#core/clinical/vaccineFacts';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -210,20 +211,22 @@ export function followBirthDate(call: Call, patientId: string, former = ''): voi
   }
 }
 
-/** Later doses of the same vaccine keep their distance. */
+/** Later doses of the same vaccine, alone or in a combined one, keep their distance. */
 function keepGap(call: Call, given: PlanRow & Row, day: string): Fields[] {
-  let earliest = dayAfter(day, FOUR_WEEKS);
+  let last = day;
   const series = given.seriesName || given.vaccineName;
   return plansOf(call)
     .by('patientId', given.patientId)
-    .filter(row => (row.seriesName || row.vaccineName) === series && row._id !== given._id && !isGiven(row))
+    .filter(row => (row.seriesName || row.vaccineName) === series || sharesVaccine(row, given))
+    .filter(row => row._id !== given._id && !isGiven(row))
     .filter(row => row.originalDueDate > given.originalDueDate)
     .sort((a, b) => a.dueDate.localeCompare(b.dueDate))
     .flatMap(row => {
       const due = row.dueDate.slice(0, 10);
+      const earliest = dayAfter(last, gapBefore(row));
       const moves = due < earliest;
       const to = moves ? earliest : due;
-      earliest = dayAfter(to, FOUR_WEEKS);
+      last = to;
       if (!moves) return [];
       plansOf(call).update(row._id, { dueDate: atMidnight(to) });
       return { vaccineName: row.vaccineName, doseNumber: row.doseNumber, to: atMidnight(to) };
@@ -248,7 +251,18 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
   if (Number.isNaN(time)) refuse(400, 'When was it given?');
   if (time > Date.now() + 10 * MINUTES) refuse(400, 'A dose cannot be given in the future');
   const at = new Date(time).toISOString();
-  const known = planned.immunizationRecordId && recordsOf(call).get(planned.immunizationRecordId);
+  const known = planned.immunizationRecordId
+    ? recordsOf(call).get(planned.immunizationRecordId)
+    : // One that came too early closes no dose of the plan.
+      recordsOf(call)
+        .by('patientId', planned.patientId)
+        .find(
+          each =>
+            !each.voidedAt &&
+            each.vaccineName === planned.vaccineName &&
+            each.administeredDate === at &&
+            each.recordedBy === call.user._id,
+        );
   if (known) {
     // Sent once more after a lost answer: it is the same dose.
     if (known.administeredDate === at && known.recordedBy === call.user._id) return known.outcome as Fields;
@@ -272,12 +286,20 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     item,
   );
   const day = dayGiven(call, at);
+  const isSame = ({ vaccineName }: Row) =>
+    plain(vaccineName) === plain(planned.vaccineName) ||
+    sharesVaccine({ vaccineName: String(vaccineName) }, planned);
   const before = recordsOf(call)
     .by('patientId', planned.patientId)
-    .filter(record => wasGiven(record) && plain(record.vaccineName) === plain(planned.vaccineName))
+    .filter(record => wasGiven(record) && isSame(record))
     .filter(record => String(record.administeredDate) < at)
     .map(record => daysBetween(dayGiven(call, record.administeredDate), day));
-  const gap = Math.min(...before, FOUR_WEEKS);
+  const least = gapBefore(planned);
+  const gap = Math.min(...before, least);
+  // It was given, and is kept; but the child still needs the dose of the plan.
+  const counts =
+    !child.dateOfBirth ||
+    daysBetween(child.dateOfBirth, day) >= countsFrom(planned, Number(planned.ageInDays) || undefined);
   const _id = crypto.randomUUID();
   const rescheduled = keepGap(call, planned, day);
   const outcome = {
@@ -285,10 +307,14 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     lotNumber: vial.lotNumber,
     stock: vial.stock,
     ...(vial.stockWarning && { stockWarning: vial.stockWarning }),
-    warnings:
-      gap < FOUR_WEEKS
-        ? [`Given ${gap} ${gap === 1 ? 'day' : 'days'} after the dose before it; the gap is 4 weeks.`]
-        : [],
+    warnings: [
+      ...(gap < least
+        ? [
+            `Given ${gap} ${gap === 1 ? 'day' : 'days'} after the dose before it; the gap is ${Math.floor(least / 7)} weeks.`,
+          ]
+        : []),
+      ...(counts ? [] : ['Too early: it does not count, and the dose of the plan is still to be given.']),
+    ],
     rescheduled,
   };
   recordsOf(call).add({
@@ -313,7 +339,10 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     recordedBy: call.user._id,
     outcome,
   });
-  plansOf(call).update(planned._id, { status: 'complete', immunizationRecordId: _id });
+  const next = dayAfter(day, least);
+  if (counts) plansOf(call).update(planned._id, { status: 'complete', immunizationRecordId: _id });
+  else if (planned.dueDate.slice(0, 10) < next)
+    plansOf(call).update(planned._id, { dueDate: atMidnight(next) });
   return outcome;
 }
 

@@ -318,7 +318,8 @@ function fits(
     case 'under':
     case 'from': {
       const [limit, unit] = [Number(rest[0]), rest[1]];
-      const has = unit === 'kg' ? weightKg : ageDays === undefined ? undefined : ageDays / MONTH;
+      const age = ageDays === undefined || unit === 'days' ? ageDays : ageDays / MONTH;
+      const has = unit === 'kg' ? weightKg : age;
       // A child whom nobody has weighed may be the lightest: the stricter row holds.
       if (has === undefined) return (word === 'under') === isDosedByWeight({ ageDays, weightKg });
       return has < limit === (word === 'under');

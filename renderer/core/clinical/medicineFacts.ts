@@ -149,6 +149,17 @@ export function wordedRoute(value: unknown): string {
   return ROUTES[text.replaceAll('.', '')] ?? text;
 }
 
+const ROUTE_CODES: Record<string, string> = {
+  'under the skin': 'subcutaneous',
+  'under the tongue': 'sublingual',
+  inhaled: 'inhalation',
+};
+/** The code of a route, however it is written: "intravenous" for "IV". */
+export const routeCode = (value: unknown): string => {
+  const worded = wordedRoute(value);
+  return ROUTE_CODES[worded] ?? worded;
+};
+
 /** Generic names are written small, so that a brand stands out: "Paracetamol" is "paracetamol". */
 export const genericName = (name: unknown): string =>
   asText(name)

@@ -21,7 +21,7 @@ export interface NotDaily {
  * Medicines that are not taken every day. Sources: ISMP, IMSN, WHO, BNF; a hospital's pharmacist has to confirm them
  * before use.
  */
-const NOT_DAILY: readonly NotDaily[] = [
+export const NOT_DAILY: readonly NotDaily[] = [
   {
     medicines: 'methotrexate',
     howOften: 'once a week, the day named',

@@ -8,6 +8,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { isEnded } from '#servers/shared/medicines';
 import { notify } from '#servers/shared/notifications';
+import { needAlive } from '#servers/shared/patientNow';
 import { usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
@@ -19,6 +20,8 @@ import {
   productOf,
   quantityOf,
 } from '#servers/shared/prescriptions';
+
+import { againOf, refuseDangers } from './prescribing';
 
 /** The lists of the prescriptions screen, by the statuses that they hold. */
 const TABS: Readonly<Record<string, string[]>> = {
@@ -193,10 +196,13 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
     // What was done with the former order was not done with this one, above all no override was read.
     const order = Object.fromEntries(Object.entries(former).filter(([name]) => !OF_ONE_ORDER.test(name)));
     if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain on this prescription');
+    needAlive(call, former.patientId);
+    const again = againOf(order, call.body);
+    refuseDangers(call, { ...again, _id: former._id });
     const orders = call.table('orders');
     const orderNumber = `RX-${40_000 + orders.size}`;
     return orders.add({
-      ...order,
+      ...again,
       prescriptionId: undefined,
       orderNumber,
       status: 'pending',

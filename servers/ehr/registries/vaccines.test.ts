@@ -7,6 +7,7 @@ import { registryService } from '#areas/registries/services/registryService';
 import { isEndedAllergy } from '#core/clinical/allergyState';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
 
@@ -55,6 +56,30 @@ test('a dose comes from the open vial first, and goes back into it when it was n
   expect(await service.voidRecord(idOf(record), 'Wrong baby')).toMatchObject({ returned: 'dose' });
   expect((await records('open-vials')).find(each => each._id === vial!._id)).toMatchObject({ dosesLeft: 3 });
   expect(await inList(dose._id)).toBe(true);
+});
+
+test('a dose that was given too early is kept, once, and the one of the plan stays open', async () => {
+  const dose = (await records('vaccine-schedules')).find(
+    each =>
+      each.vaccineName === 'Measles-rubella' &&
+      each.doseNumber === '1st dose' &&
+      !each.immunizationRecordId &&
+      String(each.dueDate) > addDays(today(), 40),
+  )!;
+  const item = { scheduleId: idOf(dose), administeredDate: now(), skipStock: true, lotNumber: 'X1' };
+  const given = async () =>
+    (await records('immunization')).filter(each => each.patientId === dose.patientId).length;
+  const before = await given();
+  expect(await give(item)).toMatchObject({
+    ok: true,
+    result: { warnings: [expect.stringMatching(/^Too early/)] },
+  });
+  // Sent once more after a lost answer.
+  expect(await give(item)).toMatchObject({ ok: true });
+  expect(await given()).toBe(before + 1);
+  expect((await records('vaccine-schedules')).find(each => each._id === dose._id)).toMatchObject({
+    status: 'scheduled',
+  });
 });
 
 test('the first dose of a new vial takes one unit off the shelf; what comes from elsewhere takes none', async () => {

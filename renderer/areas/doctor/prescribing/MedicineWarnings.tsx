@@ -1,6 +1,6 @@
-import { Alert, Text, TextInput } from '@mantine/core';
-import { IconAlertTriangle } from '@tabler/icons-react';
+import { Text, TextInput } from '@mantine/core';
 import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
+import { MedicineConcerns } from '#areas/pharmacy/shared/MedicineConcerns';
 import type { Prescriptions } from './usePrescriptions';
 
 /** What speaks against the medicine; it stands before the fields, and going on needs a reason. */
@@ -10,17 +10,7 @@ export function MedicineWarnings({ of }: { of: Prescriptions }) {
   const dangerous = draft.warnings.filter(({ severity }) => severity === 'critical');
   return (
     <>
-      {draft.warnings.map(({ kind, severity, message, advice }) => (
-        <Alert
-          key={`${kind} ${message}`}
-          role="alert"
-          color={severity === 'critical' ? 'critical' : 'warning'}
-          icon={<IconAlertTriangle />}
-          p="sm"
-        >
-          <strong>{message}</strong> {advice}
-        </Alert>
-      ))}
+      <MedicineConcerns of={draft.warnings} />
       {dangerous.length > 0 && (
         <TextInput
           label="Why it is given all the same"

@@ -9,6 +9,7 @@ import { getFormularyGate } from '#areas/pharmacy/services/formularyGate';
 import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
+import { useKidneys } from '#areas/pharmacy/services/useDosedPatient';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { GROWN_UP, isDosedByWeight } from '#core/clinical/doseLimits';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
@@ -110,7 +111,12 @@ export function usePrescriptions(
   const ageDays = ageDaysOf(patient);
   // Who is under 18 and needs no dose by weight weighs this at least: adults' limits hold, and those by weight too.
   const isGrownUp = weight === undefined && isDosedByWeight({ ageDays });
-  const dosed = { ageDays, weightKg: isGrownUp ? GROWN_UP.kg : (adultKg ?? usableWeight(weight)) };
+  const kidneys = useKidneys(patientId).data;
+  const dosed = {
+    ageDays,
+    weightKg: isGrownUp ? GROWN_UP.kg : (adultKg ?? usableWeight(weight)),
+    eGFR: kidneys?.eGFR,
+  };
   // Orders that an earlier attempt made of these very lines are no others.
   const own = new Set([...memory.values()].map(({ orderId }) => orderId));
   const taken = useTakenMedicines(patientId);

@@ -1,3 +1,4 @@
+import { medicineText } from '#core/clinical/medicineFacts';
 import { formatDateTime } from '#core/kit/dates';
 import type { Column } from '#ui/table/tableRules';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -28,7 +29,7 @@ const exported = (title: string, value: (row: Row) => string): Column<Row> => ({
 export const EXPORTED: readonly Column<Row>[] = [
   exported('Rx ID', row => row.rxId),
   exported('Patient', row => row.patient),
-  exported('Medication', row => row.lines.map(line => line.name).join(', ')),
+  exported('Medication', row => row.lines.map(({ facts }) => medicineText(facts)).join('; ')),
   exported('Dosage', row => row.dosage),
   exported('Prescriber', row => row.doctor),
   exported('Department', row => row.department),

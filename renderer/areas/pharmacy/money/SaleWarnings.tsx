@@ -1,6 +1,6 @@
-import { Alert, Button } from '@mantine/core';
-import { IconAlertTriangle } from '@tabler/icons-react';
+import { Button } from '@mantine/core';
 import { NOT_CHECKED } from '../services/medicineChecks';
+import { MedicineConcerns } from '../shared/MedicineConcerns';
 import type { Sale } from './useSale';
 
 /** What speaks against the medicines in a cart, under them. */
@@ -9,17 +9,7 @@ export function SaleWarnings({ sale: { lines, safety } }: { sale: Sale }) {
   const { warnings, isChecked, checking, checkAgain } = safety;
   return (
     <div className="sale-warnings">
-      {warnings.map(({ kind, severity, message, advice }) => (
-        <Alert
-          key={`${kind} ${message}`}
-          role="alert"
-          color={severity === 'critical' ? 'critical' : 'warning'}
-          icon={<IconAlertTriangle />}
-          p="sm"
-        >
-          <strong>{message}</strong> {advice}
-        </Alert>
-      ))}
+      <MedicineConcerns of={warnings} />
       {!isChecked && (
         <p role="status">
           {checking ? (

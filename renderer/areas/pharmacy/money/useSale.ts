@@ -3,6 +3,7 @@ import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
+import { SOLD_DESPITE } from '../services/medicineChecks';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import type { Checkout } from '../services/pharmacyMoneyCalls';
 import { pharmacyService } from '../services/pharmacyService';
@@ -67,7 +68,7 @@ export function useSale({ patient, onSold, noInvoice, failed }: SaleOptions) {
     async (wishes: CheckoutWishes) => {
       for (const line of lines) await send(line).catch(said);
       const reason = await safety.mayBeSold();
-      const notes = [wishes.notes, reason && `Sold despite a warning: ${reason}`].filter(Boolean).join('. ');
+      const notes = [wishes.notes, reason && SOLD_DESPITE + reason].filter(Boolean).join('. ');
       const settle = (now: readonly SaleLine[]) => settlePayers(patientId, schemes, now);
       const answer = await sellCart({ patientId, ...wishes, ...(notes && { notes }) }, settle, sent).catch(
         said,

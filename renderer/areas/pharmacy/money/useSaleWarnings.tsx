@@ -7,6 +7,8 @@ import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import { patientName } from '#ui/people/patientFacts';
 import type { PrescribingWarning } from '../services/medicationOrdersService';
 import { askServer, withKnownAllergy } from '../services/medicineChecks';
+import { useDosedPatient } from '../services/useDosedPatient';
+import { lineConcerns } from '../shared/useCheckedMedicines';
 import type { SaleLine } from './saleRules';
 
 interface Checked {
@@ -20,12 +22,14 @@ type Answers = ReadonlyMap<string, PrescribingWarning[] | undefined>;
 const keyOf = ({ medicineId, description }: SaleLine) => `${medicineId} ${description}`;
 
 const medicineOf = ({ description, medicineId }: SaleLine) => ({ drug: description, medicineId });
+const orderedOf = ({ description: medicationName, medicineId }: SaleLine) => ({ medicationName, medicineId });
 const textOf = ({ message = '', advice = '' }: PrescribingWarning) => `${message} ${advice}`.trim();
 
 /** What speaks against selling somebody what lies in their cart: nobody else looks at it before they take it. */
 export function useSaleWarnings(patient: FoundPatient | null, lines: readonly SaleLine[]) {
   const patientId = idOf(patient);
   const { allergies, onRetry } = usePatientAllergies(patient);
+  const dosed = useDosedPatient(patientId);
   const prompt = usePrompt();
   const agreed = useRef(new Map<string, string>());
 
@@ -42,7 +46,10 @@ export function useSaleWarnings(patient: FoundPatient | null, lines: readonly Sa
   const together = (found: Answers, before?: Answers): Checked => {
     const answerTo = (line: SaleLine) => found.get(keyOf(line)) ?? before?.get(keyOf(line));
     return {
-      warnings: lines.flatMap(line => withKnownAllergy(medicineOf(line), allergies, answerTo(line) ?? [])),
+      warnings: lines.flatMap(line => [
+        ...lineConcerns(orderedOf(line), dosed, { withoutDose: true }),
+        ...withKnownAllergy(medicineOf(line), allergies, answerTo(line) ?? []),
+      ]),
       isChecked: lines.every(line => answerTo(line) !== undefined),
     };
   };

@@ -5,11 +5,11 @@ import { type DecidedOn, isChangedMeanwhile } from '#core/http/decisions';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { RowAction } from '#ui/table/RowMenu';
 import { ownAllergyWarnings } from '../dispensing/queueRules';
 import { ReferOutModal } from '../referrals/ReferOutModal';
+import { overrideOf } from '../services/medicineChecks';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -24,10 +24,11 @@ import {
   summariseBatchResults,
 } from './decisions';
 import { PrescriptionReview } from './PrescriptionReview';
+import { RefillDialog } from './RefillDialog';
 import { recheckText } from './recheckText';
 
 type Row = PharmacyPrescriptionRow;
-type Open = { kind: 'review' | 'return' | 'refer'; rows: readonly Row[] };
+type Open = { kind: 'review' | 'return' | 'refer' | 'refill'; rows: readonly Row[] };
 
 interface Lists {
   reload: readonly { reload: () => Promise<void> }[];
@@ -97,7 +98,6 @@ async function approveAtOnce(decided: readonly Decided[]): Promise<BatchActionRe
 /** What a pharmacist decides about prescriptions, on whichever list they stand. */
 export function usePrescriptionActions({ reload }: Lists) {
   const { permissions } = usePharmacyCapabilities();
-  const prompt = usePrompt();
   const [open, setOpen] = useState<Open>();
   const [notice, setNotice] = useState('');
   const close = () => setOpen(undefined);
@@ -164,14 +164,6 @@ export function usePrescriptionActions({ reload }: Lists) {
     },
     { reload, done: false },
   );
-  const refill = useAction(
-    (row: Row) => decideEach(orderIdsOf(row), pharmacyService.refillPrescription).then(failWhole),
-    {
-      reload,
-      done: 'Refill created: it waits for review',
-    },
-  );
-
   const giveBack = async (rows: readonly Row[], reason: string) => {
     const known = new Map<string, DecidedOn>();
     for (const row of rows) {
@@ -194,18 +186,7 @@ export function usePrescriptionActions({ reload }: Lists) {
     }
   };
 
-  /** A second press would be a second order. */
-  const askRefill = async (row: Row) => {
-    const sure = await prompt.confirm({
-      title: `Refill for ${row.patient}?`,
-      message: `${row.lines.map(line => line.name).join(', ')}: ordered once more, as in ${row.rxId}. It then waits for review.`,
-      confirmLabel: 'Create refill',
-      cancelLabel: 'No refill',
-    });
-    if (sure) void refill.run(row);
-  };
-
-  const busy = approve.busy || approveAll.busy || recheck.busy || refill.busy;
+  const busy = approve.busy || approveAll.busy || recheck.busy;
   const [first] = open?.rows ?? [];
   const mayVerify = {
     disabled: busy || !permissions.canVerify,
@@ -217,7 +198,7 @@ export function usePrescriptionActions({ reload }: Lists) {
     disabled: busy,
     onClick: () => setOpen({ kind: 'refer', rows: [row] }),
   });
-  const errors = [approve, approveAll, recheck, refill];
+  const errors = [approve, approveAll, recheck];
   const elsewhere = (row: Row): RowAction[] => [
     { label: 'Return', ...mayVerify, onClick: () => setOpen({ kind: 'return', rows: [row] }) },
     referOut(row, 'Refer this prescription to an external pharmacy'),
@@ -245,10 +226,10 @@ export function usePrescriptionActions({ reload }: Lists) {
         };
       if (tab === 'approved')
         return {
-          label: refill.running?.[0] === row ? 'Refilling…' : 'Refill',
+          label: 'Refill',
           hint: 'Create a refill order from this prescription',
           disabled: busy,
-          onClick: () => askRefill(row),
+          onClick: () => setOpen({ kind: 'refill', rows: [row] }),
         };
       return undefined;
     },
@@ -297,6 +278,18 @@ export function usePrescriptionActions({ reload }: Lists) {
             done={false}
             failed="Failed to return the prescription to the prescriber. Please try again."
             reload={reload}
+            onClose={close}
+          />
+        )}
+        {open.kind === 'refill' && (
+          <RefillDialog
+            row={first}
+            reload={reload}
+            send={reason =>
+              decideEach(orderIdsOf(first), id =>
+                pharmacyService.refillPrescription(id, overrideOf(reason)),
+              ).then(failWhole)
+            }
             onClose={close}
           />
         )}

@@ -1,3 +1,4 @@
+import { medicineFactsOf, medicineParts } from '#core/clinical/medicineFacts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -42,6 +43,15 @@ export interface PharmacyReferralRow {
 
 const within = (holder: Fields, name: string): Fields => (isRecord(holder[name]) ? holder[name] : {});
 
+/** The line of the medicine behind its name. */
+function howTaken(order: Fields): string {
+  const { made, given } = medicineParts(medicineFactsOf(order));
+  const known = given.filter(({ kind }) => kind !== 'missing');
+  return [...made.slice(1), ...known]
+    .map(({ text, kind }) => (kind === 'dose' ? `DOSE ${text}` : text))
+    .join(' – ');
+}
+
 export function referralRowOf(order: Fields, direction: ReferralDirection): PharmacyReferralRow {
   const isInbound = direction === 'inbound';
   const text = (...values: unknown[]) => asText(firstOf(...values));
@@ -77,10 +87,7 @@ export function referralRowOf(order: Fields, direction: ReferralDirection): Phar
     patientName: name === 'Unknown Patient' ? 'Unknown' : name,
     person: { ...personIn(patient, order, name), mrn },
     medication: text(order.medicationName, item.medicineName) || 'N/A',
-    medicationMeta: [
-      text(item.dosageForm, item.form, order.dosageForm),
-      quantity !== undefined && `${asText(quantity)} units`,
-    ]
+    medicationMeta: [howTaken({ ...item, ...order }), quantity !== undefined && `${asText(quantity)} units`]
       .filter(Boolean)
       .join(' · '),
     prescriber: text(

@@ -192,7 +192,9 @@ export const dispensingCalls = {
     return { unlocked: answer.unlocked === true || stock.available === true, stock };
   },
   /** The same medicine once more, as an order of its own. */
-  refillPrescription: (orderId: string) => pharmacy.online('refill', [orderId], {}, { collection: ORDERS }),
+  /** Gets why it is given on, where something speaks against it by now. */
+  refillPrescription: (orderId: string, why: Fields = {}) =>
+    pharmacy.online('refill', [orderId], why, { collection: ORDERS }),
 
   getPendingDispensing: prescriptionsAt('pendingDispensing'),
   /**

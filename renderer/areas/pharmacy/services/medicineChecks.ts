@@ -16,6 +16,17 @@ type Named = Pick<CheckedMedicine, 'drug' | 'medicineId'>;
 
 export const NOT_CHECKED = 'Allergies and interactions not checked';
 
+const CHECKED: Partial<Record<AllergyState['kind'], string>> = {
+  notAsked: 'Interactions checked. Ask about allergies first: nobody has written any down.',
+  failed: 'Interactions checked. The allergies could not be loaded: ask about them first.',
+};
+/** What is said once a server has answered: a check against allergies that nobody knows is none. */
+export const allergiesChecked = ({ kind }: AllergyState): string =>
+  CHECKED[kind] ?? 'Allergies and interactions checked';
+
+/** Begins the part of a sale's notes that says why it went through. */
+export const SOLD_DESPITE = 'Sold despite a warning: ';
+
 const findingsOf = (medicine: CheckedMedicine, allergies: AllergyState) =>
   allergies.kind === 'named' ? allergyFindings(medicine, allergies.allergies) : [];
 
@@ -102,3 +113,7 @@ export function withKnownAllergy(
   const own = allergyWarnings(medicine, allergies).filter(({ message }) => !said.includes(nameIn(message)));
   return [...own, ...found];
 }
+
+/** One answer for all that speaks against an order, under both names that orders have for it. */
+export const overrideOf = (reason: string) =>
+  reason ? { allergyOverrideReason: reason, interactionOverrideReason: reason } : {};

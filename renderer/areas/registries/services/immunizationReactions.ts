@@ -1,3 +1,4 @@
+import { sharesVaccine, vaccineKey } from '#core/clinical/vaccineFacts';
 import { immunizationCalls } from './immunizationCalls';
 import type { ImmunizationRecord, PlannedDose } from './plannedDose';
 
@@ -13,13 +14,7 @@ export interface SevereReaction {
   names: readonly string[];
 }
 
-/** "Hep-B", "hepb" and "Hep B vaccine" are one vaccine. */
-const plainName = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/\bvaccine\b/g, '')
-    .replace(/[^\p{L}\p{N}]/gu, '');
-const namesOf = (...names: string[]) => names.map(plainName).filter(Boolean);
+const namesOf = (...names: string[]) => names.map(vaccineKey).filter(Boolean);
 const vaccineNames = ({ vaccineName, seriesName = '' }: { vaccineName: string; seriesName?: string }) =>
   namesOf(vaccineName, seriesName);
 
@@ -42,7 +37,7 @@ export function severeReactionsOf(
 ): SevereReaction[] {
   const seriesOf = (vaccineName: string) =>
     plan
-      .filter(dose => plainName(dose.vaccineName) === plainName(vaccineName))
+      .filter(dose => vaccineKey(dose.vaccineName) === vaccineKey(vaccineName))
       .flatMap(dose => namesOf(dose.vaccineName, dose.seriesName));
   const found = new Map<string, SevereReaction>();
   for (const dose of plan) {
@@ -72,8 +67,10 @@ export const reactionAgainst = (
   dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>,
   reactions: readonly SevereReaction[],
 ): SevereReaction | undefined =>
-  reactions.find(({ names }) =>
-    namesOf(dose.vaccineName, dose.seriesName).some(name => names.includes(name)),
+  reactions.find(
+    reaction =>
+      namesOf(dose.vaccineName, dose.seriesName).some(name => reaction.names.includes(name)) ||
+      sharesVaccine(reaction, dose),
   );
 
 export interface DoseHistory {
@@ -96,11 +93,11 @@ export const loadSevereReactions = async (
   signal?: AbortSignal,
 ): Promise<SevereReaction[]> => (await loadDoseHistory(patientId, signal)).reactions;
 
-/** Whether two doses are of one vaccine, under whichever name plans and records know it. */
+/** Whether two doses are of one vaccine, under whichever name plans and records know it, alone or in a combined one. */
 export const isSameVaccine = (
   a: { vaccineName: string; seriesName?: string },
   b: { vaccineName: string; seriesName?: string },
 ): boolean => {
   const names = vaccineNames(b);
-  return vaccineNames(a).some(name => names.includes(name));
+  return vaccineNames(a).some(name => names.includes(name)) || sharesVaccine(a, b);
 };

@@ -32,6 +32,7 @@ import { GiveOutcome } from './GiveOutcome';
 import {
   AHEAD_MS,
   type AllergyTo,
+  allergyToPart,
   type BatchOutcome,
   batchItems,
   batchOutcome,
@@ -103,11 +104,11 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
     every: 0,
   });
   const known = history.data;
-  const allergyTo: AllergyTo = ({ vaccineName, seriesName }) =>
+  const allergyTo: AllergyTo = dose =>
     knownAllergyTo(
-      { drug: `${vaccineName.replace(/\s*vaccine$/i, '')} vaccine`, brand: seriesName },
+      { drug: `${dose.vaccineName.replace(/\s*vaccine$/i, '')} vaccine`, brand: dose.seriesName },
       allergies,
-    );
+    ) ?? allergyToPart(dose, allergies);
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [choices, setChoices] = useState<Readonly<Record<string, DoseSource>>>({});
   const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { AllergyState } from '#core/clinical/allergyState';
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { severeReactionsOf } from '../services/immunizationReactions';
 import { dueGroupOf, stockItemOf } from '../services/immunizationService';
@@ -6,6 +7,7 @@ import { immunizationRecordOf, plannedDoseOf } from '../services/plannedDose';
 import { withWaitingDoses, withWaitingRecords } from '../services/waitingDoses';
 import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from './doseSources';
 import {
+  allergyToPart,
   batchItems,
   batchOutcome,
   bornFrom,
@@ -82,6 +84,41 @@ test('a dose after a severe reaction is never ticked beforehand, wherever the re
   // What could not be loaded is not "no reaction".
   expect([...firstTicks(doses, undefined, now)]).toEqual([]);
   expect([...firstTicks([dose('1')], reacted, now)]).toEqual([]);
+});
+
+test('a reaction, an allergy and the gap of one vaccine hold for those that contain it', () => {
+  const penta = dose('1');
+  const after = (more: object) => historyOf([{ id: 'r', vaccineName: 'Hepatitis B', ...more }]);
+  const reacted = after({
+    reactionSeverity: 'severe',
+    adverseReactions: 'Collapse',
+    administeredDate: '2025-12-01',
+  });
+  expect(cautionFor(penta, [penta], reacted, now).reaction).toBe('Collapse');
+  const lately = after({ administeredDate: new Date(2026, 2, 2, 8).toISOString() });
+  expect(cautionFor(penta, [penta], lately, now).doubt).toMatch(/Hepatitis B.*2 Mar/);
+  const allergies: AllergyState = {
+    kind: 'named',
+    allergies: [
+      { substance: 'Hepatitis B vaccine', reaction: 'anaphylaxis', severity: '', isIntolerance: false },
+    ],
+  };
+  expect(allergyToPart(penta, allergies)).toBe('Allergy to Hepatitis B vaccine: anaphylaxis');
+  expect(allergyToPart(dose('2', { vaccineName: 'Oral polio' }), allergies)).toBeUndefined();
+});
+
+test('a dose that comes months too early is not ticked: the child would never get the one that counts', () => {
+  const planned = {
+    vaccineName: 'Measles-rubella',
+    doseNumber: '1st dose',
+    status: 'scheduled',
+    ageInDays: 270,
+  };
+  const measles = dose('1', { ...planned, dueDate: '2026-12-05', originalDueDate: '2026-12-05' });
+  expect(cautionFor(measles, [measles], historyOf(), now).doubt).toContain('too early');
+  expect([...firstTicks([measles], historyOf(), now)]).toEqual([]);
+  const due = dose('2', { ...planned, dueDate: '2026-03-12', originalDueDate: '2026-03-12' });
+  expect([...firstTicks([due], historyOf(), now)]).toEqual(['2']);
 });
 
 test('two doses of one vaccine are not given at once, nor one right after another', () => {

@@ -1,5 +1,7 @@
+import type { AllergyState } from '#core/clinical/allergyState';
+import { countsFrom, USUAL_GAP_DAYS } from '#core/clinical/vaccineFacts';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
-import { dateOnly, localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
+import { addDays, dateOnly, formatDay, localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { dayToSend, formatShortDate, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
 import { type DoseHistory, isSameVaccine, reactionAgainst } from '../services/immunizationReactions';
 import {
@@ -12,8 +14,6 @@ import type { ImmunizationRecord, PlannedDose } from '../services/plannedDose';
 import { type DoseSource, doses } from './doseSources';
 
 const DAY = 86_400_000;
-/** Between two doses of one vaccine. */
-const GAP_DAYS = 28;
 /** Clocks of two computers differ a little. */
 export const AHEAD_MS = 300_000;
 
@@ -28,18 +28,36 @@ export const bornFrom = ({ bornAt, dateOfBirth, dateOfBirthEstimated }: Fields):
 export function lately(recorded: readonly ImmunizationRecord[], now: Date): ImmunizationRecord[] {
   const timeOf = (record: ImmunizationRecord) => parseMoment(record.administeredDate)?.getTime() ?? 0;
   return recorded
-    .filter(record => !record.isVoided && timeOf(record) > now.getTime() - GAP_DAYS * DAY)
+    .filter(record => !record.isVoided && timeOf(record) > now.getTime() - USUAL_GAP_DAYS * DAY)
     .sort((a, b) => timeOf(b) - timeOf(a));
 }
 
 /** What the record of allergies says against a vaccine. */
 export type AllergyTo = (dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>) => string | undefined;
 
+/** An allergy to another vaccine that holds the same, such as hepatitis B for pentavalent. */
+export function allergyToPart(
+  dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>,
+  allergies: AllergyState,
+): string | undefined {
+  const named = allergies.kind === 'named' ? allergies.allergies : [];
+  const found = named.find(({ substance }) => isSameVaccine({ vaccineName: substance }, dose));
+  return found && [`Allergy to ${found.substance}`, found.reaction].filter(Boolean).join(': ');
+}
+
 export interface Caution {
   /** A severe reaction, or an allergy: a doctor has to agree first. */
   reaction?: string;
   /** Too soon after another dose of the same vaccine, or a reaction to one that nobody has judged. */
   doubt?: string;
+}
+
+/** The day from which on a dose counts, where that still lies ahead; its schedule tells when the child was born. */
+function countsOn(dose: PlannedDose, now: Date): string | undefined {
+  const { originalDueDate, ageInDays } = dose;
+  if (!originalDueDate || ageInDays === undefined) return undefined;
+  const day = addDays(originalDueDate, countsFrom(dose, ageInDays) - ageInDays);
+  return day > toIsoDay(now) ? day : undefined;
 }
 
 /** What speaks against a dose: it is never ticked beforehand then. */
@@ -66,13 +84,16 @@ export function cautionFor(
       (record.hasAdverseReaction || record.adverseReactions !== '') &&
       isSameVaccine(record, dose),
   );
+  const early = countsOn(dose, now);
   const doubt = unjudged
     ? `${doseName(unjudged)} had a reaction, and nobody wrote how severe it was${unjudged.adverseReactions && ` (${unjudged.adverseReactions})`}`
-    : last
-      ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}`
-      : earlier
-        ? `4 weeks after the ${earlier.doseNumber || 'dose before it'}`
-        : missing && `${doseName(missing)} has not been given yet`;
+    : early
+      ? `too early, it doesn't count: from ${formatDay(early)} on it does`
+      : last
+        ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}`
+        : earlier
+          ? `4 weeks after the ${earlier.doseNumber || 'dose before it'}`
+          : missing && `${doseName(missing)} has not been given yet`;
   return { ...(reaction && { reaction }), ...(doubt && { doubt }) };
 }
 

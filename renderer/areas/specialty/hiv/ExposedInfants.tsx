@@ -17,6 +17,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { saying } from '../services/clinicAnswers';
 import type { ExposedInfant } from '../services/hivRecords';
 import { type HivClient, labelIn } from './hivContext';
+import { InfantMedicines } from './InfantMedicines';
 
 const SEXES = [
   { value: 'F', label: 'Female' },
@@ -217,6 +218,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
           {formatDay(infant.ctxStart)}
         </p>
       </div>
+      {!outcome && <InfantMedicines client={client} infant={infant} />}
       <table className="hv-tests">
         <thead>
           <tr>

@@ -12,6 +12,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { InfoLabelField } from '../shared/clinicFields';
+import { CycleDangers, OpenCriticals } from './CycleDangers';
 import {
   type CycleRecord,
   changedMeanwhile,
@@ -101,8 +102,10 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
   const show = async ({ _id, scheduledDate }: ChemotherapyCycle, kind: Open['kind']) => {
     if (await mayLeave()) setOpen({ cycle: _id, due: scheduledDate, kind });
   };
+  const isAwaited = takesCycles && cycles.some(isOpenCycle);
   return (
     <>
+      {isAwaited && <OpenCriticals patientId={enrolment.patientId} />}
       <table className="ch-cycles">
         <thead>
           <tr>
@@ -204,6 +207,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                         <RecordRow
                           cycle={cycle}
                           patientId={enrolment.patientId}
+                          regimen={course.regimen}
                           catalogue={catalogue}
                           busy={busy}
                           onClose={() => setOpen(undefined)}
@@ -284,6 +288,7 @@ function DelayRow({ cycle, busy, onClose, onSave }: DelayRowProps) {
 interface RecordRowProps {
   cycle: ChemotherapyCycle;
   patientId: string;
+  regimen: string;
   catalogue: OncologyCatalogue;
   busy: boolean;
   onClose: () => void;
@@ -292,7 +297,7 @@ interface RecordRowProps {
 
 const GRADES = [1, 2, 3, 4, 5].map(value => ({ value, label: String(value) }));
 
-function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: RecordRowProps) {
+function RecordRow({ cycle, patientId, regimen, catalogue, busy, onClose, onSave }: RecordRowProps) {
   const place = `chemotherapy cycle ${cycle._id}`;
   const [first] = useState<CycleRecord>(() => ({ ...EMPTY_RECORD, givenDate: today() }));
   const [record, setRecord] = useState(() => {
@@ -319,6 +324,9 @@ function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: Recor
         Record this cycle as given — the date, any dose change, the patient's weight, and side-effects graded
         by CTCAE.
       </p>
+      <div className="ch-dangers">
+        <CycleDangers patientId={patientId} regimen={regimen} />
+      </div>
       <div className="ch-left" inert={busy}>
         <InfoLabelField label="Given on" info="The date this cycle was actually given to the patient.">
           <DateInput

@@ -198,6 +198,8 @@ const boardClient = recordReader('client', {
   stage: code('stage'),
   isToday: flag('isToday'),
   signedAt: text('signedAt'),
+  /** A regimen was chosen, and the pharmacy has not got it. */
+  isUnsent: flag('isUnsent'),
 });
 export type StiBoardClient = RecordBy<typeof boardClient>;
 

@@ -1,3 +1,4 @@
+import { allergiesChecked } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { asText, type Fields } from '#core/kit/answers';
 
@@ -32,12 +33,7 @@ export function withTold(state: AllergyState, told?: ToldAllergies): AllergyStat
 }
 
 /** A check against allergies that nobody knows is none. */
-const CHECKED: Partial<Record<AllergyState['kind'], string>> = {
-  notAsked: 'Interactions checked. Ask about allergies first: nobody has written any down.',
-  failed: 'Interactions checked. The allergies could not be loaded: ask about them first.',
-};
-
-export const checkedText = ({ kind }: AllergyState, told?: ToldAllergies): string =>
+export const checkedText = (allergies: AllergyState, told?: ToldAllergies): string =>
   told?.isUnnamed
     ? 'Interactions checked. The allergy that the client told of could not be: ask to which medicine it is.'
-    : (CHECKED[kind] ?? 'Allergies and interactions checked');
+    : allergiesChecked(allergies);

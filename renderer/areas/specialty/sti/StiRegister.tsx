@@ -76,9 +76,15 @@ const CLIENTS: Column<StiBoardClient>[] = [
   {
     id: 'signed',
     title: 'Signed',
-    value: row => (row.signedAt ? 'Signed' : '—'),
-    cell: row => (row.signedAt ? <Tag color="good">Signed</Tag> : '—'),
-    width: 100,
+    value: row =>
+      [row.isUnsent && 'Not sent to the pharmacy', row.signedAt && 'Signed'].filter(Boolean).join(' ') || '—',
+    cell: row => (
+      <>
+        {row.isUnsent && <Tag color="urgent">Not sent to the pharmacy</Tag>}{' '}
+        {row.signedAt ? <Tag color="good">Signed</Tag> : !row.isUnsent && '—'}
+      </>
+    ),
+    width: 260,
   },
 ];
 

@@ -76,7 +76,13 @@ export function SignOff(props: SignOffProps) {
           done="Voided"
           reload={writes.after().reload}
           onConfirm={async reason => {
-            await departmentWorkspaceService.voidStiVisit(departmentId, enrolmentId, visit._id, { reason });
+            const answer = await departmentWorkspaceService.voidStiVisit(
+              departmentId,
+              enrolmentId,
+              visit._id,
+              { reason },
+            );
+            writes.after().onDone(answer);
             onVoided();
           }}
           onClose={() => setIsVoiding(false)}

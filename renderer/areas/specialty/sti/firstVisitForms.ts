@@ -200,7 +200,14 @@ export const historyForm = (sex: string) =>
       [
         yesNo('previousSti', 'Infections before?'),
         text('previousStiDescription', 'Which', when('previousSti')),
-        ...(sex === 'M' ? [] : [count('gravida', 'Pregnancies'), count('para', 'Births')]),
+        ...(sex === 'M'
+          ? []
+          : [
+              // Some medicines harm the child, and only penicillin cures its syphilis.
+              yesNo('pregnantNow', 'Pregnant now?'),
+              count('gravida', 'Pregnancies'),
+              count('para', 'Births'),
+            ]),
         text('otherMedicalHistory', 'Other illnesses', { wide: true }),
         text('currentMedications', 'Medicines now', { wide: true }),
         yesNo('drugAllergies', 'Allergic to medicines?'),

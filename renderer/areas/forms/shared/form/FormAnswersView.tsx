@@ -1,4 +1,5 @@
 import { Table } from '@mantine/core';
+import { useContext } from 'react';
 import { answerText } from '../../services/answerText';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
 import {
@@ -10,6 +11,7 @@ import {
 } from '../../services/formRules';
 import { ComputedValue } from './ComputedValue';
 import { fieldLabel, widthOf } from './formLayout';
+import { FormInputsContext } from './formPatientContext';
 import { PlainFormField } from './PlainFormField';
 
 interface FormAnswerViewProps {
@@ -23,6 +25,14 @@ const NO_RESULT = 'Not worked out';
 
 /** One answer to read; a question that nobody answered says so. */
 export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
+  const Own = useContext(FormInputsContext)[field.type];
+  // What has an input of its own has no words: it is read there, too.
+  if (Own)
+    return (
+      <div className="cf-field" data-width="whole">
+        <Own field={field} value={value} disabled onChange={() => {}} />
+      </div>
+    );
   if (isDisplayField(field) || field.type === 'score') {
     return (
       <div className="cf-field" data-width="whole">

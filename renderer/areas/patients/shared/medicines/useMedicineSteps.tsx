@@ -2,17 +2,18 @@ import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { usePermissions } from '#core/access/accessHooks';
-import { statusActionOf } from '#ui/dialogs/statusActions';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { PatientView } from '../patientParts';
 
 const medicineStep = statusActionOf<MedicationOrder>();
 
-const goOn = medicineStep({
+const goOn = (name: string): StatusAction<MedicationOrder> => ({
   label: 'Continue',
   tone: 'main',
-  warn: order => `${order.medicationName} is due again from now on, as it was ordered.`,
-  send: order => medicationOrdersService.update(order._id, { status: 'active' }),
-  done: order => `${order.medicationName} goes on`,
+  dialog: (order, onClose, reload) => (
+    <PatientView view="continueMedicine" order={order} name={name} reload={reload} onClose={onClose} />
+  ),
 });
 const stop = medicineStep({
   label: 'Discontinue',
@@ -26,15 +27,14 @@ const stop = medicineStep({
   done: order => `${order.medicationName} is stopped`,
 });
 
-const STEPS = { current: [stop], paused: [goOn, stop], past: [] };
-
 /** Whoever prescribes can stop any medicine of a patient, whoever ordered it, and confirm those of a former stay. */
 export function useMedicineSteps(name: string, orders: { reload: () => Promise<void> }) {
   const { has } = usePermissions();
   const mayPrescribe = has('order', 'update');
+  const steps = { current: [stop], paused: [goOn(name), stop], past: [] };
   return useStatusActions<MedicationOrder>({
     about: order => [name, order.medicationName].filter(Boolean).join(' · '),
-    actions: order => (mayPrescribe ? STEPS[medicineState(order)] : []),
+    actions: order => (mayPrescribe ? steps[medicineState(order)] : []),
     reload: orders,
   });
 }

@@ -1,7 +1,10 @@
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asText } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -10,8 +13,23 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Timeline } from '#ui/page/Timeline';
 
-const stateOf = (order: MedicationOrder) =>
-  medicineState(order) === 'current' ? 'Active' : inWords(order.status);
+/** What only ended with the death was taken until then. */
+const endedWithDeath = ({ stoppedAt }: MedicationOrder, diedAt: string) =>
+  stoppedAt !== '' && diedAt !== '' && Date.parse(stoppedAt) >= Date.parse(diedAt);
+
+function stateOf(order: MedicationOrder, diedAt: string): string {
+  if (endedWithDeath(order, diedAt)) return 'Current at the death';
+  return medicineState(order) === 'current' ? 'Active' : inWords(order.status);
+}
+
+const timesOf = (order: MedicationOrder, diedAt: string) =>
+  [
+    `Ordered ${formatDateTime(order.prescribedAt, 'short', 'at an unknown time')}`,
+    order.stoppedAt &&
+      `stopped ${formatDateTime(order.stoppedAt, 'short')}${endedWithDeath(order, diedAt) ? ', at the death' : ''}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
 
 /** What the person was given before they died, the latest first. */
 export function MedicationHistory({ patientId }: { patientId: string }) {
@@ -21,6 +39,8 @@ export function MedicationHistory({ patientId }: { patientId: string }) {
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications', 'orders'],
   });
+  const { data: patient } = usePatientRecord(patientId);
+  const diedAt = asText(patient?.deceasedDate);
   return (
     <PageCard title="Medicines" count={orders.data?.length}>
       <Loaded
@@ -37,10 +57,12 @@ export function MedicationHistory({ patientId }: { patientId: string }) {
               title: (
                 <>
                   <MedicineLine of={medicineFactsOf(order)} />{' '}
-                  <Tag color={stateOf(order) === 'Active' ? 'good' : 'neutral'}>{stateOf(order)}</Tag>
+                  <Tag color={stateOf(order, diedAt) === 'Active' ? 'good' : 'neutral'}>
+                    {stateOf(order, diedAt)}
+                  </Tag>
                 </>
               ),
-              at: order.prescribedAt,
+              detail: timesOf(order, diedAt),
             }))}
           />
         )}

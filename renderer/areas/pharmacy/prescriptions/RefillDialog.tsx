@@ -1,0 +1,45 @@
+import { Text } from '@mantine/core';
+import type { ActionOptions } from '#ui/data/useAction';
+import type { PharmacyPrescriptionRow, PrescriptionLine } from '../services/prescriptionRows';
+import { CheckedMedicinesDialog } from '../shared/CheckedMedicinesDialog';
+import type { MedicineToCheck } from '../shared/useCheckedMedicines';
+
+interface RefillDialogProps extends Pick<ActionOptions<unknown>, 'reload'> {
+  row: PharmacyPrescriptionRow;
+  /** Gets why it is given on, where something speaks against it by now. */
+  send: (reason: string) => Promise<unknown>;
+  onClose: () => void;
+}
+
+const orderedIn = ({ name, facts }: PrescriptionLine): MedicineToCheck => ({
+  medicationName: name === 'N/A' ? facts.name : name,
+  brandName: facts.brand,
+  strength: facts.strength,
+  form: facts.form,
+  dosage: facts.dose,
+  route: facts.route,
+  frequency: facts.frequency,
+  instructions: facts.instructions,
+});
+
+/** A second press would be a second order; and what was right months ago may harm by now. */
+export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) => (
+  <CheckedMedicinesDialog
+    title="Refill"
+    patientId={row.patientId}
+    name={row.patient}
+    medicines={row.lines.map(orderedIn)}
+    notice={
+      <Text size="sm" mb="sm">
+        Ordered once more, as in {row.rxId}. It then waits for review.
+      </Text>
+    }
+    submit="Create refill"
+    keep="No refill"
+    send={send}
+    done="Refill created: it waits for review"
+    reload={reload}
+    onDone={onClose}
+    onClose={onClose}
+  />
+);

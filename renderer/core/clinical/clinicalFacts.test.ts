@@ -1,0 +1,187 @@
+import { expect, test } from 'vitest';
+import { DOSES } from './doseTable';
+import { HIV_DOSES, INFANT_DOSES } from './hivDoses';
+import { INTERACTIONS } from './interactions';
+import { IN_PREGNANCY } from './medicineChecks';
+import { wordedDose, wordedFrequency } from './medicineFacts';
+import { NOT_DAILY } from './notDaily';
+import { RESULT_DANGERS } from './resultDangers';
+import { STI_DOSES } from './stiDoses';
+import { VACCINES } from './vaccineFacts';
+
+const plain = (text: string) => text.replaceAll('\u00A0', ' ').replaceAll('|', '/');
+const table = (titles: readonly string[], rows: readonly (readonly unknown[])[]) =>
+  [titles, titles.map(() => '---'), ...rows]
+    .map(row => `| ${row.map(cell => plain(String(cell ?? ''))).join(' | ')} |`)
+    .join('\n');
+
+/** Each medicine with its limits, as `doseTable.ts` writes them. */
+function doses() {
+  const found: { head: string[]; limits: string[] }[] = [];
+  for (const line of DOSES.split('\n').filter(Boolean))
+    if (line.startsWith('  ')) found.at(-1)!.limits.push(line.trim());
+    else found.push({ head: line.split('|'), limits: [] });
+  return found.map(({ head, limits }) => {
+    const [names = '', , , notUnder, way, note, source = ''] = head;
+    return {
+      isOpen: source.includes('to be confirmed first'),
+      row: [
+        names.split('=')[0],
+        limits.map(limit => limit.replace(/: 0 \w+$/, ': not given')).join('<br>') || '–',
+        [notUnder && `not under ${notUnder}`, way === 'surface' && 'by body surface', note]
+          .filter(Boolean)
+          .join('; '),
+        source.replace(' to be confirmed first', ''),
+      ],
+    };
+  });
+}
+
+const kg = (bands: readonly (readonly [number, ...unknown[]])[], at: number) =>
+  bands[at + 1] ? `from ${bands[at]![0]} kg` : `from ${bands[at]![0]} kg on`;
+
+/** "low platelet" from the pattern that finds it. */
+const resultName = ({ source }: RegExp, side: string) =>
+  `${side} ${source
+    .replace(/\(\?!.*?\)|\\b|[()?]/g, '')
+    .replace(/\[(\w)\w+\]/g, '$1')
+    .replaceAll('|', ' or ')}`;
+
+const sti = Object.values(STI_DOSES).map(each => (typeof each === 'function' ? each(7) : each));
+
+const FACTS = `# Clinical facts that a hospital has to confirm
+
+Screens and local servers compare medicines, vaccines and results with these figures. They are limits for asking back, no
+advice for treatment, and come from published guidance: **a pharmacist and a physician of the hospital confirm each of them
+before use.** They stand in \`renderer/core/clinical\`; this list is made from them, by \`npx vitest run --project node
+renderer/core/clinical/clinicalFacts.test.ts -u\`.
+
+## To be confirmed first
+
+- ${doses()
+  .filter(({ isOpen }) => isOpen)
+  .map(({ row }) => row[0])
+  .join(', ')}: the sources differ.
+- Gonorrhoea: the guidelines give 250 mg, 500 mg and 1 g of ceftriaxone. Choose one.
+- Gentamicin 240 mg with doxycycline against urethral discharge stands in no guideline that we know.
+- Pyridoxine 25 mg a day beside isoniazid is not ordered by the ART clinic: a prescriber adds it.
+- Every limit for weak kidneys ("kidneys under", in mL per minute).
+
+## Highest usual doses
+
+${table(
+  ['Medicine', 'At most', 'To know', 'Source'],
+  doses().map(({ row }) => row),
+)}
+
+## Not every day
+
+${table(
+  ['Medicine', 'How often', 'Each day it', 'To know'],
+  NOT_DAILY.map(({ medicines, purpose, howOften, ifDaily, note }) => [
+    [medicines, purpose && `(${purpose})`].filter(Boolean).join(' '),
+    howOften,
+    ifDaily,
+    note,
+  ]),
+)}
+
+Sources: ISMP, IMSN, WHO, BNF.
+
+## What must not meet
+
+${table(
+  ['Medicines', 'The last one', 'What to do', 'Asks for a reason', 'Source'],
+  INTERACTIONS.map(({ between, harm, advice, isAsked, underDays, source }) => [
+    between.join(' + ') + (underDays ? ` (under ${underDays} days of age)` : ''),
+    harm,
+    advice,
+    isAsked ? 'no' : 'yes',
+    source,
+  ]),
+)}
+
+## Medicines that make an open critical result worse
+
+${table(
+  ['Result', 'Medicines', 'What they do', 'What to do', 'Source'],
+  RESULT_DANGERS.map(({ test: name, side, medicines, harm, advice, source }) => [
+    resultName(name, side),
+    medicines,
+    harm,
+    advice,
+    source,
+  ]),
+)}
+
+## In pregnancy
+
+${table(
+  ['Medicines', 'Weeks', 'What they do', 'Instead', 'Asks for a reason'],
+  IN_PREGNANCY.map(({ medicines, from, until, harm, instead, isAsked }) => [
+    medicines,
+    from ? `from ${from}` : until ? `until ${until}` : 'all',
+    harm,
+    instead,
+    isAsked ? 'no' : 'yes',
+  ]),
+)}
+
+Sources: BNF, WHO.
+
+## HIV medicines by weight
+
+${table(
+  ['Medicine', 'Weight', 'Dose', 'Tablet or syrup', 'How often'],
+  Object.entries(HIV_DOSES).flatMap(([name, bands]) =>
+    bands.map(([, amount, unit, strength, frequency = 'once_daily'], at) => [
+      name,
+      kg(bands, at),
+      wordedDose(amount, unit),
+      strength,
+      wordedFrequency(frequency),
+    ]),
+  ),
+)}
+
+Children of a mother with HIV, for six weeks: nevirapine once a day, ${INFANT_DOSES.birthWeight
+  .toReversed()
+  .map(([from, mg]) => `${mg} mg from ${from} kg at birth`)
+  .join(
+    ', ',
+  )}, else ${INFANT_DOSES.mgPerKgBelow} mg per kg. At high risk zidovudine twice a day in the same amounts besides,
+then for six more weeks nevirapine ${INFANT_DOSES.afterSixWeeks.nevirapine} mg once and zidovudine ${INFANT_DOSES.afterSixWeeks.zidovudine} mg twice a day.
+Source: WHO, consolidated guidelines on HIV.
+
+## Sexually transmitted infections
+
+${table(
+  ['Medicine', 'Dose', 'Way', 'How often'],
+  sti.map(({ medicationName, dosage, dosageUnit, route, frequency }) => [
+    medicationName,
+    wordedDose(dosage, dosageUnit),
+    route,
+    wordedFrequency(frequency),
+  ]),
+)}
+
+Which of them against what, and for how many days, stands in \`servers/shared/stiCatalogue.ts\`. Sources: WHO 2021, CDC 2021.
+
+## Vaccines
+
+${table(
+  ['Vaccine', 'Holds', 'Counts from', 'Least gap'],
+  VACCINES.map(({ names, holds, fromDays, gapDays = 28 }) => [
+    names.split(', ')[0],
+    holds,
+    `${fromDays} days`,
+    `${gapDays} days`,
+  ]),
+)}
+
+A booster counts from 12 months on, and 6 months after the dose before it. Source: WHO, recommendations for routine
+immunization.
+`;
+
+test('the list that a hospital confirms says what the screens reckon with', () =>
+  expect(FACTS).toMatchFileSnapshot('../../../docs/clinical-facts.md'));

@@ -1,0 +1,146 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { medicationOrdersService as orders } from '#areas/pharmacy/services/medicationOrdersService';
+import { overrideOf, SOLD_DESPITE } from '#areas/pharmacy/services/medicineChecks';
+import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
+import { addDays, today } from '#core/kit/dates';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork, workAs } from '#ui/testing/startWork';
+
+let world: TestWorld;
+let patientId = '';
+let facilityId = '';
+
+beforeAll(async () => {
+  ({ world } = await startWork('doctor'));
+  ({ facilityId } = await world.signIn('doctor'));
+  return () => world.close();
+});
+
+beforeEach(async () => {
+  await workAs(world, 'doctor');
+  const [patient] = await world.put('ehr', 'patients', [
+    {
+      firstName: 'Ruth',
+      lastName: 'Hane',
+      fullName: 'Ruth Hane',
+      gender: 'female',
+      dateOfBirth: '1956-03-11',
+      facilityId,
+      currentFacilityIds: [facilityId],
+      isActive: true,
+      isDeceased: false,
+      allergies: [],
+    },
+  ]);
+  patientId = String(patient!._id);
+});
+
+const order = (medicationName: string, more: object = {}) => ({
+  patientId,
+  facilityId,
+  medicationName,
+  name: medicationName,
+  kind: 'medication',
+  orderType: 'Rx',
+  dosage: '5',
+  dosageUnit: 'mg',
+  route: 'oral',
+  frequency: 'once_daily',
+  status: 'active',
+  createdAt: new Date().toISOString(),
+  prescribedAt: new Date().toISOString(),
+  ...more,
+});
+const taken = async (...lines: object[]) =>
+  (await world.put('ehr', 'orders', lines)).map(({ _id }) => String(_id));
+const said = async (medicationName: string) =>
+  (await orders.checkWarnings({ patientId, medicationName })).map(({ message }) => message).join(' ');
+
+const CASES: [string, () => Promise<unknown>, string][] = [
+  [
+    'an allergy that was recorded since',
+    () => world.put('ehr', 'allergies', [{ patientId, allergen: 'Enalapril', status: 'active' }]),
+    'allergy',
+  ],
+  [
+    'a pregnancy that was found since',
+    () =>
+      world.put('ehr', 'pregnancies', [
+        { patientId, status: 'active', ancVisits: [], estimatedDeliveryDate: addDays(today(), 120) },
+      ]),
+    'pregnancy',
+  ],
+  ['a medicine that must not meet it', () => taken(order('Spironolactone')), 'interaction'],
+  [
+    'a critical result that nobody has noted',
+    () =>
+      world.put('ehr', 'critical-results', [
+        { patientId, facilityId, testName: 'Potassium', value: '6.9', unit: 'mmol/L' },
+      ]),
+    'critical result',
+  ],
+];
+
+test.each(CASES)('a paused medicine goes on against %s only with a reason', async (_, happens, why) => {
+  const [id = ''] = await taken(order('Enalapril', { status: 'paused', allergyOverrideReason: 'As before' }));
+  await happens();
+  await expect(orders.update(id, { status: 'active' })).rejects.toThrow(`Refused for a`);
+  await expect(orders.update(id, { status: 'active' })).rejects.toThrow(why);
+  await orders.update(id, { status: 'active', ...overrideOf('Told her, she agrees') });
+  expect((await world.records('ehr', 'orders')).find(each => each._id === id)).toMatchObject({
+    status: 'active',
+  });
+});
+
+test('a refill asks anew, whatever its prescriber went on against months ago', async () => {
+  const [id = ''] = await taken(
+    order('Enalapril', { status: 'confirmed', interactionOverrideReason: 'Then' }),
+  );
+  await taken(order('Spironolactone'));
+  await workAs(world, 'pharmacist');
+  await expect(pharmacyService.refillPrescription(id)).rejects.toThrow('interaction');
+  await pharmacyService.refillPrescription(id, overrideOf('Settled with Dr Ravu'));
+  const again = (await world.records('ehr', 'orders')).find(each => each.reorderOf === id);
+  expect(again).toMatchObject({ status: 'pending', interactionOverrideReason: 'Settled with Dr Ravu' });
+});
+
+test('what is sold against a danger names why', async () => {
+  await taken(order('Warfarin'));
+  await workAs(world, 'pharmacist');
+  const stock = (await world.records('ehr', 'pharmacy-stock')).find(
+    each => /^ibuprofen/i.test(String(each.medicineName)) && Number(each.quantity) > 5,
+  );
+  await pharmacyService.addToCart(String(stock!.medicineId), 1, patientId);
+  const sell = (notes?: string) =>
+    pharmacyService.billingCheckout({ patientId, paymentMethod: 'cash', notes });
+  await expect(sell('Pays on Friday')).rejects.toThrow('Ibuprofen strengthens warfarin');
+  await sell(`${SOLD_DESPITE}one tablet only`);
+});
+
+test('chemotherapy, which has no orders, meets other medicines and open results', async () => {
+  const [enrolment] = await world.put('ehr', 'department-enrolments', [
+    { patientId, facilityId, status: 'active' },
+  ]);
+  await world.put('ehr', 'treatment-courses', [
+    {
+      enrolmentId: enrolment!._id,
+      modality: 'chemotherapy',
+      regimen: 'Methotrexate weekly',
+      status: 'in_progress',
+    },
+  ]);
+  expect(await said('Co-trimoxazole')).toContain(
+    'with methotrexate harms the blood cells. Takes methotrexate',
+  );
+  await world.put('ehr', 'critical-results', [
+    { patientId, facilityId, testName: 'Platelets', value: '14', unit: '×10⁹/L' },
+  ]);
+  expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has taken note');
+});
+
+test('potassium chloride is never replaced by another salt, nor one insulin by another', async () => {
+  for (const medicationName of ['potassium chloride', 'insulin soluble']) {
+    const { alternatives = [] } = await orders.getPrescribingAvailability({ medicationName });
+    expect(alternatives.filter(({ reason }) => reason === 'same_class')).toEqual([]);
+  }
+});
