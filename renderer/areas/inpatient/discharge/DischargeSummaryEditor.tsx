@@ -18,6 +18,7 @@ import { inpatientAdmissionsService } from '../services/inpatientAdmissionsServi
 import { AboutPatient } from '../shared/AboutPatient';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
+import { notOrdered } from './homeMedicines';
 import { type LoadedSummary, loadSummary } from './loadSummary';
 import { type DischargeSummaryReport, paperMoment, type SummaryField } from './summaryReport';
 
@@ -86,6 +87,14 @@ const ofTheWard = (leftOut: readonly string[]): string =>
   ]
     .filter(Boolean)
     .join(' ');
+
+/** What was typed here only, or changed: the pharmacy would hand out something else. */
+const notAsOrdered = (written: string, ordered: string | undefined): string => {
+  const lines = ordered === undefined ? [] : notOrdered(written, ordered);
+  return lines.length > 0
+    ? `Not ordered like this, and not checked: ${lines.join('; ')}. Prescribe it, too: the pharmacy hands out what is ordered.`
+    : '';
+};
 
 /** Writes, prints and publishes the discharge summary of one stay. A published one is read first. */
 export function DischargeSummaryEditor(props: DischargeSummaryEditorProps) {
@@ -174,6 +183,7 @@ function Editor({
         `${report.patientName} still has a bed here, and the summary says “Discharged: ${report.dischargeDate || '—'}”. It can be published again after the discharge.`,
       !report.conditionAtDischarge.trim() && 'It names no condition.',
       !report.medications.trim() && 'It names no medicines for home.',
+      notAsOrdered(report.medications, loaded.ordered),
     ];
     const isSure = await prompt.confirm({
       title: `Publish the discharge summary of ${report.patientName}?`,
@@ -264,7 +274,14 @@ function Editor({
                 <Textarea
                   key={name}
                   label={label}
-                  description={name === 'medications' && !published && ofTheWard(loaded.leftOut)}
+                  description={
+                    name === 'medications' &&
+                    !published && (
+                      <>
+                        {ofTheWard(loaded.leftOut)} <b>{notAsOrdered(report.medications, loaded.ordered)}</b>
+                      </>
+                    )
+                  }
                   data-wide
                   autosize
                   minRows={lines}

@@ -16,7 +16,13 @@ import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { inpatientAdmissionsService, type PublishedSummary } from '../services/inpatientAdmissionsService';
 import { type Stay, stayOf } from '../services/stay';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
-import { buildSummary, type DischargeSummaryReport, leftOnTheWard, reportOf } from './summaryReport';
+import {
+  buildSummary,
+  type DischargeSummaryReport,
+  leftOnTheWard,
+  medicationLines,
+  reportOf,
+} from './summaryReport';
 
 export interface LoadedSummary {
   report: DischargeSummaryReport;
@@ -29,6 +35,8 @@ export interface LoadedSummary {
   patientId: string;
   /** Medicines of the ward that were not filled in. */
   leftOut: string[];
+  /** Those that go on, as they are ordered; of a published one nobody has asked. */
+  ordered?: string;
   /** They are still in the ward: what is published now speaks of a discharge to come. */
   isStillHere: boolean;
 }
@@ -109,6 +117,7 @@ export async function loadSummary({
     patient: known,
     isUnsure: stored === undefined,
     leftOut: leftOnTheWard(medications),
+    ordered: medicationLines(medications),
     isStillHere: Boolean(admission._id) && !hasLeft,
   };
 }

@@ -5,6 +5,7 @@ import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { localCache } from '#core/cache/localCache';
 import { startWork } from '#ui/testing/startWork';
 import { stayOf } from '../services/stay';
+import { notOrdered } from './homeMedicines';
 import { loadSummary } from './loadSummary';
 import { buildSummary, leftOnTheWard, medicationLines, procedureLines } from './summaryReport';
 
@@ -75,4 +76,11 @@ test('what could not be read is named, and a summary that may be published alrea
   const found = await loadSummary(asked);
   expect(found).toMatchObject({ isUnsure: true, missing: ['the medicines'] });
   expect(found.report.patientName).toBe('Ada Low');
+});
+
+test('what was changed for home, or added there, is told from what is ordered', () => {
+  const ordered = '• amlodipine – 5 mg – DOSE 5 mg – oral – once daily\n• paracetamol – DOSE 1 g – oral';
+  const written =
+    '• Amlodipine – 5 mg – DOSE 5 mg – oral – once daily\n\n- paracetamol – DOSE 500 mg – oral\naspirin 75 mg';
+  expect(notOrdered(written, ordered)).toEqual(['paracetamol – DOSE 500 mg – oral', 'aspirin 75 mg']);
 });
