@@ -7,6 +7,10 @@ const CARERS = /nurse|midwife|doctor|physician|medical officer/;
 export const isCarer = ({ roles }: Pick<AccountRow, 'roles'>): boolean =>
   roles.some(role => CARERS.test(roleName(role)));
 
+/** A doctor by their own role: administrators are none. */
+export const isDoctor = ({ roles }: Pick<AccountRow, 'roles'>): boolean =>
+  roles.some(role => /doctor|physician|medical officer/.test(roleName(role)));
+
 /** Results on HIV and other sexually transmitted infections are for the laboratory and for those who treat the patient. */
 export const readsSexualHealth = ({ user, session }: Call): boolean =>
   session?.server === 'lis' || isCarer(user) || user.roles.some(role => /^lab|patholog/.test(roleName(role)));

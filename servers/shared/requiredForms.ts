@@ -21,6 +21,8 @@ export interface Entry extends Row {
   submittedAt: string;
   submittedByName: string;
   submittedById: string;
+  /** Who filled it first, where somebody else has corrected it. */
+  filledById?: string;
   current: boolean;
   status: 'recorded' | 'entered_in_error';
   isSigned: boolean;

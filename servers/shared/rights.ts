@@ -88,6 +88,12 @@ export function permissionsOf(
   return [...held.values()];
 }
 
+/** Whether a right was given to somebody alone: then it counts everywhere, whatever roles a route is usually for. */
+export function isGranted(call: Call, id: string): boolean {
+  const own = call.table<PermissionOverrides>('ehr:access-permissions').get(decidedFor(call, call.user._id));
+  return (own?.permissions ?? []).some(({ permissionId, granted }) => granted && permissionId === id);
+}
+
 /** Refuses whoever has not got a right, be it by their role or because somebody took it from them. */
 export function needRight(
   call: Call,

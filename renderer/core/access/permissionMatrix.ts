@@ -71,6 +71,7 @@ export const ROLE_SCREENS: Readonly<Record<string, readonly string[]>> = {
   'super admin': ADMIN_SCREENS,
   receptionist: RECEPTION_SCREENS,
   'billing officer': ['dashboard', 'patients', 'billing'],
+  'department admin': ['patients', 'appointments'],
   doctor: [
     'dashboard',
     'patients',

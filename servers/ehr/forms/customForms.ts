@@ -8,7 +8,10 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
-import { departments } from '#servers/sample/places';
+import { type Department, departments } from '#servers/sample/places';
+import { noteActivity } from '#servers/shared/activity';
+import { isDoctor } from '#servers/shared/carers';
+import { membersOf } from '#servers/shared/departmentAccess';
 import { addFollowUps } from '#servers/shared/formFollowUps';
 import { formLimitsOf } from '#servers/shared/formGovernance';
 import {
@@ -20,6 +23,7 @@ import {
   signatureOf,
   timeThere,
 } from '#servers/shared/forms';
+import { notify } from '#servers/shared/notifications';
 import { isSuperAdmin } from '#servers/shared/ownForms';
 import { askDepartment } from '#servers/shared/referrals/askDepartment';
 import {
@@ -33,6 +37,7 @@ import {
   missingForms,
   versionOf,
 } from '#servers/shared/requiredForms';
+import { readableEntry, withHidden } from '#servers/shared/sensitiveAnswers';
 
 interface Grant extends Row {
   userId: string;
@@ -156,8 +161,23 @@ function shownEntry(call: Call, entry: Entry): Fields {
     ...facts,
     restricted: true,
     restrictedDepartment: department?.name,
-    canBreakGlass: hasRole(call.user, ['doctor']),
+    canBreakGlass: isDoctor(call.user),
   };
+}
+
+/** Those who answer for a department hear at once that somebody has opened what it keeps to itself. */
+function tellLeads(call: Call, departmentId: string | undefined, entry: Entry, reason: string): void {
+  const department = call.table<Department>('departments').get(departmentId);
+  if (!department) return;
+  const admins = membersOf(call, department._id).filter(each => each.memberRole === 'department_admin');
+  for (const lead of new Set([department.headOfDepartmentId, ...admins.map(({ userId }) => userId)]))
+    if (lead)
+      notify(call, String(lead), {
+        title: 'A restricted entry was opened',
+        message: `${nameOf(call.user)} opened “${String(entry.formName)}”: ${reason}`,
+        type: 'security',
+        priority: 'high',
+      });
 }
 
 function needEntry(call: Call<'id'>): Entry {
@@ -196,12 +216,19 @@ function opened(call: Call, entry: Entry) {
     std_recorded_by: entry.submittedByName,
   };
   const canChange = mayChange(call, entry);
-  return { ...entry, canChange, definition: versionOf(form, entry.version), context: { ...context, core } };
+  const readable = readableEntry(call, versionOf(form, entry.version), entry);
+  return {
+    ...readable.entry,
+    canChange,
+    definition: readable.definition,
+    context: { ...context, core },
+  };
 }
 
 /** The answers as they are kept, or a refusal that names each wrong one. */
-function checked(call: Call, definition: ClinicalFormDefinition, patientId: string) {
-  const answers = typeof call.body.data === 'object' && call.body.data ? (call.body.data as Fields) : {};
+function checked(call: Call, definition: ClinicalFormDefinition, patientId: string, former?: Entry) {
+  const given = typeof call.body.data === 'object' && call.body.data ? (call.body.data as Fields) : {};
+  const answers = former ? withHidden(call, definition, former, given) : given;
   const { issues, data, scores } = checkAnswers(definition, answers, formFacts(call, patientId).patient);
   if (issues.length > 0)
     refuse(422, 'Some answers do not fit this form', { code: 'ANSWERS_INVALID', issues });
@@ -273,7 +300,8 @@ function amend(call: Call<'id'>) {
   if (!former.current) refuse(422, 'A newer version of this entry is there already');
   if (former.status === 'entered_in_error') refuse(422, 'This entry was entered in error');
   const form = call.table<OwnForm>('custom-forms').first('formCode', former.formCode)!;
-  const corrected = checked(call, versionOf(form, former.version), former.patientId);
+  const definition = versionOf(form, former.version);
+  const corrected = checked(call, definition, former.patientId, former);
   const { _id, id, createdAt, updatedAt, signedAt, signedByName, ...kept } = former;
   const entry = entries(call).add({
     ...kept,
@@ -281,11 +309,12 @@ function amend(call: Call<'id'>) {
     ...author(call),
     reason: call.body.reason,
     replaces: _id,
+    filledById: former.filledById ?? former.submittedById,
     submittedAt: doneAt(call.body.amendedAt),
     isSigned: false,
   });
   entries(call).update(_id, { current: false });
-  return answer({ success: true, data: entry }, 201);
+  return answer({ success: true, data: readableEntry(call, definition, entry).entry }, 201);
 }
 
 const feature = { feature: 'forms.custom' };
@@ -401,12 +430,22 @@ export default routes('everybody', ehr => {
     call => {
       const entry = entries(call).need(call.params.id);
       const reason = String(call.body.reason ?? '').trim();
+      const departmentId = keeperOf(call, entry);
       if (reason.length < 10) refuse(400, 'Say why in at least 10 characters.');
-      if (!hasRole(call.user, ['doctor'])) refuse(403, 'Only doctors may open restricted entries');
+      if (!isDoctor(call.user)) refuse(403, 'Only doctors may open restricted entries');
+      noteActivity(call, {
+        action: 'breakglass_view',
+        resource: 'CustomFormEntry',
+        resourceId: entry._id,
+        patientId: entry.patientId,
+        reason,
+        isBreakglass: true,
+      });
+      tellLeads(call, departmentId, entry, reason);
       return call.table<Grant>('custom-form-grants').add({
         userId: call.user._id,
         patientId: entry.patientId,
-        departmentId: keeperOf(call, entry),
+        departmentId,
         reason,
         until: new Date(Date.now() + HOUR).toISOString(),
       });
@@ -424,12 +463,12 @@ export default routes('everybody', ehr => {
       if (entry.facilityId !== call.facilityId || entry.formCode !== form.formCode)
         refuse(404, 'Entry not found');
       if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
-      const { definition, context } = opened(call, entry);
+      const { definition, context, data } = opened(call, entry);
       const core = {
         ...context.core,
         std_encounter_datetime: timeThere(call, context.core?.std_encounter_datetime),
       };
-      const answers = { ...entry.data, ...core };
+      const answers = { ...data, ...core };
       return printedForm({ definition, context, answers, signature: signatureOf(call, entry) });
     },
     feature,

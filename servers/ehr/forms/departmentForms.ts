@@ -14,6 +14,7 @@ import { accessIn, departmentAsked, needManager } from '#servers/shared/departme
 import { answering } from '#servers/shared/departmentRoutes';
 import { nameOf } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
+import { readableFields } from '#servers/shared/sensitiveAnswers';
 
 interface Entry extends Row {
   patientId: string;
@@ -159,7 +160,9 @@ function report(call: Call) {
           entries: count,
         }),
       ),
-      breakdowns: fields.filter(({ options }) => options?.length).map(field => breakdownOf(field, own)),
+      breakdowns: readableFields(call, fields)
+        .filter(({ options }) => options?.length)
+        .map(field => breakdownOf(field, own)),
     };
   });
   const signed = entries.filter(({ isSigned }) => isSigned).length;
@@ -179,7 +182,9 @@ function exported(call: Call) {
     .toReversed()
     .flatMap(version => (version.sections ?? []).flatMap(({ key }) => fieldsOfSection(version, key)))
     .filter(field => !isDisplayField(field) && field.binding?.kind !== 'derived');
-  const fields = asked.filter(({ code }, place) => asked.findIndex(each => each.code === code) === place);
+  const fields = readableFields(call, asked).filter(
+    ({ code }, place, own) => own.findIndex(each => each.code === code) === place,
+  );
   const entries = filledHere(call, department._id).filter(entry => entry.formCode === formCode);
   const rows = entries.map(({ submittedAt, patientId, data }) => {
     const patient = call.table<Patient>('patients').get(patientId);

@@ -30,7 +30,10 @@ import { presentEncounter } from '#servers/shared/patientNow';
 import { admit, presentStay } from '#servers/shared/stays';
 
 const beds = { feature: 'beds' };
-const onWards: RouteRules = { ...beds, roles: ['receptionist', 'head nurse', 'nurse'] };
+const ON_WARDS = ['receptionist', 'head nurse', 'nurse'];
+const onWards: RouteRules = { ...beds, roles: ON_WARDS };
+/** Heads of departments, too, see that beds are clean; they set up none. */
+const cleaning: RouteRules = { ...beds, who: 'ward:read', roles: [...ON_WARDS, 'department admin'] };
 
 const bedsOf = (call: Call) => call.table<Bed>('beds');
 const ownBeds = (call: Call) => bedsOf(call).by('facilityId', call.facilityId);
@@ -379,7 +382,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
     },
     onWards,
   );
-  ehr.patch('/bed-management/beds/:id/complete-cleaning', completeCleaning, onWards);
+  ehr.patch('/bed-management/beds/:id/complete-cleaning', completeCleaning, cleaning);
   ehr.patch(
     '/bed-management/beds/:id/mark-pending-discharge',
     call => {

@@ -386,7 +386,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.post('/patients/global-lookup', call => {
     const { name, identifier } = call.body;
     const found = candidates(call, call.body);
-    const words = typedWords(String(name ?? ''));
+    // One letter would list half the country.
+    const words = String(name ?? '').trim().length < 3 ? [] : typedWords(String(name));
     const text = (row: Patient & Row) => patientsOf(call).text(row, SEARCHED);
     const named = words.length
       ? patientsOf(call)
@@ -403,7 +404,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
           ? 'identifier'
           : undefined,
       }));
-    return [...found, ...more].slice(0, 25);
+    return [...found, ...more].slice(0, 10);
   });
   ehr.post('/patients/health-id-card/resolve', call => {
     const token = String(call.body.token ?? '');

@@ -23,6 +23,7 @@ import {
 } from '#servers/shared/reports/days';
 import { antenatalIndicators, deliveryIndicators, safetyAudit } from '#servers/shared/reports/maternity';
 import { type Entry, entries, forms, liveNameOf, TOUCHPOINTS } from '#servers/shared/requiredForms';
+import { readableFields } from '#servers/shared/sensitiveAnswers';
 
 /** Where somebody filled it; without a department that of their stay. */
 const placeOf = (call: Call, { departmentId, encounterId }: Entry) =>
@@ -163,7 +164,7 @@ function exported(call: Call) {
   if (form.restrictedToDepartment)
     refuse(422, 'The department that keeps this form to itself exports it from its own workspace');
   const days = daysAsked(call);
-  const fields = questionsOf(form);
+  const fields = readableFields(call, questionsOf(form));
   const own = entries(call)
     .by('formCode', form.formCode)
     .filter(

@@ -25,6 +25,7 @@ import {
   contactOf,
   isOfTeam,
   log,
+  may,
   needOpenTrial,
   needResearch,
   needTrial,
@@ -60,8 +61,9 @@ function preview(call: Call): Fields {
   const counts = countCohort(call, definition, trial?._id);
   const approved = trial && approvedCriteria(trial);
   const isApproved = approved !== undefined && isSameDefinition(approved.definition, definition);
+  const isExact = isApproved || may(call, 'readCandidates');
   const result = {
-    ...runShown(counts, settingsOf(call).smallCountThreshold),
+    ...runShown(counts, settingsOf(call).smallCountThreshold, isExact),
     identitiesReleasable: isApproved && isReleasable(call, counts),
   };
   if (trial && isApproved) keepRun(call, trial, counts, result);

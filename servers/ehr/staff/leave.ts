@@ -3,6 +3,8 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
+import type { Department } from '#servers/sample/places';
+import { accessIn } from '#servers/shared/departmentAccess';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
@@ -14,6 +16,12 @@ const table = (call: Call) => call.table<Leave>('leave-requests');
 const DECISIONS = ['approved', 'approved_pending_cover', 'rejected'];
 const needManager = (call: Call) =>
   needRight(call, 'roster', 'assign', 'Only whoever plans the shifts decides on leave');
+
+/** Whoever runs a department records the leave of its people. */
+function runsDepartmentOf(call: Call, departmentId: unknown): boolean {
+  const department = call.table<Department>('departments').get(departmentId);
+  return Boolean(department && accessIn(call, department).canManageMembers);
+}
 
 function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
   checkRequired(call.body, ['startDate', 'endDate']);
@@ -106,7 +114,7 @@ export default routes('everybody', ehr => {
   });
   ehr.get('/staff/:id/leave', call => table(call).by('staffId', needStaff(call, call.params.id)._id));
   ehr.post('/staff/:id/leave', call => {
-    needManager(call);
+    if (!runsDepartmentOf(call, needStaff(call, call.params.id).departmentId)) needManager(call);
     const leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };
     const rosterResolution = grant(call, leave);
     const { facilityId, user } = call;

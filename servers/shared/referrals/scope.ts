@@ -42,15 +42,17 @@ export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
 const SEXUAL_HEALTH =
   /\b(HIV|CD4|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh)|tenofovir|lamivudine|abacavir|zidovudine|nevirapine|dolutegravir|efavirenz|lopinavir|atazanavir/i;
 
+export const tellsOfSexualHealth = ({ testCode, testName, medicationName, name }: Fields): boolean =>
+  SEXUAL_HEALTH.test([testCode, testName, medicationName, name].join(' '));
+
 /** Of which sensitive kind a line of a record is: by its diagnosis, by what was tested or taken, or by whose clinic it is of. */
 export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[number] | undefined {
-  const { icdCode, testCode, testName, medicationName, name, departmentId, department } = row;
+  const { icdCode, departmentId, department } = row;
   const coded = SENSITIVE.find(([, , codes]) => codes.test(String(icdCode ?? '')));
   if (coded) return coded;
   const departments = call.table<{ name: string; confidential?: boolean }>('ehr:departments');
-  const clinic = departments.get(departmentId) ?? departments.first('name', department);
-  const words = [testCode, testName, medicationName, name].join(' ');
-  if (!clinic?.confidential && !SEXUAL_HEALTH.test(words)) return undefined;
+  const clinic = departments.get(departmentId) ?? departments.first('name', department ?? '');
+  if (!clinic?.confidential && !tellsOfSexualHealth(row)) return undefined;
   return SENSITIVE.find(([category]) => category === 'hiv_sti');
 }
 

@@ -12,6 +12,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StoredCandidate, StoredTrial } from '#servers/sample/research';
 import { medicinesOf, stateOfMedicine } from '../medicines';
 import { latestWeight } from '../patientNow';
+import { pregnantSince } from '../pregnancyNow';
 import { READING_KINDS, readingsOf } from '../readings';
 
 type Person = Patient & Row;
@@ -176,6 +177,9 @@ const checksOf = (call: Call, studyId: string): Checks => ({
       const found = newest(
         diagnosesOf(call, _id, false).filter(({ code, at }) => at >= since && /^(O|Z3[3-6])/.test(code)),
       );
+      // Few pregnancies have a code: the clinic and the register know of them.
+      const known = pregnantSince(call, _id, since);
+      if (known) return { isMet: true, found: known.isNow ? 'Pregnant' : 'Was pregnant', at: known.at };
       return found ? { isMet: true, found: found.code, at: found.at } : NOT_MET;
     };
   },
@@ -382,15 +386,25 @@ export function countsShown(threshold: number): (count: number) => Fields {
   };
 }
 
-/** The answer to whoever counts: figures alone. */
-export function runShown(counts: CohortCounts, threshold: number): Fields {
+/** For whoever asks one question after the other: the difference of two exact answers would be one person. */
+const roughly =
+  (threshold: number) =>
+  (given: number): Fields => {
+    if (given < threshold) return { count: null, display: `Fewer than ${threshold}` };
+    const count = Math.round(given / threshold) * threshold;
+    return { count, display: `About ${count}` };
+  };
+
+/** The answer to whoever counts: figures alone, and rounded ones where the criteria are not settled. */
+export function runShown(counts: CohortCounts, threshold: number, isExact = true): Fields {
   const { base, matches, inclusion, exclusion, funnel, otherUnits, otherCodes, questions } = counts;
-  const shown = countsShown(threshold);
+  const shown = isExact ? countsShown(threshold) : roughly(threshold);
+  const some = isExact ? String(otherUnits) : String(roughly(threshold)(otherUnits).display).toLowerCase();
   const [ofAll, final] = [shown(base), shown(matches.length)];
   const steps = funnel.toReversed().map(({ count, ...step }) => ({ ...step, count: shown(count) }));
   const warnings = [
     otherUnits > 0 &&
-      `Results in another unit than the criterion's were left out, of ${otherUnits < threshold ? `fewer than ${threshold}` : otherUnits} patients.`,
+      `Results in another unit than the criterion's were left out, of ${otherUnits < threshold ? `fewer than ${threshold}` : some} patients.`,
     otherCodes > 0 &&
       `Diagnoses are recorded in ICD 10 here: other codes were left out, in ${otherCodes} ${otherCodes === 1 ? 'criterion' : 'criteria'}.`,
     questions > 0 &&

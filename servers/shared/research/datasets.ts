@@ -59,7 +59,37 @@ function secretOf(call: Call, trialId: string): string {
   return String((secrets.get(trialId) ?? secrets.add({ _id: trialId, secret: randomUUID() })).secret);
 }
 
-/** A trial's participants for analysis: study IDs, shifted dates, grouped ages, no code that only a few have. */
+/** The file is of today: something that was recorded today would tell by how much the dates are shifted. */
+function endOf(call: Call, patientId: string): string {
+  const running = own(call, 'encounters', patientId).filter(each => each.status === 'active');
+  return running.map(each => String(each.startedAt)).sort()[0] ?? '~';
+}
+
+const OTHER: Readonly<Record<string, string>> = {
+  diagnosis: 'Other diagnosis',
+  medicine: 'Other medicine',
+  laboratory: 'Other test',
+};
+
+type Line = Readonly<{ kind: string; name: string; studyId: string; value: unknown; unit: unknown }>;
+
+/** What only a few have would name them: a diagnosis is told by its chapter, all else without what it was. */
+function withoutRare<Given extends Line>(rows: readonly Given[], least: number): Given[] {
+  const people = new Map<string, Set<string>>();
+  for (const { kind, name, studyId } of rows) {
+    const key = `${kind} ${name}`;
+    people.set(key, (people.get(key) ?? new Set()).add(studyId));
+  }
+  return rows.map(row => {
+    const other = OTHER[row.kind];
+    if (!other || row.name === other || (people.get(`${row.kind} ${row.name}`)?.size ?? 0) >= least)
+      return row;
+    const isCode = row.kind === 'diagnosis' && !row.name.startsWith('Chapter');
+    return { ...row, name: isCode ? `Chapter ${row.name.charAt(0)}` : other, value: '', unit: '' };
+  });
+}
+
+/** A trial's participants for analysis: study IDs, shifted dates, grouped ages, nothing that only a few have. */
 export function datasetOf(
   call: Call,
   trial: Trial,
@@ -75,15 +105,18 @@ export function datasetOf(
     const shift = dateShift(studyCode, secret, dateShiftMaxDays);
     const patient = call.table<Patient>('ehr:patients').get(patientId);
     const who = { studyId: studyCode };
+    const end = endOf(call, patientId);
     const lines = fieldGroups.flatMap(group =>
-      (GROUPS[group]?.(call, patientId) ?? []).map(([kind, name, value, unit, at]) => ({
-        ...who,
-        kind,
-        name: String(name ?? ''),
-        value,
-        unit,
-        date: shift(at),
-      })),
+      (GROUPS[group]?.(call, patientId) ?? [])
+        .filter(([, , , , at]) => String(at ?? '') < end)
+        .map(([kind, name, value, unit, at]) => ({
+          ...who,
+          kind,
+          name: String(name ?? ''),
+          value,
+          unit,
+          date: shift(at),
+        })),
     );
     const person = fieldGroups.includes('demographics')
       ? [
@@ -100,14 +133,9 @@ export function datasetOf(
       : [];
     return [...person, ...lines];
   });
-  const having = new Map<string, Set<string>>();
-  for (const { kind, name, studyId } of rows)
-    if (kind === 'diagnosis') having.set(name, (having.get(name) ?? new Set()).add(studyId));
-  const grouped = rows.map(row =>
-    row.kind === 'diagnosis' && (having.get(row.name)?.size ?? 0) < Math.min(smallCountThreshold, 5)
-      ? { ...row, name: `Chapter ${row.name.charAt(0)}` }
-      : row,
-  );
+  const least = Math.min(smallCountThreshold, 5);
+  // Twice: a chapter may be one person's, too.
+  const grouped = withoutRare(withoutRare(rows, least), least);
   if (format === 'json') return { body: JSON.stringify(grouped, null, 2), isJson: true };
   const columns = {
     studyId: 'Study ID',

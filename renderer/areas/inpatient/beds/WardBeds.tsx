@@ -196,7 +196,7 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
                   <BedTile
                     key={bed.id}
                     {...tileProps(bed)}
-                    onMenu={openMenu}
+                    onMenu={actionsOf(bed).length > 0 ? openMenu : undefined}
                     onAdmit={rights.mayPlace ? admit : undefined}
                   />
                 )

@@ -1,3 +1,4 @@
+import { seesSensitiveAnswers } from '#core/access/sensitiveAnswers';
 import { wordFor } from '../../services/builderWords';
 import type { PreviewCheck } from '../../services/formBuilding';
 import type { FormAnswers, FormField } from '../../services/formDefinition';
@@ -5,9 +6,9 @@ import type { FormDraft } from '../../services/formPlaces';
 
 /** Who looks at a form, and whether sensitive questions are for them. */
 export const PREVIEW_VIEW_AS = [
-  { value: 'doctor', label: 'Doctor', seesSensitive: true },
-  { value: 'nurse', label: 'Nurse', seesSensitive: false },
-  { value: 'clerk', label: 'Clerk', seesSensitive: false },
+  { value: 'doctor', label: 'Doctor', seesSensitive: seesSensitiveAnswers(['doctor']) },
+  { value: 'nurse', label: 'Nurse', seesSensitive: seesSensitiveAnswers(['nurse']) },
+  { value: 'clerk', label: 'Clerk', seesSensitive: seesSensitiveAnswers(['clerk']) },
 ] as const;
 export type PreviewRole = (typeof PREVIEW_VIEW_AS)[number]['value'];
 
