@@ -5,7 +5,7 @@ import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { defineForm, type FormField } from '../services/formDefinition';
 import { CustomFormRenderer } from './CustomFormRenderer';
 
-const FIELDS = 200;
+const FIELDS = 300;
 const TYPES = [
   'text',
   'number',
@@ -37,7 +37,7 @@ const fields: FormField[] = Array.from({ length: FIELDS }, (_, n) => ({
 const form = defineForm({
   formCode: 'LONG',
   formName: 'A long form',
-  sections: Array.from({ length: 10 }, (_, section) => ({
+  sections: Array.from({ length: FIELDS / 20 }, (_, section) => ({
     key: `s${section}`,
     title: `Section ${section}`,
     fields: fields.slice(section * 20, section * 20 + 20),
@@ -88,7 +88,7 @@ export const answersKey: Measure = {
   runs: 21,
   before: open,
   run() {
-    const input = place.querySelector<HTMLInputElement>('#cf-q0')!;
+    const input = place.querySelector<HTMLInputElement>('#cf-q1')!;
     typed += 1;
     const start = performance.now();
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(input, `${typed}`);
