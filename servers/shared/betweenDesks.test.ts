@@ -95,6 +95,37 @@ test('"In theatre" stands at the bed of whoever is there, also after a move, and
   expect(await bedOf(free._id)).toMatchObject({ patientId: stay.patientId, inTheatre: false });
 });
 
+test('who comes from the emergency department is looked for in theatre and in recovery, and somebody finds a bed', async () => {
+  const [sample] = await held('patients');
+  const patientId = 'emergency';
+  const who = { ...sample, _id: patientId, id: patientId, fullName: 'Lucy Kep', isDeceased: false };
+  await world.put('ehr', 'patients', [who]);
+  await ask('headnurse', 'POST', '/emergency', { patientId, chiefComplaint: 'Belly pain' });
+  const visit = async () =>
+    (await ask('headnurse', 'GET', `/emergency?patientId=${patientId}`)).data.map((each: Held) => [
+      each.status,
+      each.away,
+    ]);
+  expect(await visit()).toEqual([['arrived', undefined]]);
+  const bookingId = await begin(patientId);
+  expect(await visit()).toEqual([['treatment_in_progress', expect.stringContaining('Theatre')]]);
+  await become(bookingId, 'completed', { outcome: 'successful', keepSameBed: true });
+  const { data } = await ask('superadmin', 'POST', `${theatres}/recovery`, {
+    bookingId,
+    postOpDestination: 'ICU',
+  });
+  expect(await visit()).toEqual([['treatment_in_progress', 'Recovery']]);
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
+  expect(told).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: people.headnurse!.user.id,
+      message: 'Lucy Kep is in recovery and has no bed. Wanted: ICU.',
+    }),
+  );
+  await ask('superadmin', 'PATCH', `${theatres}/recovery/${data._id}/discharge`, {});
+  expect(await visit()).toEqual([['treatment_in_progress', undefined]]);
+});
+
 test('after a death in theatre no department is waited for, and none takes the patient on', async () => {
   const { patientId } = await inpatient();
   const department = (await held('departments')).find(each => each.name === 'Surgery')!;

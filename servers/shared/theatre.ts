@@ -8,9 +8,11 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Bed } from '../sample/beds';
+import type { Unit } from '../sample/bloodBank';
 import type { Patient } from '../sample/patients';
 import type { SampleBooking, Theatre } from '../sample/theatre';
 import { changeBed, stateOf } from './beds';
+import { unitState } from './bloodUnits';
 import { presentEncounter } from './patientNow';
 
 export type BookingRow = SampleBooking & Row;
@@ -41,12 +43,30 @@ export const startOf = (booking: Fields): number => Date.parse(String(booking.sc
 const plannedEnd = (booking: Fields): number =>
   startOf(booking) + Number(booking.durationMinutes ?? 60) * MINUTE;
 
-/** Blood that was asked for is ready once the blood bank has kept it for this patient. */
-const hasBlood = (call: Call, patientId: string) =>
-  call
+const RED_CELLS = ['whole_blood', 'packed_red_cells'];
+
+/** Bags of red cells that are kept for somebody now, or lie beside them and nobody has hung yet. */
+function keptBlood(call: Call, patientId: string): number {
+  const requests = call
     .table('ehr:blood-bank/transfusion-requests')
     .by('patientId' as '_id', patientId)
-    .some(request => ['ready', 'issued', 'completed'].includes(String(request.status)));
+    .map(({ _id }) => _id);
+  const units = requests.flatMap(id => call.table<Unit>('ehr:blood-bank/units').by('requestId', id));
+  const begun = new Set(
+    units.some(({ status }) => status === 'issued')
+      ? call
+          .table('ehr:blood-issue-records')
+          .all()
+          .filter(({ status, transfusionStartedAt }) => status !== 'issued' || transfusionStartedAt)
+          .map(({ bloodUnit }) => (bloodUnit as Fields | undefined)?._id)
+      : [],
+  );
+  return units.filter(
+    unit =>
+      RED_CELLS.includes(unit.component) &&
+      (unitState(unit) === 'reserved' || (unit.status === 'issued' && !begun.has(unit._id))),
+  ).length;
+}
 
 /** The bed for afterwards is still kept for this patient, or is theirs already: a ward in need may have given it away. */
 function hasLostBed(call: Call, { _id, patientId, plannedPostOpBedId }: BookingRow): boolean {
@@ -64,10 +84,8 @@ function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
   const open = {
     consent: booking.consentObtained !== true,
     pre_op: isSoon && booking.nursePreOpReady !== true,
-    blood: Number(bloodUnits) > 0 && !hasBlood(call, booking.patientId),
-    bed:
-      booking.isMajorCase === true &&
-      (booking.plannedPostOpBedId ? hasLostBed(call, booking) : booking.needsBed === true),
+    blood: Number(bloodUnits) > keptBlood(call, booking.patientId),
+    bed: booking.isMajorCase === true && (!booking.plannedPostOpBedId || hasLostBed(call, booking)),
     staff: !booking.anesthetistNameSnapshot || !booking.surgeonNameSnapshot,
     equipment: booking.isEquipmentMissing === true,
   };
@@ -117,7 +135,7 @@ export function changeBooking(
 export const nameOf = (call: Call): string => `${call.user.firstName} ${call.user.lastName}`;
 
 /** The hour as people at the hospital read it. */
-const hourAt = (call: Call, time: number) =>
+export const hourAt = (call: Call, time: number) =>
   new Date(time).toLocaleTimeString('en-US', {
     hour: '2-digit',
     minute: '2-digit',
@@ -203,6 +221,19 @@ export function holdBedAnew(call: Call, booking: BookingRow): void {
   const isOwn = bed?.reservedForBookingId === booking._id;
   const free = isOwn ? ['available', 'reserved'] : ['available'];
   if (bed && free.includes(stateOf(call, bed))) holdBed(call, booking, bed._id);
+}
+
+const SOME_HOURS = 4 * 60 * MINUTE;
+
+/** One that was stopped leaves somebody sick without a place: the bed stays theirs until it is decided where they go. */
+export function keepBedAfterAbort(call: Call, booking: BookingRow): string {
+  const bed = booking.plannedPostOpBedId
+    ? call.table<Bed>('ehr:beds').get(booking.plannedPostOpBedId)
+    : undefined;
+  if (bed?.status !== 'reserved' || bed.reservedForBookingId !== booking._id) return '';
+  const until = Date.now() + SOME_HOURS;
+  call.table<Bed>('ehr:beds').update(bed._id, { reservedUntil: new Date(until).toISOString() });
+  return `${bed.bedNumber} stays kept for them until ${hourAt(call, until)}.`;
 }
 
 /** An operation that does not take place needs no bed. */

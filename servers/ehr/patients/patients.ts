@@ -19,6 +19,7 @@ import { patientWarnings } from '#servers/shared/patientWarnings';
 import { needRight } from '#servers/shared/rights';
 import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { followBirthDate } from '#servers/shared/vaccines';
+import { awayNow } from '#servers/shared/whereNow';
 import { warningsOf } from '../pharmacy/prescribing';
 
 const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
@@ -438,7 +439,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/patients/:id', call => {
     const patient = needPatient(call);
     const [pregnancy, warnings] = [pregnancyNow(call, patient._id), patientWarnings(call, patient._id)];
-    return { ...shown(call, patient), pregnancy, warnings };
+    return { ...shown(call, patient), pregnancy, warnings, away: awayNow(call, patient._id)?.name };
   });
   ehr.get('/patients/:id/with-diagnoses', call => {
     const patient = needPatient(call);

@@ -1,8 +1,9 @@
+import { addDays } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { dayThere, hourOf, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { clinicBookings } from '#servers/sample/surgicalWaitlist';
 import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
 import { currencyOf } from '#servers/shared/billing/invoices';
@@ -69,14 +70,22 @@ function needEmpty(call: Call, theatre: TheatreRow): void {
   });
 }
 
-/** Today's operations of a theatre, and the one that runs, however long ago it was planned. */
+const MORNING = 6;
+/** At eleven at night the next patients go in after midnight: they are on today's list. */
+const isTonight = (call: Call, { scheduledStart }: BookingRow): boolean => {
+  const start = startOf({ scheduledStart });
+  return start > Date.now() && start < hourOf(addDays(todayOf(call), 1), MORNING, zoneOf(call));
+};
+
+/** Today's operations of a theatre with those of the night, and the one that runs, however long ago it was planned. */
 function casesOf(call: Call, theatre: TheatreRow, isToday: (value: unknown) => boolean): BookingRow[] {
   const booked = bookingsOf(call).by('theatreId', theatre._id) as BookingRow[];
   return booked
     .filter(
       each =>
         each.status === 'in_progress' ||
-        ([...HOLDS_THEATRE, 'completed'].includes(each.status) && isToday(each.scheduledStart)),
+        ([...HOLDS_THEATRE, 'completed'].includes(each.status) &&
+          (isToday(each.scheduledStart) || isTonight(call, each))),
     )
     .sort((a, b) => startOf(a) - startOf(b));
 }
