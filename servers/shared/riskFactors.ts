@@ -1,5 +1,6 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { suicideRiskOf } from './suicideRisk';
 
 const LEVELS = ['low', 'moderate', 'high', 'critical'] as const;
 export type RiskLevel = (typeof LEVELS)[number];
@@ -60,9 +61,23 @@ const severityOf = ({ factorCode, value }: RecordedFactor) =>
 const factorsOf = (call: Call, enrolmentId: string): (RecordedFactor & Row)[] =>
   call.table<RecordedFactor>('ehr:enrolment-risk-factors').by('enrolmentId', enrolmentId);
 
+/** What a clinic has found with its own questions counts in its own lists. */
+function isSuicidalHere(call: Call, enrolmentId: string): boolean {
+  const enrolments = call.table<{ patientId: string; departmentId: string }>('ehr:department-enrolments');
+  const { patientId, departmentId } = enrolments.get(enrolmentId) ?? {};
+  const asked = ['ehr:psych-risk-assessments', 'ehr:psych-measures'].flatMap(name =>
+    call.table<{ patientId: string; enrolmentId: string }>(name).by('patientId', patientId ?? ''),
+  );
+  return (
+    asked.some(each => enrolments.get(each.enrolmentId)?.departmentId === departmentId) &&
+    suicideRiskOf(call, patientId) !== undefined
+  );
+}
+
 /** The level follows from what was recorded; where nobody has looked there is none. */
 export function riskLevelOf(call: Call, enrolmentId: string): RiskLevel | undefined {
   const factors = factorsOf(call, enrolmentId);
+  if (isSuicidalHere(call, enrolmentId)) return 'critical';
   if (factors.length === 0) return undefined;
   const worst = Math.max(0, ...factors.map(each => LEVELS.indexOf(severityOf(each) ?? 'low')));
   return LEVELS[worst];

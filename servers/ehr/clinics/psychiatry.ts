@@ -16,6 +16,7 @@ import {
   totalOf,
   unassessedSelfHarm,
 } from '#servers/shared/mentalHealth';
+import { tellingOfRisk } from '#servers/shared/riskNews';
 
 const ITEMS: Readonly<Record<string, readonly string[]>> = {
   phq9: [
@@ -85,12 +86,14 @@ function addMeasure(call: Call) {
   if (answers.length !== ITEMS[instrument]?.length || !answers.every(each => [0, 1, 2, 3].includes(each)))
     refuse(400, 'Every question needs an answer from 0 to 3');
   noteClinic(call, enrolment, 'create', INSTRUMENTS[instrument]!.label);
-  const made = call.table<PsychMeasure>('psych-measures').add({
-    ...common,
-    instrument,
-    answers,
-    administeredOn: String(call.body.administeredOn),
-  });
+  const made = tellingOfRisk(call, enrolment, () =>
+    call.table<PsychMeasure>('psych-measures').add({
+      ...common,
+      instrument,
+      answers,
+      administeredOn: String(call.body.administeredOn),
+    }),
+  );
   const total = totalOf(made);
   return {
     id: made._id,
@@ -124,16 +127,18 @@ function addAssessment(call: Call) {
   const days = REVIEWED_AFTER[overall];
   const review = nextReviewOn ?? (days && daysLater(assessedOn!, days));
   noteClinic(call, enrolment, 'create', 'Risk assessment');
-  const made = call.table<RiskAssessment>('psych-risk-assessments').add({
-    ...call.body,
-    ...common,
-    assessedOn: assessedOn!,
-    riskToSelf: riskToSelf!,
-    riskToOthers: riskToOthers!,
-    selfNeglect: selfNeglect!,
-    overall,
-    nextReviewOn: review || undefined,
-  });
+  const made = tellingOfRisk(call, enrolment, () =>
+    call.table<RiskAssessment>('psych-risk-assessments').add({
+      ...call.body,
+      ...common,
+      assessedOn: assessedOn!,
+      riskToSelf: riskToSelf!,
+      riskToOthers: riskToOthers!,
+      selfNeglect: selfNeglect!,
+      overall,
+      nextReviewOn: review || undefined,
+    }),
+  );
   const isLatest = latestRisk(assessmentsOf(call, enrolment))?._id === made._id;
   const expected = openFollowUps(call, enrolment._id).filter(({ notes }) => notes === REVIEW);
   endExpected(call, expected, assessedOn!, isLatest ? (review ? 'rescheduled' : 'cancelled') : undefined);
