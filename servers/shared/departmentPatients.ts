@@ -50,6 +50,10 @@ function seenHere(call: Call, { patientId, departmentId }: Pick<Enrolment, 'pati
   );
 }
 
+/** Enrolling somebody is not seeing them. */
+export const lastSeenOf = (call: Call, row: Enrolment): string =>
+  [row.lastSeenAt ?? '', seenHere(call, row)].sort().at(-1) ?? '';
+
 /**
  * What somebody was expected for before a moment and did not come to. A visit written down as missed stays among them until
  * another one is planned, or they were seen here: else nobody would look for them any more.
@@ -125,7 +129,7 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     doctorId: encounter?.doctorId,
     doctorName: encounter?.doctorName,
     inDepartmentClinician: doctor ? doctor.departmentId === row.departmentId : undefined,
-    lastSeenAt: [row.lastSeenAt ?? '', seenHere(call, row)].sort().at(-1),
+    lastSeenAt: lastSeenOf(call, row),
     lastVisitAt: lastVisit(call, row) ?? row.lastSeenAt,
     admission:
       encounter?.bedId && encounter.type === 'IPD'

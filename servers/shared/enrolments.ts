@@ -58,7 +58,6 @@ export function enrolOnce(call: Call, fields: NewEnrolment): Enrolment {
   return enrolmentsOf(call).add({
     status: 'active',
     enrolledAt: now,
-    lastSeenAt: now,
     tags: [],
     ...fields,
     deptRegNo: `${department.code}-${String(next).padStart(4, '0')}`,

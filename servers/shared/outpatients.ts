@@ -1,4 +1,5 @@
 import type { Call } from '../kit/routes';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Department } from '../sample/places';
 import { isSwitchedOff } from './departmentFigures';
@@ -12,9 +13,39 @@ interface Arrival {
   sourceType: 'appointment' | 'assignment';
 }
 
+/** Who went home: the visit that their check-in opened ends with the appointment, unless a doctor works in it. */
+export function endOwnVisit(call: Call, patientId: string, isOver = (_visit: Encounter) => true): void {
+  const stays = call.table<Encounter>('encounters');
+  for (const visit of stays.by('patientId', patientId))
+    if (
+      visit.status === 'active' &&
+      visit.facilityId === call.facilityId &&
+      visit.openedBy === 'appointment' &&
+      !visit.isOpenVisit &&
+      !visit.draft &&
+      isOver(visit)
+    )
+      stays.update(visit._id, { status: 'completed', endedAt: new Date().toISOString() });
+}
+
+/** Says who looks after somebody in a department: nobody has come by that. */
+export function enrolAt(call: Call, { patientId, departmentId, doctorId, sourceType }: Arrival): void {
+  const department = call.table<Department>('departments').get(departmentId);
+  if (departmentId && department && !isSwitchedOff(department))
+    enrolOnce(call, {
+      patientId,
+      departmentId,
+      sourceType: 'walk_in',
+      sourceRecordType: sourceType === 'appointment' ? 'appointment' : 'care_assignment',
+      assignedOfficerId: doctorId,
+    });
+}
+
 /** Makes somebody a patient of a department; who is not in the hospital yet has a visit from then on. */
 export function receivePatient(call: Call, arrival: Arrival): void {
   const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
+  // One of another day would hide that they came again.
+  endOwnVisit(call, patientId, visit => dayThere(call, visit.startedAt) < todayOf(call));
   const startedAt = new Date().toISOString();
   const stays = call.table<Encounter>('encounters');
   const department = call.table<Department>('departments').get(departmentId);
@@ -33,12 +64,5 @@ export function receivePatient(call: Call, arrival: Arrival): void {
     };
     stays.add(visit);
   }
-  if (departmentId && department && !isSwitchedOff(department))
-    enrolOnce(call, {
-      patientId,
-      departmentId,
-      sourceType: 'walk_in',
-      sourceRecordType: sourceType === 'appointment' ? 'appointment' : 'care_assignment',
-      assignedOfficerId: doctorId,
-    });
+  enrolAt(call, arrival);
 }

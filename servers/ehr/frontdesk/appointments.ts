@@ -10,7 +10,7 @@ import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
-import { receivePatient } from '#servers/shared/outpatients';
+import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
 
 const table = (call: Call) => call.table<Appointment>('appointments');
@@ -156,6 +156,7 @@ function step(name: string) {
     const { status: _status, ...body } = call.body;
     if (name === 'check-in' && row.patientId)
       receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
+    if (name === 'complete' && row.patientId) endOwnVisit(call, row.patientId);
     return shown(
       call,
       table(call).update(row._id, { ...body, status: to, [stamp]: new Date().toISOString() }),

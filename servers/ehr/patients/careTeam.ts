@@ -7,7 +7,7 @@ import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/careTeam';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { enrolmentsOf } from '#servers/shared/enrolments';
-import { receivePatient } from '#servers/shared/outpatients';
+import { enrolAt, receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 
 type OfPatient = Call<'id'>;
@@ -93,14 +93,16 @@ function assign(call: OfPatient) {
       userId: String(doctor.id),
       name: `${doctor.firstName} ${doctor.lastName}`,
     });
-  if (startOpdVisit || (role === 'primary' && departmentId))
-    receivePatient(call, {
-      patientId: patient._id,
-      departmentId,
-      doctorId: String(doctor.id),
-      doctorName: `${doctor.firstName} ${doctor.lastName}`,
-      sourceType: 'assignment',
-    });
+  const arrival = {
+    patientId: patient._id,
+    departmentId,
+    doctorId: String(doctor.id),
+    doctorName: `${doctor.firstName} ${doctor.lastName}`,
+    sourceType: 'assignment',
+  } as const;
+  // Who looks after somebody can be decided while they are at home.
+  if (startOpdVisit) receivePatient(call, arrival);
+  else if (role === 'primary') enrolAt(call, arrival);
   return answer({ success: true, data: shown(call, added) }, 201);
 }
 

@@ -4,6 +4,7 @@ import type { Call } from '../../kit/routes';
 import type { Fields } from '../../kit/table';
 import type { Patient } from '../../sample/patients';
 import type { Department } from '../../sample/places';
+import { lastSeenOf } from '../departmentPatients';
 import { enrolmentsOf } from '../enrolments';
 import { requestsOf } from '../laboratory';
 import { groupsOf, mean, type ReportDays } from '../reports/days';
@@ -28,6 +29,7 @@ export function clinicVisits(call: Call, days: ReportDays, module: string): Fiel
   const own = departmentsAsked(call, module);
   const seen = own
     .flatMap(id => enrolmentsOf(call).by('departmentId', id))
+    .map(each => Object.assign({}, each, { lastSeenAt: lastSeenOf(call, each) }))
     .filter(({ lastSeenAt }) => days.isIn(lastSeenAt));
   const people = seen.map(each => personAt(call, each.patientId, each.lastSeenAt));
   const newVisits = seen.filter(({ enrolledAt }) => days.isIn(enrolledAt)).length;

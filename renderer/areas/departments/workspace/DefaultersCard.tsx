@@ -1,7 +1,6 @@
 import { Text } from '@mantine/core';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
-import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { staffDisplayName } from '#ui/inputs/staffDirectory';
@@ -9,9 +8,9 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { CONTACT_OUTCOMES } from '../record/recordWords';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
-import { bedText } from '../services/enrolment';
 import type { Defaulter } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
+import { Whereabouts } from '../shared/Whereabouts';
 
 interface DefaultersCardProps {
   departmentId: string;
@@ -29,12 +28,6 @@ export function lastContactText({ lastContactAt, lastContactOutcome }: Defaulter
   if (!lastContactAt) return 'never';
   const outcome = CONTACT_OUTCOMES.label(lastContactOutcome).toLowerCase();
   return [formatDay(lastContactAt), outcome].filter(Boolean).join(', ');
-}
-
-/** Whoever lies here, or came another day, need not be called at home. */
-function Whereabouts({ of: { admission, lastSeenAt, oldestDueAt } }: { of: Defaulter }) {
-  if (admission) return <Tag color="blue">In hospital: {bedText(admission)}</Tag>;
-  return lastSeenAt > oldestDueAt ? <Tag color="blue">Seen here {formatDay(lastSeenAt)}</Tag> : null;
 }
 
 /** Who was expected and did not come; nobody else calls them. */

@@ -48,8 +48,8 @@ export async function assignToPatient(row: DirectoryRow, decision: StaffDecision
   if (stay) {
     await encountersService.assignDoctor({ ...stay, doctorId });
   } else {
-    const where = departmentId ? { departmentId } : !isInside && { startOpdVisit: true };
-    await assignClinician(patientId, { doctorId, role: 'primary', ...where });
+    // The desk assigns whoever stands before it.
+    await assignClinician(patientId, { doctorId, role: 'primary', departmentId, startOpdVisit: !isInside });
   }
   const who = nurse ? 'Doctor and nurse assigned' : 'Doctor assigned';
   return isInside ? `${who}.` : `${who} — patient is now OPD.`;

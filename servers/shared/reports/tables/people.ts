@@ -5,6 +5,7 @@ import type { Call } from '../../../kit/routes';
 import type { Fields, Row } from '../../../kit/table';
 import type { Patient } from '../../../sample/patients';
 import type { Department } from '../../../sample/places';
+import { lastSeenOf } from '../../departmentPatients';
 import { type Enrolment, enrolmentsOf, statusNow } from '../../enrolments';
 import type { ReportDays } from '../days';
 
@@ -88,7 +89,7 @@ export const clinicRegister =
             sex: inWords(patient?.gender ?? ''),
             age: ageOf(patient?.dateOfBirth),
             enrolled: row.enrolledAt,
-            lastSeen: row.lastSeenAt,
+            lastSeen: lastSeenOf(call, row),
             status: inWords(statusNow(row, patient)),
           };
         }),

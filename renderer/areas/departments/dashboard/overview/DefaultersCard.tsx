@@ -12,6 +12,7 @@ import { CONTACT_OUTCOMES } from '../../record/recordWords';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { Defaulter } from '../../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../../shared/phoneDisplay';
+import { isHereAfterAll, Whereabouts } from '../../shared/Whereabouts';
 import { daysLate } from '../../shared/workspaceRules';
 
 const columns: Column<Defaulter>[] = [
@@ -27,6 +28,7 @@ const columns: Column<Defaulter>[] = [
           {formatDay(row.oldestDueAt)}
           {(row.missedFollowUps ?? 0) > 1 && ` · ${row.missedFollowUps} missed`}
         </small>
+        <Whereabouts of={row} />
       </CellLines>
     ),
   },
@@ -41,7 +43,7 @@ const columns: Column<Defaulter>[] = [
               .filter(Boolean)
               .join(', ')
           : 'Never',
-      row => formatPhoneForDisplay(row.phone) || 'No phone recorded',
+      row => formatPhoneForDisplay(row.phone, { fallback: 'No phone recorded' }),
     ),
   },
 ];
@@ -80,7 +82,7 @@ export function DefaultersCard({ departmentId, onOpen, onAll }: DefaultersCardPr
         {({ patients, defaulterDays }) => (
           <DataTable<Defaulter>
             label="Missed follow-ups"
-            rows={patients}
+            rows={patients.toSorted((a, b) => Number(isHereAfterAll(a)) - Number(isHereAfterAll(b)))}
             columns={columns}
             rowKey={keyOf}
             people
