@@ -10,6 +10,8 @@ export interface IdentifiedPatient extends PatientLike {
   isDeceased?: unknown;
   /** What others must know, as servers send it with the record. */
   warnings?: unknown;
+  /** As servers send it with the record. */
+  pregnancy?: unknown;
 }
 
 /** "12 May 1980 (44 y)", "≈ 45 y" for a guess, "Age not known". */

@@ -6,6 +6,7 @@ import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
+import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { shownPatient } from '#servers/shared/shownPatient';
 
 const DAY = 86_400_000;
@@ -14,7 +15,8 @@ const EVENTS = 'imaging-events';
 
 const shown = (call: Call, request: Row): Fields => ({
   ...request,
-  patient: shownPatient(call, request.patientId),
+  // Whoever takes the picture has to ask before rays reach a child.
+  patient: { ...shownPatient(call, request.patientId), pregnancy: pregnancyNow(call, request.patientId) },
 });
 
 const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;

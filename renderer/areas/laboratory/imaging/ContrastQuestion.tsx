@@ -2,6 +2,18 @@ import { Alert } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import type { Fields } from '#core/kit/answers';
+import { radiationDoubt } from '../services/radiation';
+import type { WorklistRow } from './worklistRules';
+
+/** Whoever takes the picture may be the first to whom she can say it. */
+export const RadiationQuestion = ({ row: { modality, patient } }: { row: WorklistRow }) => {
+  const doubt = radiationDoubt(modality, patient.pregnancy);
+  return doubt ? (
+    <Alert color="critical" title="Pregnant" role="alert" mb="sm">
+      {doubt} Ask the doctor who ordered it.
+    </Alert>
+  ) : null;
+};
 
 /** Contrast medium can kill whoever does not tolerate it: what is known is read before it is given. */
 export function ContrastQuestion({ patient }: { patient: Fields }) {

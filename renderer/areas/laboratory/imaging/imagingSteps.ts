@@ -1,15 +1,17 @@
 import { createElement } from 'react';
+import { type PregnancyNow, pregnancyText } from '#core/clinical/pregnancy';
 import { nameWithMark } from '#core/display/babies';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
+import { radiationDoubt } from '../services/radiation';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { doubtAboutTime } from './appointments/appointmentRules';
-import { ContrastQuestion } from './ContrastQuestion';
+import { ContrastQuestion, RadiationQuestion } from './ContrastQuestion';
 import { isReferred, known, toWorklistRow, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
@@ -112,11 +114,16 @@ const begin = {
   failed: NOT_UPDATED,
 } as const;
 const needsContrast = (row: WorklistRow) => !isReferred(row) && row.requiresContrast;
-const start = step({ ...begin, when: row => !needsContrast(row) });
-const startWithContrast = step({
+const isAskedAbout = (row: WorklistRow) =>
+  needsContrast(row) || radiationDoubt(row.modality, row.patient.pregnancy) !== '';
+const start = step({ ...begin, when: row => !isAskedAbout(row) });
+const startWithQuestion = step({
   ...begin,
-  when: needsContrast,
-  show: ({ patient }) => createElement(ContrastQuestion, { patient: { ...patient } }),
+  when: isAskedAbout,
+  show: row => [
+    createElement(RadiationQuestion, { key: 'rays', row }),
+    needsContrast(row) && createElement(ContrastQuestion, { key: 'contrast', patient: { ...row.patient } }),
+  ],
   submit: 'Start the examination',
 });
 
@@ -190,10 +197,10 @@ const OWN: Steps = {
   requested: [
     scheduleOwn,
     { ...start, tone: undefined },
-    { ...startWithContrast, tone: undefined },
+    { ...startWithQuestion, tone: undefined },
     cancelRequest,
   ],
-  scheduled: [start, startWithContrast, reschedule, noShow, cancelAppointment],
+  scheduled: [start, startWithQuestion, reschedule, noShow, cancelAppointment],
   no_show: [scheduleOwn, cancelRequest],
 };
 const REFERRED: Steps = {
@@ -221,6 +228,7 @@ export const aboutExamination = (row: WorklistRow): string =>
     patientAge(row.patient),
     known(row.refId),
     examinationOf(row),
+    isRecord(row.patient.pregnancy) && pregnancyText(row.patient.pregnancy as PregnancyNow),
   ]
     .filter(Boolean)
     .join(' · ');

@@ -1,7 +1,9 @@
 import { formatDay, formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import { badgeColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
+import { radiationDoubt } from '../services/radiation';
 import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../shared/requests/turnaround';
 import { isReferred, known, stageOf, type WorklistRow } from './worklistRules';
@@ -42,6 +44,7 @@ export const examinationColumn: Column<WorklistRow> = {
     <span className="lab-two">
       <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />
       <span>{known(row.bodyPart) || (isReferred(row) && row.clinicalNotes)}</span>
+      {radiationDoubt(row.modality, row.patient.pregnancy) && <Tag color="critical">Pregnant</Tag>}
     </span>
   ),
 };

@@ -3,6 +3,7 @@ import { imagingRequestsService } from '#areas/laboratory/services/imagingReques
 import { RADIOLOGY_MODALITIES } from '#areas/laboratory/shared/imaging/imagingWords';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import { type DiagnosisOption, icd10CodeOf } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { idOf } from '#core/kit/answers';
@@ -26,6 +27,7 @@ import './order-dialogs.css';
 export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: OrderDialogProps) {
   const patientId = idOf(patient);
   const { allergies } = usePatientAllergies(patient);
+  const record = usePatientRecord(patientId);
   const earlier = useLoaded({
     choice: [patientId],
     when: patientId !== '',
@@ -36,7 +38,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
     first: EMPTY_IMAGING,
     save: async values => {
       if (!patientId) throw new Error('Patient ID is required to place an imaging order.');
-      await ask(imagingDoubts(values, allergies, earlier.data ?? []), {
+      await ask(imagingDoubts(values, allergies, earlier.data ?? [], record.data?.pregnancy), {
         title: `Order this examination for ${patientName(patient)} all the same?`,
         confirmLabel: 'Order it',
       });

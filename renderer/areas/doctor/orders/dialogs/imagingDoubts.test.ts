@@ -16,7 +16,19 @@ test.each([
   ['no contrast', { ...ct, requiresContrast: false }, allergicTo('X-ray dye'), ''],
   ['another medium', { ...ct, modality: 'mri' }, allergicTo('Iodine'), ''],
 ] as [string, typeof ct, AllergyState, string][])('%s', (_, wanted, allergies, said) => {
-  const doubts = imagingDoubts(wanted, allergies, [], NOW).join(' ');
+  const doubts = imagingDoubts(wanted, allergies, [], undefined, NOW).join(' ');
+  if (said) expect(doubts).toContain(said);
+  else expect(doubts).toBe('');
+});
+
+test.each([
+  ['ct_scan', { weeks: 36, days: 0 }, 'Pregnant, 36 weeks'],
+  ['ultrasound', { weeks: 36, days: 0 }, ''],
+  ['ct_scan', { bornAt: '2026-12-11' }, ''],
+  ['ct_scan', undefined, ''],
+])('%s, %j', (modality, pregnancy, said) => {
+  const wanted = { modality, bodyPart: 'Pelvis', laterality: '', requiresContrast: false };
+  const doubts = imagingDoubts(wanted, none, [], pregnancy, NOW).join(' ');
   if (said) expect(doubts).toContain(said);
   else expect(doubts).toBe('');
 });
@@ -24,7 +36,7 @@ test.each([
 test('the same examination is not ordered twice by a slip', () => {
   const plain = { modality: 'x_ray', bodyPart: 'Wrist', laterality: 'left', requiresContrast: false };
   const before = { ...plain, status: 'requested', createdAt: '2026-12-20T10:00:00Z' };
-  const asked = (...earlier: ImagingRequest[]) => imagingDoubts(plain, none, earlier, NOW).length;
+  const asked = (...earlier: ImagingRequest[]) => imagingDoubts(plain, none, earlier, undefined, NOW).length;
   expect(asked(before)).toBe(1);
   expect(asked({ ...before, laterality: 'right' }, { ...before, status: 'cancelled' })).toBe(0);
   expect(asked({ ...before, status: 'reported' })).toBe(0);

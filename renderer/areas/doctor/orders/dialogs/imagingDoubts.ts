@@ -1,6 +1,8 @@
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
+import { radiationDoubt } from '#areas/laboratory/services/radiation';
 import { allergyFindings } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
+import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import type { ImagingDraft } from './imagingRequest';
@@ -29,11 +31,15 @@ function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: Aller
   );
 }
 
-/** What has to be asked before an examination is ordered: contrast medium against an allergy, the same one twice. */
+/**
+ * What has to be asked before an examination is ordered: rays in a pregnancy, contrast medium against an allergy, the same
+ * one twice.
+ */
 export function imagingDoubts(
   wanted: Wanted,
   allergies: AllergyState,
   earlier: readonly ImagingRequest[],
+  pregnancy?: PregnancyNow,
   now = Date.now(),
 ): string[] {
   const again = earlier.find(request => {
@@ -45,6 +51,7 @@ export function imagingDoubts(
     return isSame && !WITHDRAWN.test(status) && (!REPORTED.test(status) || now - at < DAY);
   });
   return [
+    ...[radiationDoubt(wanted.modality, pregnancy)].filter(Boolean),
     ...contrastDoubts(wanted, allergies),
     ...(again
       ? [
