@@ -12,13 +12,15 @@ import {
   validateFormValues,
   validateRows,
 } from '#areas/forms/services/formRules';
+import { isOutgrown } from '#core/clinical/doseLimits';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { fileAnswer } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
-import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { letter } from './letter';
+import { latestWeight, pregnancyNow, readingsOf } from './patientNow';
 
 export const nameOf = ({ firstName, lastName }: { firstName: string; lastName: string }) =>
   `${firstName} ${lastName}`;
@@ -34,19 +36,28 @@ function ageDisplay(dateOfBirth: string): string {
   return months < 24 ? `${months} months` : `${Math.floor(months / 12)} years`;
 }
 
-/** What the record can fill in, by the names that the form builder offers. */
-function prefillSources(call: Call, patient: Patient, stay: Encounter | undefined): Fields {
-  const readings = call.table<Reading>('patient-vitals').by('patientId', patient._id);
-  const latest = (kind: string) => {
-    const [last] = readings
-      .filter(each => each.kind === kind)
-      .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt));
-    return last?.value;
+/** What was measured and still holds at this age, with its day: doses and scores are worked out with it. */
+function measuredOf(call: Call, patient: Patient) {
+  const height = readingsOf(call, patient._id).findLast(({ kind }) => kind === 'height');
+  const weight = latestWeight(call, patient._id);
+  const found = {
+    'vitals.weight': weight && { value: weight.kg, at: weight.at },
+    'vitals.height': height && { value: height.value, at: height.recordedAt },
   };
+  const ageDays = ageDaysOf(patient) ?? 0;
+  const kept = Object.entries(found).filter(([, each]) => each && !isOutgrown(each.at, ageDays));
+  return {
+    values: Object.fromEntries(kept.map(([source, each]) => [source, each?.value])),
+    days: Object.fromEntries(kept.map(([source, each]) => [source, each?.at])),
+  };
+}
+
+/** What the record can fill in, by the names that the form builder offers. */
+function prefillSources(measured: Fields, stay: Encounter | undefined): Fields {
   const diagnosis = stay && { system: 'icd10', code: stay.icdCode, display: stay.diagnosis };
   return {
-    'vitals.weight': latest('weight'),
-    'vitals.height': latest('height'),
+    'vitals.weight': measured['vitals.weight'],
+    'vitals.height': measured['vitals.height'],
     'encounter.reason': stay?.reasonForVisit,
     'encounter.diagnosis': diagnosis,
   };
@@ -58,6 +69,8 @@ export function formFacts(call: Call, patientId: string, encounterId?: unknown) 
   const stay = encounterOf(call, patientId, encounterId);
   const facility = call.table<{ name: string; address: string }>('facilities').get(call.facilityId);
   const isStay = stay?.type === 'IPD';
+  const measured = measuredOf(call, patient);
+  const pregnancy = pregnancyNow(call, patientId);
   return {
     patient,
     stay,
@@ -85,7 +98,9 @@ export function formFacts(call: Call, patientId: string, encounterId?: unknown) 
         std_recorded_by_role: call.user.roles[0],
       },
     } satisfies ClinicalFormContext,
-    prefillBySource: prefillSources(call, patient, stay),
+    prefillBySource: prefillSources(measured.values, stay),
+    prefillDaysBySource: measured.days,
+    isPregnant: pregnancy !== undefined && !pregnancy.bornAt,
   };
 }
 

@@ -117,6 +117,8 @@ export function missingForms(
     const place = form.placements.find(
       each =>
         isOffered(each, facts, where) &&
+        // Of a woman whom nobody has asked it is offered, and keeps nobody here.
+        (!each.audience?.pregnant || facts.isPregnant) &&
         each.requirement === 'required' &&
         each.frequency !== 'once_per_day' &&
         each.touchpoint.startsWith(places) &&

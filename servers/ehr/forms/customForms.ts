@@ -90,7 +90,7 @@ function available(call: Call) {
       name: liveNameOf(form),
       version: form.currentVersion,
       placementId: place.placementId,
-      requirement: place.requirement,
+      requirement: place.audience?.pregnant && !facts.isPregnant ? 'optional' : place.requirement,
       frequency: place.frequency,
       state: isDone ? (isToday ? 'done_today' : 'done') : 'not_started',
       canAddAnother: !inTheWay,
@@ -368,12 +368,13 @@ export default routes('everybody', ehr => {
     'context',
     call => {
       const definition = versionOf(formOf(call), call.query.version);
-      const { context, prefillBySource } = formFacts(
+      const { context, prefillBySource, prefillDaysBySource } = formFacts(
         call,
         String(call.query.patientId),
         call.query.encounterId,
       );
-      return { ...context, prefill: prefillOf(definition, prefillBySource) };
+      const prefillDays = prefillOf(definition, prefillDaysBySource);
+      return { ...context, prefill: prefillOf(definition, prefillBySource), prefillDays };
     },
     feature,
   );
@@ -429,8 +430,8 @@ export default routes('everybody', ehr => {
     'breakGlass',
     call => {
       const entry = entries(call).need(call.params.id);
-      const reason = String(call.body.reason ?? '').trim();
       const departmentId = keeperOf(call, entry);
+      const reason = String(call.body.reason ?? '').trim();
       if (reason.length < 10) refuse(400, 'Say why in at least 10 characters.');
       if (!isDoctor(call.user)) refuse(403, 'Only doctors may open restricted entries');
       noteActivity(call, {

@@ -155,6 +155,8 @@ export interface ClinicalFormContext {
   /** What the record itself knows: who records, when, where. */
   core?: FormAnswers;
   prefill?: FormAnswers;
+  /** When each of them was measured, where it was. */
+  prefillDays?: Readonly<Record<string, string>>;
   /** Made up on this device, without the server. */
   offline?: boolean;
   prefillAt?: string | null;

@@ -16,10 +16,16 @@ const HIDDEN = 'Hidden for these answers by its show/hide rule';
 interface FieldPlaceProps extends FormInputProps {
   isHidden: boolean;
   isFromRecord: boolean;
+  recordedOn: string;
 }
 
 /** A form of hundreds of questions draws only the one that changes. */
-const FieldPlace = memo(function FieldPlace({ isHidden, isFromRecord, ...props }: FieldPlaceProps) {
+const FieldPlace = memo(function FieldPlace({
+  isHidden,
+  isFromRecord,
+  recordedOn,
+  ...props
+}: FieldPlaceProps) {
   return (
     <div
       className="cf-field"
@@ -28,7 +34,7 @@ const FieldPlace = memo(function FieldPlace({ isHidden, isFromRecord, ...props }
       title={isHidden ? HIDDEN : undefined}
     >
       <ClinicalFormField {...props} />
-      {isFromRecord && <p className="cf-help">From the record. Check it.</p>}
+      {isFromRecord && <p className="cf-help">From the record{recordedOn && `, ${recordedOn}`}. Check it.</p>}
     </div>
   );
 });
@@ -87,6 +93,7 @@ export function FormSectionView(props: FormSectionViewProps) {
                   band={band}
                   isHidden={isHidden}
                   isFromRecord={mode === 'edit' && filling.isFromRecord(field.code)}
+                  recordedOn={filling.recordedOn(field.code)}
                   error={filling.errors[field.code]}
                   disabled={mode === 'blank' || isHidden || isDerived(field)}
                   onChange={filling.answer}

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { computeForm } from '../../services/formComputation';
 import type {
@@ -138,12 +138,17 @@ export function useFormFilling(props: Filling) {
   };
 
   const unsaved = rows !== startRows || haveChanged(start, answers);
-  useKeptTyping(keepAs, keepAs && unsaved ? ({ answers, rows } satisfies KeptForm) : undefined);
+  const forget = useKeptTyping(
+    keepAs,
+    keepAs && unsaved ? ({ answers, rows } satisfies KeptForm) : undefined,
+  );
 
   return {
     answers,
     worked,
     /** Nobody has entered or changed it here: a weight may be of last year. */
+    /** Of which day a value from the record is. */
+    recordedOn: (code: string) => formatDay(context?.prefillDays?.[code], 'short', ''),
     isFromRecord: (code: string) => {
       const filledIn = answerOf(prefill ?? NONE, code);
       return !isEmptyAnswer(filledIn) && answers[code] === filledIn && initialValues?.[code] === undefined;
@@ -164,6 +169,7 @@ export function useFormFilling(props: Filling) {
     entry,
     /** What stands there now is kept elsewhere: leaving loses nothing. */
     keep: () => {
+      forget();
       setStart(answers);
       setStartRows(rows);
     },
