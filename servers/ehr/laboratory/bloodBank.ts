@@ -9,6 +9,8 @@ import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
 import { hasExpired, unitState } from '#servers/shared/bloodUnits';
+import { notify } from '#servers/shared/notifications';
+import { nurseOf, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { staffHere } from '#servers/shared/staffPerson';
 
@@ -191,6 +193,16 @@ function issue(call: Call<'id'>) {
   }
   const { _id, patientId, patientNameSnapshot } = request;
   const { unitNumber, bloodGroup, component } = unit;
+  // Those whom the request names may work elsewhere by now.
+  for (const nurse of nurseOf(call, patientId, request.facilityId))
+    notify(call, nurse, {
+      title: 'Blood is on its way',
+      message: `${unitNumber} for ${String(patientNow(call, patientId).patientName)}`,
+      type: 'transfusion',
+      priority: 'urgent',
+      patientId,
+      facilityId: request.facilityId,
+    });
   return call.table('blood-issue-records').add({
     status: 'issued',
     issuedAt: new Date().toISOString(),

@@ -1,4 +1,6 @@
 import { Alert, Checkbox, Select, TextInput } from '@mantine/core';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { allergiesInWords } from '#core/clinical/allergyState';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime, otherClockNote } from '#core/display/facilityTime';
 import { listOf } from '#core/kit/answers';
 import { choiceOf } from '#ui/dialogs/choiceOf';
@@ -63,6 +65,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
     onDone: onClose,
   });
   const prompt = usePrompt();
+  const known = usePatientAllergies({ _id: patientId, allergies });
   const { diet, fasting, from, until } = draft.values;
   const isPaused = fasting && pausesFast(line, from);
   const begins = from ? `${formatOpsDateShort(from)} ${from.slice(11)}` : 'now';
@@ -81,7 +84,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
         facts={[
           ['Bed', [bedLabel, ward.name].filter(Boolean).join(', ')],
           ['ID', mrn],
-          ['Allergies', allergies.join(', ') || 'None recorded'],
+          ['Allergies', allergiesInWords(known.allergies)],
           ['Theatre', booked],
         ]}
       />
