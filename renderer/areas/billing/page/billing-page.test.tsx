@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -115,12 +116,11 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   await page.getByRole('option').first().click();
   await userEvent.type(page.getByLabelText('Discount'), '12.5');
   expect(await seriousFindings()).toEqual([]);
-  // Written, but nobody hears of it: pressed again, it is the same invoice and no second one.
+  // Written, but nobody hears of it: what is sent once more is the same invoice, and no second one.
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: '/invoicing/invoices', times: 1 });
   await button('Create invoice').click();
-  await expect.element(page.getByRole('alert').first()).toBeVisible();
-  await button('Create invoice').click();
   await expect.element(button('New invoice')).toBeVisible();
+  await apiClient.syncPending({ force: true });
   const made = (await world.records<Fields>('ehr', 'invoices')).filter(each => each.encounterId === stay._id);
   expect(made).toMatchObject([{ patientId: who._id, discountPercentage: 12.5, status: 'pending' }]);
 });
