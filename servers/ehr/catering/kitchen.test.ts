@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { CATERING_ROUTES, type CateringRoute } from '#areas/catering/services/cateringRoutes';
+import { addDays } from '#core/kit/dates';
 import { fillPath } from '#core/kit/paths';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
@@ -201,6 +202,36 @@ test('stock is corrected with a reason and the supervisor’s word, never by a n
   expect(movements.at(-1)?.balanceAfter).toBe(Number(item.balance) - 1 + 6 + 2);
   const orders = (await supervisor('requisitions')).data as unknown as Fields[];
   expect(orders.find(({ _id }) => _id === order!._id)).toMatchObject({ status: 'part_received' });
+});
+
+test('a dinner that nobody has signed for by midnight can be signed for until breakfast leaves', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const wardId = await surgicalWard();
+  const { date: today } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const [settings] = await world.records('ehr', 'catering-settings');
+  const of = (date: string, meal: string) => ({
+    _id: `${wardId}.${date}.${meal}`,
+    date,
+    wardId,
+    meal,
+    facilityId: settings!.facilityId,
+    dispatchedAt: new Date().toISOString(),
+  });
+  const date = addDays(today, -1);
+  await world.put('ehr', 'meal-deliveries', [
+    { ...of(today, 'breakfast'), dispatchedAt: undefined },
+    { ...of(date, 'dinner'), receivedAt: undefined },
+  ]);
+  const late = async () => [
+    (await nurse('wardMeals', [wardId])).data.lateTrolleys,
+    (await kitchen('today', [], `?date=${today}`)).data.lateTrolleys,
+  ];
+  expect(await late()).toMatchObject([[{ date, meal: 'dinner' }], [{ wardId, wardName: 'Surgical Ward' }]]);
+  await world.put('ehr', 'meal-deliveries', [of(today, 'breakfast')]);
+  expect(await late()).toEqual([[], []]);
+  await world.put('ehr', 'meal-deliveries', [{ ...of(today, 'breakfast'), dispatchedAt: undefined }]);
+  await nurse('receiveDelivery', [`${date}.dinner`, wardId], { outcome: 'correct' });
+  expect(await late()).toEqual([[], []]);
 });
 
 test('a receipt on paper of after midnight belongs to the night in which the trolley came', async () => {

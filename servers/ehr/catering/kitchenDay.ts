@@ -6,7 +6,7 @@ import { sampleId } from '#servers/kit/sample';
 import type { Fields } from '#servers/kit/table';
 import { UNSERVED } from '#servers/sample/catering';
 import { harbour } from '#servers/sample/facilities';
-import { countFor, countNow, countsOf, openMeal } from '#servers/shared/catering/board';
+import { countFor, countNow, countsOf, lateTrolleys, openMeal } from '#servers/shared/catering/board';
 import { addDaysIso } from '#servers/shared/catering/days';
 import {
   changeSettings,
@@ -93,7 +93,14 @@ function today(call: Call): Fields {
     .table('catering-requests')
     .by('date' as '_id', date)
     .filter(each => each.facilityId === call.facilityId && each.status === 'accepted');
-  return { ...count, meals, pendingAmendments, requests, stats: { meals: count.totals.meals } };
+  return {
+    ...count,
+    meals,
+    pendingAmendments,
+    requests,
+    lateTrolleys: lateTrolleys(call),
+    stats: { meals: count.totals.meals },
+  };
 }
 
 const COUNTED = ['meals', 'normal', 'soft', 'special', 'fasting'];

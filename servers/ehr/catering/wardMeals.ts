@@ -4,7 +4,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn } from '#servers/kit/table';
 import { bedStatements, patientDiets } from '#servers/sample/catering';
 import type { Encounter } from '#servers/sample/encounters';
-import { sumOf, toldOnSigning, wardRowOf } from '#servers/shared/catering/board';
+import { lateTrolleys, sumOf, toldOnSigning, wardRowOf } from '#servers/shared/catering/board';
 import {
   clockOf,
   mealsOf,
@@ -64,6 +64,7 @@ function wardMeals(call: Call<'ward'>): Fields {
       ...slot,
       delivery: deliveriesOf(call).get(deliveryId(ward._id, date, slot.meal)),
     })),
+    lateTrolleys: lateTrolleys(call).filter(({ wardId }) => wardId === ward._id),
     lines: lines.map(shownLine),
     statement: statement && {
       signedAt: statement.signedAt,

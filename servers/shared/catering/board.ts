@@ -4,7 +4,7 @@ import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { mealInHand } from '#areas/catering/services/mealInHand';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { dayText } from './days';
+import { addDaysIso, dayText } from './days';
 import { clockOf, servedWards, type WardHere } from './kitchen';
 import {
   amendmentsFor,
@@ -17,6 +17,7 @@ import {
   isSigned,
   mealFor,
   type ServedLine,
+  type StoredDelivery,
   servedMeals,
   statementOf,
   type Told,
@@ -159,6 +160,22 @@ export function wardRowOf(
     pendingAmendments: amendments.filter(each => !each.acknowledgedAt).length,
     delivery: deliveriesOf(call).get(deliveryId(ward._id, date, meal)),
   };
+}
+
+/**
+ * Yesterday's trolleys for which nobody has signed, until today's breakfast leaves: a dinner that comes late is eaten, and
+ * signed for, after midnight.
+ */
+export function lateTrolleys(call: Call): (StoredDelivery & { wardName: string })[] {
+  const { date: today } = clockOf(call);
+  const yesterday = addDaysIso(today, -1);
+  const of = (date: string, wardId: string) =>
+    CATERING_MEALS.flatMap(meal => deliveriesOf(call).get(deliveryId(wardId, date, meal)) ?? []);
+  return servedWards(call).flatMap(({ _id, name }) => {
+    if (of(today, _id).some(({ dispatchedAt }) => dispatchedAt)) return [];
+    const last = of(yesterday, _id).findLast(({ dispatchedAt }) => dispatchedAt);
+    return last && !last.receivedAt ? [Object.assign({ wardName: name }, last)] : [];
+  });
 }
 
 /** The first meal that has not reached every ward, or a later one that is closed already. */

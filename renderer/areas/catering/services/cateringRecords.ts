@@ -238,6 +238,16 @@ const bedsInWords = (record: Fields) => ({
 });
 
 /** The kitchen's day for one meal. */
+/** One of yesterday for which its ward has not signed. */
+const lateTrolley = (record: Fields) => ({
+  date: text('date')(record).slice(0, 10),
+  meal: code('meal')(record),
+  wardId: reference('wardId', 'ward')(record),
+  wardName: text('wardName', 'ward.name')(record),
+  delivery: delivery(record),
+});
+export type LateTrolley = ReturnType<typeof lateTrolley>;
+
 export const readBoard = (record: Fields) => ({
   ...bedsInWords(record),
   date: text('date')(record).slice(0, 10),
@@ -252,6 +262,7 @@ export const readBoard = (record: Fields) => ({
   mealCount: asNumber(inside(record.stats).meals) ?? 0,
   /** What departments have ordered for this day. */
   requests: many(cateringRequest, 'requests')(record),
+  lateTrolleys: many(lateTrolley, 'lateTrolleys')(record),
 });
 export type Board = ReturnType<typeof readBoard>;
 
@@ -380,6 +391,7 @@ export const readWardMeals = (record: Fields) => ({
   date: text('date')(record).slice(0, 10),
   meals: many(mealSlot, 'meals')(record),
   lines: many(bedLine, 'lines')(record),
+  lateTrolleys: many(lateTrolley, 'lateTrolleys')(record),
   statement: part(
     (statement: Fields) => ({ ...statementState(statement), source: code('source')(statement) }),
     'statement',

@@ -23,7 +23,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import type { Board, WardRow } from '../services/cateringRecords';
+import type { Board, LateTrolley, WardRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { mealInHand } from '../services/mealInHand';
 import { useKitchen } from '../shared/kitchen';
@@ -36,7 +36,10 @@ import '../meals.css';
 
 type Paper = { title: string; report: string; params: Record<string, string> };
 /** With the meal for which it was opened: the board may go on to the next meanwhile. */
-type Open = { meal: string } & ({ kind: 'approve' } | { kind: 'receipt'; ward: WardRow });
+type Open = { meal: string } & (
+  | { kind: 'approve' }
+  | { kind: 'receipt'; date: string; ward: WardRow | LateTrolley }
+);
 
 /** A trolley changes within minutes, and so does who may eat. */
 const EVERY_MS = 15_000;
@@ -312,7 +315,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
               meal={meal}
               waitsSince={sentOf(shown).waitsSince}
               onNavigate={onNavigate}
-              onPaperReceipt={() => setOpen({ kind: 'receipt', ward: shown, meal })}
+              onPaperReceipt={() => setOpen({ kind: 'receipt', date: clock.day, ward: shown, meal })}
               onPrint={() => print('tray-labels', `Tray labels, ${shown.wardName}`, shown.wardId)}
               onClose={panel.close}
             />
@@ -327,6 +330,21 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
                 <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="sm">
                   <b>{wardName} has not signed.</b>{' '}
                   {using ? `Its count of ${using} stands in.` : 'There is no earlier count.'}
+                </Alert>
+              ))}
+              {shownBoard.lateTrolleys.map(late => (
+                <Alert key={late.wardId} color="warning" icon={<IconAlertTriangle size={18} />} mb="sm">
+                  <b>
+                    {late.wardName} has not signed for {mealWord(late.meal)} of{' '}
+                    {formatOpsDateShort(late.date)}.
+                  </b>{' '}
+                  <Button
+                    size="compact-sm"
+                    variant="white"
+                    onClick={() => setOpen({ kind: 'receipt', date: late.date, ward: late, meal: late.meal })}
+                  >
+                    Record paper receipt
+                  </Button>
                 </Alert>
               ))}
               {!shownBoard.menuPublished && (
@@ -392,7 +410,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
       {open?.kind === 'receipt' && (
         <PaperReceiptModal
           ward={open.ward}
-          date={clock.day}
+          date={open.date}
           meal={open.meal}
           reload={today}
           onClose={() => setOpen(undefined)}

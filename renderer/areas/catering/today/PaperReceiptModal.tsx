@@ -11,7 +11,7 @@ import { useKitchen } from '../shared/kitchen';
 import { mealWord } from '../vocabulary';
 
 interface PaperReceiptModalProps {
-  ward: WardRow;
+  ward: Pick<WardRow, 'wardId' | 'wardName' | 'delivery'>;
   date: string;
   meal: string;
   reload: { reload: () => Promise<void> };

@@ -14,7 +14,9 @@ import { trolleyChecks } from './wardMealRules';
 
 interface ReceiveTraysDialogProps {
   view: WardMealsView;
-  slot: WardMealSlot;
+  slot: Pick<WardMealSlot, 'meal' | 'delivery'>;
+  /** The day of the meal, where it is not today's. */
+  day?: string;
   userName: string;
   zone: string | undefined;
   reload: { reload: () => Promise<void> };
@@ -27,8 +29,12 @@ const OUTCOMES = [
 ];
 
 /** The trolley stands on the ward: a nurse looks at what could harm somebody, then signs for it. */
-export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose }: ReceiveTraysDialogProps) {
-  const { ward, date, lines } = view;
+export function ReceiveTraysDialog(props: ReceiveTraysDialogProps) {
+  const { view, slot, day, userName, zone, reload, onClose } = props;
+  const { ward } = view;
+  const date = day ?? view.date;
+  // Who lies there now, and what is cooked today, say nothing of yesterday's trays.
+  const lines = day ? [] : view.lines;
   const { meal, delivery } = slot;
   const { meals: trays, normal, soft, special } = countWardMeals(lines, meal);
   const { checks, fasting, milk } = trolleyChecks(lines, meal);
@@ -60,7 +66,9 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
       sub={[
         ward.name,
         `Dispatched ${formatOpsTime(delivery.dispatchedAt, zone)}${by}`,
-        `${trays} meals: ${normal} normal, ${soft} light or soft, ${special} special`,
+        day
+          ? formatOpsDateLong(day)
+          : `${trays} meals: ${normal} normal, ${soft} light or soft, ${special} special`,
       ].join(' · ')}
       size={720}
       onClose={onClose}

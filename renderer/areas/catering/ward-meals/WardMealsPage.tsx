@@ -4,7 +4,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { ageText } from '#core/display/ages';
 import { counted } from '#core/display/counts';
-import { formatOpsTime, minutesOf } from '#core/display/facilityTime';
+import { formatOpsDateShort, formatOpsTime, minutesOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -88,7 +88,7 @@ const columnsFor = (
 type Open =
   | { kind: 'diet'; line: WardBedLine; action?: AttentionItem['action'] }
   | { kind: 'sign' }
-  | { kind: 'receive'; slot: WardMealSlot }
+  | { kind: 'receive'; slot: Pick<WardMealSlot, 'meal' | 'delivery'>; day?: string }
   | { kind: 'menu' };
 
 /** The nurses’ half of the kitchen: diets and fasting, the day's statement, and the trolleys that come. */
@@ -231,7 +231,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 view={shown}
                 waiting={waiting}
                 zone={zone}
-                onReceive={arrived => setOpen({ kind: 'receive', slot: arrived })}
+                onReceive={(arrived, day) => setOpen({ kind: 'receive', slot: arrived, day })}
               />
               <StatementCard
                 view={shown}
@@ -276,6 +276,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
         <ReceiveTraysDialog
           view={data}
           slot={open.slot}
+          day={open.day}
           userName={userName}
           zone={zone}
           reload={view}
@@ -298,7 +299,7 @@ function Deliveries({
   waiting,
   zone,
   onReceive,
-}: CardProps & { onReceive: (slot: WardMealSlot) => void }) {
+}: CardProps & { onReceive: (slot: Pick<WardMealSlot, 'meal' | 'delivery'>, day?: string) => void }) {
   const stateOf = ({ meal, delivery, serveAt }: WardMealSlot) => {
     const here = waiting.find(({ fields }) => fields.meal === meal && fields.date === view.date);
     if (delivery.receivedAt) {
@@ -311,6 +312,25 @@ function Deliveries({
   return (
     <PageCard title="Deliveries">
       <ul className="ml-meals">
+        {view.lateTrolleys.map(late => {
+          const { date, meal, delivery } = late;
+          const here = waiting.find(({ fields }) => fields.meal === meal && fields.date === date);
+          return (
+            <li key={date}>
+              <b>
+                {mealLabel(meal)} of {formatOpsDateShort(date)}
+              </b>{' '}
+              {here
+                ? `Received ${formatOpsTime(asText(here.fields.at), zone)}, waiting to send`
+                : `Sent ${formatOpsTime(delivery.dispatchedAt, zone)}`}
+              {!here && (
+                <Button size="xs" onClick={() => onReceive(late, date)}>
+                  Receive {mealWord(meal)} of {formatOpsDateShort(date)}
+                </Button>
+              )}
+            </li>
+          );
+        })}
         {view.meals.map(slot => {
           const state = stateOf(slot);
           return (
