@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { medicationOrderOf } from '../services/medicationOrder';
+import { ContinueMedicine } from './ContinueMedicine';
+
+test('a paused medicine shows what has come up since, and goes on with a reason only', async () => {
+  const { world } = await startWork('doctor');
+  const { facilityId } = await world.signIn('doctor');
+  const person = { fullName: 'Ruth Hane', firstName: 'Ruth', lastName: 'Hane', gender: 'female', facilityId };
+  const [patient] = await world.put('ehr', 'patients', [
+    {
+      ...person,
+      dateOfBirth: '1956-03-11',
+      currentFacilityIds: [facilityId],
+      isActive: true,
+      allergies: ['Metformin'],
+    },
+  ]);
+  const patientId = String(patient!._id);
+  await world.put('ehr', 'lab-results', [
+    {
+      patientId,
+      facilityId,
+      testName: 'Creatinine',
+      value: 260,
+      unit: 'µmol/L',
+      resultedAt: new Date().toISOString(),
+    },
+  ]);
+  const line = {
+    medicationName: 'Metformin',
+    dosage: '500',
+    dosageUnit: 'mg',
+    route: 'oral',
+    frequency: 'twice_daily',
+  };
+  const [order] = await world.put('ehr', 'orders', [
+    { ...line, patientId, facilityId, kind: 'medication', status: 'paused' },
+  ]);
+  const onClose = vi.fn();
+  await render(
+    <VeltoProvider>
+      <ContinueMedicine order={medicationOrderOf(order as object)} name="Ruth Hane" onClose={onClose} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/Metformin allergy/)).toBeVisible();
+  await expect.element(page.getByText(/Not given with kidneys at \d+.mL per minute, under 30/)).toBeVisible();
+  const goOn = page.getByRole('button', { name: 'Continue' });
+  await expect.element(goOn).toBeDisabled();
+  await page.getByLabelText('Why it is given all the same').fill('Half the dose, watched');
+  await goOn.click();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  expect((await world.records('ehr', 'orders')).find(({ _id }) => _id === order!._id)).toMatchObject({
+    status: 'active',
+    allergyOverrideReason: 'Half the dose, watched',
+  });
+});
