@@ -3,10 +3,19 @@ import { findSession } from '../kit/accounts';
 import { Answer, fileAnswer, listed, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
 import type { Fields } from '../kit/table';
+import type { Patient } from '../sample/patients';
 import { type Study, studies, studyIdsOf } from '../sample/studies';
+import { isPatientHere } from '../shared/patientHere';
+import { needRight } from '../shared/rights';
 import { viewerPage } from '../shared/viewerPage';
 
-const table = (call: Call) => call.table<Study>('studies');
+const table = (call: Call) => call.table<Study & { facilityId?: string }>('studies');
+
+/** Whose pictures somebody may see: those of patients whose record is open here, and what this facility uploaded. */
+function isSeen(call: Call, { patientId, facilityId }: Study & { facilityId?: string }): boolean {
+  const patient = call.table<Patient>('ehr:patients').get(patientId);
+  return patient ? isPatientHere(call, patient) : !facilityId || facilityId === call.facilityId;
+}
 
 /** Every DICOM file says so after 128 bytes of its own choice. */
 const isDicom = (bytes: Buffer) => bytes.subarray(128, 132).toString('latin1') === 'DICM';
@@ -28,6 +37,18 @@ const instancesOf = (study: Study) =>
     ParentStudy: study._id,
   }));
 
+/** The study for whoever holds this session, by the same rules as with a header. */
+function studyFor(call: Call<'id'>, { session, account }: NonNullable<ReturnType<typeof findSession>>) {
+  const reader: Call = Object.create(call, {
+    user: { value: account },
+    session: { value: session },
+    facilityId: { value: session.facilityId },
+  });
+  needRight(reader, 'patient', 'read', 'Your role may not see pictures');
+  const study = table(reader).need(call.params.id);
+  return isSeen(reader, study) ? study : refuse(404, 'There is no such study here');
+}
+
 async function upload(call: Call): Promise<Fields> {
   const [file] = call.files;
   if (!file) refuse(400, 'Choose a file to upload');
@@ -39,6 +60,7 @@ async function upload(call: Call): Promise<Fields> {
     description: file.name.replace(/\.dcm$/i, ''),
     studyDate: new Date().toISOString(),
     instances: 1,
+    facilityId: call.facilityId,
   });
   await call.world.keepBytes(`dicom/${study._id}.1`, file.bytes);
   return { ID: `${study._id}.1`, ParentStudy: study._id, Status: 'Success' };
@@ -49,7 +71,12 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, pacs =>
   pacs.sample('studies', studies);
 
   pacs.post('/orthanc/upload', upload);
-  pacs.get('/orthanc/studies', call => table(call).all().map(inStore));
+  pacs.get('/orthanc/studies', call =>
+    table(call)
+      .all()
+      .filter(study => isSeen(call, study))
+      .map(inStore),
+  );
   pacs.get('/orthanc/studies/:id', call => inStore(table(call).need(call.params.id)));
   pacs.get('/orthanc/studies/:id/instances', call => instancesOf(table(call).need(call.params.id)));
   pacs.get('/orthanc/studies/:id/viewer-url', call => {
@@ -64,7 +91,7 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, pacs =>
   pacs.get('/studies', call => {
     const { patientId, modality } = call.query;
     const rows = patientId ? table(call).by('patientId', patientId) : table(call).all();
-    return listed(rows.filter(study => !modality || study.modality === modality));
+    return listed(rows.filter(study => (!modality || study.modality === modality) && isSeen(call, study)));
   });
   pacs.get(
     '/studies/uid/:uid',
@@ -86,6 +113,7 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, pacs =>
   pacs.get('/fhir/imaging-study', call =>
     table(call)
       .by('patientId', call.query.patientId)
+      .filter(study => isSeen(call, study))
       .map(study => ({
         resourceType: 'ImagingStudy',
         id: study._id,
@@ -101,8 +129,9 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, pacs =>
   pacs.get(
     '/viewer/:id',
     call => {
-      const isSignedIn = findSession(call.world, call.query.token ?? '') !== undefined;
-      const page = viewerPage(isSignedIn ? table(call).need(call.params.id) : undefined);
+      const found = findSession(call.world, call.query.token ?? '');
+      const isSignedIn = found !== undefined;
+      const page = viewerPage(found && studyFor(call, found));
       return new Answer(Buffer.from(page), isSignedIn ? 200 : 401, {
         'content-type': 'text/html; charset=utf-8',
         'referrer-policy': 'no-referrer',

@@ -3,8 +3,8 @@ import {
   type AccountRow,
   accountsOf,
   findAccount,
-  isPassword,
   isPlatformAdmin,
+  passwordAccount,
   roleName,
   sendMessage,
 } from '#servers/kit/accounts';
@@ -196,7 +196,8 @@ export default routes('everybody', ehr => {
       const rights = { twoStep: true, governs: countries };
       const known: AccountRow | undefined = findAccount(world, 'ehr', email);
       if (known) {
-        if (!isPassword(body.password, known.passwordHash)) refuse(400, 'The current password is not right.');
+        if (!passwordAccount(world, 'ehr', email, body.password))
+          refuse(400, 'The current password is not right.');
         accountsOf(world).update(known._id, { ...rights, roles: [...known.roles, ROLE] });
       } else {
         const person = { email, firstName, lastName, password: body.password, role: ROLE };

@@ -200,6 +200,7 @@ export function boxRow(call: Call, row: StoredReferral): Fields {
   return {
     ...row,
     id: row._id,
+    ...(isConfidential(call, row) && { confidential: true }),
     ...deadlinesOf(row),
     patientName: patient?.fullName,
     patientMrn: patient?.mrn,

@@ -44,6 +44,8 @@ export interface Referral extends Fields {
   /** Who owns it at the receiving side. */
   assignedToUserId?: string;
   assigneeName?: string;
+  /** From or to a clinic that keeps its patients to itself: devices keep no copy. */
+  confidential?: boolean;
   referringClinician?: { id?: string; name?: string };
   referrerName?: string;
   referredByName?: string;

@@ -164,12 +164,12 @@ export const referralsService = {
   delegate: async (
     id: string,
     body: { doctorId: string; notes?: string },
-    known?: Pick<Known, 'assigneeName'>,
+    known?: Pick<Referral, 'assigneeName' | 'confidential'>,
   ): Promise<Referral> => {
     const decidedOn = known && givenTo(id, known);
-    return referralOf(
-      await apiClient.patch(path`/referrals/${id}/delegate`, body, { collection, itemId: id, decidedOn }),
-    );
+    const { confidential } = known ?? {};
+    const about = { collection, itemId: id, decidedOn, confidential };
+    return referralOf(await apiClient.patch(path`/referrals/${id}/delegate`, body, about));
   },
 
   /** The facilities that a referral can name. */
