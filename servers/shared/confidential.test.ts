@@ -1,0 +1,117 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+import { harbour, hilltop } from '#servers/sample/facilities';
+
+async function open() {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const ask = async (as: string, path: string, method = 'GET', body?: object) => {
+    const { token } = await world.signIn(as);
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+    const url = path.startsWith('http') ? path : world.settings.apiBaseUrl + path;
+    const answer = await fetch(url, { method, headers, body: body && JSON.stringify(body) });
+    return { status: answer.status, text: await answer.text() };
+  };
+  const patients = await world.records('ehr', 'patients');
+  const patient = patients.find(each => each.facilityId === harbour._id && !each.isDeceased)!;
+  return { world, ask, patient };
+}
+
+test('a referral to the HIV clinic is for its members, its sender and its receiver, and in no list that devices keep', async () => {
+  const { world, ask, patient } = await open();
+  const departments = await world.records('ehr', 'departments');
+  const clinic = departments.find(each => each.name === 'ART Clinic')!;
+  const sender = await world.signIn('nurse');
+  const within = { referredFromFacility: harbour._id, referredToFacility: harbour._id };
+  const referral = {
+    ...within,
+    _id: 'to-art',
+    referralNumber: 'REF-9',
+    patientId: patient._id,
+    referredToDepartmentId: clinic._id,
+    referringClinician: { id: sender.user.id },
+    reasonShort: 'start treatment',
+    priority: 'routine',
+    status: 'sent',
+    sentAt: new Date().toISOString(),
+    createdAt: new Date().toISOString(),
+  };
+  await world.put('ehr', 'referrals', [referral]);
+  const { user } = await world.signIn('headnurse');
+  await world.put('ehr', 'department-members', [
+    { _id: 'm', departmentId: clinic._id, userId: user.id, memberRole: 'department_admin', status: 'active' },
+  ]);
+  const sees = async (as: string, path: string) => (await ask(as, path)).text.includes('start treatment');
+  for (const [as, isTold] of [
+    ['frontdesk', false],
+    ['admin', false],
+    ['nurse', true],
+    ['headnurse', true],
+  ] as const) {
+    expect(await sees(as, '/referrals/to-art'), as).toBe(isTold);
+    expect(await sees(as, '/referrals/inbox?limit=500'), as).toBe(isTold);
+    expect(await sees(as, `/patient-medical-history/${patient._id}/referrals`), as).toBe(false);
+  }
+});
+
+test('an HIV result is for those who treat the patient, and leaves the hospital only with its category', async () => {
+  const { world, ask, patient } = await open();
+  const result = { _id: 'load', patientId: patient._id, facilityId: harbour._id, value: 48_000 };
+  const told = { testCode: 'HIVVL', testName: 'HIV viral load', resultedAt: new Date().toISOString() };
+  await world.put('ehr', 'lab-results', [{ ...result, ...told }]);
+  const path = `/patient-medical-history/${patient._id}/lab-results`;
+  for (const [as, isTold] of [
+    ['doctor', true],
+    ['nurse', true],
+    ['frontdesk', false],
+  ] as const)
+    expect((await ask(as, path)).text.includes('HIV viral load'), as).toBe(isTold);
+
+  const preview = async (includeSensitive: string[]) =>
+    (
+      await ask('doctor', '/referrals/directory/history-preview', 'POST', {
+        patientId: patient._id,
+        historyScope: { preset: 'recent', includeSensitive },
+      })
+    ).text.includes('HIV viral load');
+  expect([await preview([]), await preview(['hiv_sti'])]).toEqual([false, true]);
+  const share = {
+    _id: 's',
+    patientId: patient._id,
+    status: 'approved',
+    requestedScope: { preset: 'recent' },
+  };
+  const between = { sourceFacilityId: harbour._id, requestingFacilityId: hilltop._id };
+  await world.put('ehr', 'data-sharing', [{ ...share, ...between }]);
+  const there = await ask('doctor2', path);
+  expect([there.status, there.text.includes('HIV viral load')]).toEqual([200, false]);
+});
+
+test('sensitive answers are for doctors and their author, and stay when somebody else corrects the rest', async () => {
+  const { world, ask } = await open();
+  const entry = (await world.records('ehr', 'custom-form-entries')).find(
+    each => each.current && each.status === 'recorded' && Object.keys(each.data as object).length > 2,
+  )!;
+  const form = (await world.records('ehr', 'custom-forms')).find(each => each.formCode === entry.formCode)!;
+  const [secret = ''] = Object.keys(entry.data as object);
+  const versions = (form.versions as { fields: { code: string }[] }[]).map(version => ({
+    ...version,
+    fields: version.fields.map(field => ({ ...field, sensitive: field.code === secret })),
+  }));
+  await world.put('ehr', 'custom-forms', [{ _id: form._id, versions }]);
+  const read = async (as: string, id: unknown) =>
+    JSON.parse((await ask(as, `/custom-forms/entries/${id}`)).text).data;
+  const whole = await read('doctor', entry._id);
+  const cut = await read('headnurse', entry._id);
+  expect([secret in whole.data, secret in cut.data]).toEqual([true, false]);
+  const amended = await ask('headnurse', `/custom-forms/entries/${entry._id}/amend`, 'POST', {
+    data: cut.data,
+    reason: 'A slip',
+  });
+  expect(amended.status).toBe(201);
+  const id = JSON.parse(amended.text).data._id;
+  expect((await read('doctor', id)).data[secret]).toEqual(whole.data[secret]);
+  expect(secret in (await read('headnurse', id)).data).toBe(false);
+});
