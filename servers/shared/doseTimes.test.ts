@@ -28,3 +28,34 @@ test('shifts and doses follow the clock of the ward, wherever the server stands'
     '2026-12-31T04:00',
   ]);
 });
+
+const PLACE = 'Pacific/Port_Moresby';
+const wall = (moment: number) => wallTime(moment, PLACE).slice(0, 16);
+/** Of a whole week from Friday 1 January 2027, on the ward's clock. */
+const inWeek = (order: object) =>
+  doseTimes({ _id: 'o1', ...order }, hourOf('2027-01-01', 0, PLACE), hourOf('2027-01-08', 0, PLACE), PLACE);
+
+test.each<[string, object, string[]]>([
+  [
+    'once a week',
+    { frequency: 'custom', instructions: 'Once a week, on Monday. With food' },
+    ['2027-01-04 10:00'],
+  ],
+  ['on two days', { frequency: 'every Tuesday and Friday' }, ['2027-01-01 10:00', '2027-01-05 10:00']],
+  ['every other week', { frequency: 'custom', instructions: 'every other week, on Monday' }, []],
+  ['until a day', { frequency: 'custom', instructions: 'once a week until Friday' }, []],
+  ['as needed', { frequency: 'every 4 hours (PRN)' }, []],
+])('the doses of a week: %s', (_, order, times) => {
+  expect(inWeek(order).map(({ at }) => wall(at))).toEqual(times);
+});
+
+test.each<[string, object, string[]]>([
+  ['now', { createdAt: '2027-01-01T11:31:00Z', startDate: '2027-01-01' }, ['2027-01-01 21:31']],
+  ['on a later day', { createdAt: '2027-01-01T11:31:00Z', startDate: '2027-01-03' }, ['2027-01-03 10:00']],
+  ['days ago, and nobody gave it', { createdAt: '2026-12-30T11:31:00Z' }, ['2026-12-30 21:31']],
+])('a single dose is planned once: %s', (_, order, times) => {
+  const slots = inWeek({ frequency: 'stat', ...order });
+  expect(slots.map(({ at }) => wall(at))).toEqual(times);
+  // A changed start must not offer it a second time.
+  expect(slots.map(({ slotId }) => slotId)).toEqual(['o1.once']);
+});

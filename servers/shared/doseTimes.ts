@@ -1,3 +1,5 @@
+import { isOnceOnly, rhythmOf } from '#areas/pharmacy/services/currentMedicines';
+import { wordedFrequency } from '#core/clinical/medicineFacts';
 import { wallTime } from '../kit/query';
 import { hourOf, OWN_ZONE } from '../kit/wallClock';
 
@@ -7,26 +9,31 @@ const dayIn = (moment: number, zone: string) => wallTime(moment, zone).slice(0, 
 
 /** The hours of the day at which a medicine is given. */
 const HOURS: Record<string, readonly number[]> = {
-  once_daily: [10],
-  twice_daily: [8, 20],
-  three_times_daily: [8, 14, 20],
-  four_times_daily: [6, 12, 18, 22],
-  every_4_hours: [2, 6, 10, 14, 18, 22],
-  every_6_hours: [0, 6, 12, 18],
-  every_8_hours: [6, 14, 22],
-  every_12_hours: [8, 20],
+  'once daily': [10],
+  'twice daily': [8, 20],
+  'three times daily': [8, 14, 20],
+  'four times daily': [6, 12, 18, 22],
+  'every 4 hours': [2, 6, 10, 14, 18, 22],
+  'every 6 hours': [0, 6, 12, 18],
+  'every 8 hours': [6, 14, 22],
+  'every 12 hours': [8, 20],
 };
-const WORDS: Record<string, string> = {
-  'once a day': 'once_daily',
-  daily: 'once_daily',
-  'twice a day': 'twice_daily',
-  'three times a day': 'three_times_daily',
-  'four times a day': 'four_times_daily',
-};
+const ONCE_A_DAY = 10;
+
+const DAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+const DAY = '(?:sun|mon|tues|wednes|thurs|fri|satur)days?';
+/** "once a week, on Monday", "every Tuesday and Friday". What says more, such as every other week, nobody guesses. */
+const WEEKLY = new RegExp(
+  `^(?:(?:once|twice|\\w+ times) )?(?:(?:a|per|each|every) week|weekly|each|every),? (?:on )?${DAY}(?:(?:,| and|, and) ${DAY})*$`,
+);
+const weekdaysIn = (rhythm: string): number[] =>
+  WEEKLY.test(rhythm) ? DAYS.flatMap((day, at) => (rhythm.includes(day) ? [at] : [])) : [];
 
 interface Planned {
   _id: string;
   frequency?: unknown;
+  /** Says how often where no code does. */
+  instructions?: unknown;
   /** When a ward plans its own moments. */
   doseTimes?: unknown;
   startDate?: unknown;
@@ -38,23 +45,58 @@ export interface DoseTime {
   at: number;
 }
 
-/** The planned doses of an order between two moments; none for what is given as needed. */
+/** The one slot of a single dose: it stays the same when its order gets another start. */
+export const onceSlotOf = ({ _id }: Pick<Planned, '_id'>): string => `${_id}.once`;
+
+/** A single dose is due as it is prescribed, or at the later start of its order. */
+function onceAt({ startDate, createdAt }: Planned, zone: string): number | undefined {
+  const prescribed = Date.parse(String(createdAt ?? ''));
+  const start = String(startDate ?? '');
+  const isDay = /^\d{4}-\d\d-\d\d$/.test(start);
+  // A day alone names no hour: today it is now, later it is when the others get theirs.
+  const isToCome = isDay && !(prescribed && start <= dayIn(prescribed, zone));
+  const begins = isToCome ? hourOf(start, ONCE_A_DAY, zone) : isDay ? Number.NaN : Date.parse(start);
+  const known = [prescribed, begins].filter(time => !Number.isNaN(time));
+  return known.length > 0 ? Math.max(...known) : undefined;
+}
+
+/** On which days of the week, and at which hours. */
+function planOf(order: Planned): { weekdays: number[]; hours: readonly number[] } {
+  const rhythm = wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily');
+  const weekdays = weekdaysIn(rhythm);
+  return { weekdays, hours: weekdays.length > 0 ? [ONCE_A_DAY] : (HOURS[rhythm] ?? []) };
+}
+
+/** Whether anybody but the order's own words tells when it is given. */
+export const isPlanned = (order: Planned): boolean =>
+  Array.isArray(order.doseTimes) || isOnceOnly(order) || planOf(order).hours.length > 0;
+
+/**
+ * The planned doses of an order between two moments; none for what is given as needed. A single dose is due until
+ * somebody has recorded it, however long ago it was prescribed.
+ */
 export function doseTimes(order: Planned, from: number, to: number, zone = OWN_ZONE): DoseTime[] {
-  const frequency = String(order.frequency ?? '').toLowerCase();
+  const slot = (at: number) => ({ slotId: `${order._id}.${Math.round(at / 60_000)}`, at });
+  if (Array.isArray(order.doseTimes))
+    return order.doseTimes
+      .map(time => Date.parse(String(time)))
+      .filter(at => at >= from && at <= to)
+      .map(slot);
+  if (isOnceOnly(order)) {
+    const at = onceAt(order, zone);
+    return at !== undefined && at <= to ? [{ slotId: onceSlotOf(order), at }] : [];
+  }
+  const { weekdays, hours } = planOf(order);
   // A start is often only a day: no dose was due before the medicine was prescribed.
   const began = [order.startDate, order.createdAt].map(time => Date.parse(String(time ?? '')));
   const first = Math.max(from, ...began.filter(time => !Number.isNaN(time)));
   const planned: number[] = [];
-  if (Array.isArray(order.doseTimes)) {
-    planned.push(...order.doseTimes.map(time => Date.parse(String(time))));
-  } else {
-    const hours = HOURS[WORDS[frequency] ?? frequency] ?? [];
-    for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR)
-      for (const hour of hours) planned.push(hourOf(dayIn(noon, zone), hour, zone));
+  for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR) {
+    const day = dayIn(noon, zone);
+    if (weekdays.length > 0 && !weekdays.includes(new Date(`${day}T00:00:00Z`).getUTCDay())) continue;
+    for (const hour of hours) planned.push(hourOf(day, hour, zone));
   }
-  return planned
-    .filter(at => at >= (Array.isArray(order.doseTimes) ? from : first) && at <= to)
-    .map(at => ({ slotId: `${order._id}.${Math.round(at / 60_000)}`, at }));
+  return planned.filter(at => at >= first && at <= to).map(slot);
 }
 
 /** The shift in which a moment lies: from 6, 14 or 22 o'clock for eight hours. */

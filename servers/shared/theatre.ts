@@ -13,7 +13,9 @@ import type { Patient } from '../sample/patients';
 import type { SampleBooking, Theatre } from '../sample/theatre';
 import { changeBed, stateOf } from './beds';
 import { unitState } from './bloodUnits';
+import { notify } from './notifications';
 import { presentEncounter } from './patientNow';
+import { awayNow } from './whereNow';
 
 export type BookingRow = SampleBooking & Row;
 export type TheatreRow = Theatre & Row;
@@ -273,6 +275,21 @@ export function leaveOperations(call: Call, userId: string): void {
     };
     if (Object.keys(changes).length > 0) changeBooking(call, booking, changes);
   }
+}
+
+/** An operation that somebody forgot to complete must not hold anybody here; but those who operate have to hear of it. */
+export function tellOperating(call: Call, patientId: string): void {
+  const away = awayNow(call, patientId);
+  if (away?.kind !== 'theatre' || !away.booking) return;
+  const { surgeonId, anesthetistId, procedureNameSnapshot, patientNameSnapshot } = away.booking as BookingRow;
+  for (const userId of new Set([surgeonId, anesthetistId].filter(Boolean).map(String)))
+    notify(call, userId, {
+      title: 'Discharged during an operation',
+      message: `${nameOf(call)} has discharged ${patientNameSnapshot} from the ward: ${procedureNameSnapshot} in ${away.name} is still open.`,
+      type: 'theatre',
+      priority: 'urgent',
+      patientId,
+    });
 }
 
 /** The ward sees at once, at its bed, that somebody has gone to theatre or is back. */

@@ -101,3 +101,33 @@ test('a recorded dose stays in sight when its order gets other times', async () 
   await world.put('ehr', 'orders', [{ ...row, status: 'discontinued', doseTimes: [] }]);
   expect(await inShift()).toHaveLength(1);
 });
+
+test('a single dose stands in the round until it was given, and then its order is over', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const put = (more: object) => world.put('ehr', 'orders', [{ ...row, frequency: 'stat', ...more }]);
+  const slots = async () => {
+    const { data } = await ask('/medications/patients/mary/mar');
+    return (
+      data as { medications: { doseSlots: { slotId: string; status: string }[] }[] }
+    ).medications.flatMap(({ doseSlots }) => doseSlots.map(({ status }) => status));
+  };
+  await put({ createdAt: minutesAgo(20 * 60) });
+  expect(await slots()).toEqual(['overdue']);
+  expect((await give(0)).status).toBe(201);
+  expect(await slots()).toEqual(['administered']);
+  // Also for a colleague whose list is older.
+  expect(await give(0)).toMatchObject({ status: 409, code: 'DOSE_ALREADY_RECORDED' });
+  const [order] = await world.records('ehr', 'orders');
+  expect(order).toHaveProperty('administeredAt');
+});
+
+test('a medicine as needed without an interval is asked about, and given all the same', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const order = { ...row, frequency: 'prn', medicationName: 'codeine', route: 'oral' };
+  await world.put('ehr', 'orders', [order]);
+  expect((await give(2)).status).toBe(201);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'DOSE_TOO_EARLY' });
+  expect((await give(0, { timeConfirmed: true })).status).toBe(201);
+  await world.put('ehr', 'orders', [{ ...order, route: 'inhalation' }]);
+  expect((await give(0)).status).toBe(201);
+});

@@ -1,7 +1,7 @@
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { onTheWall, zoneOf } from '#servers/kit/wallClock';
-import { doseTimes } from '#servers/shared/doseTimes';
+import { doseTimes, onceSlotOf } from '#servers/shared/doseTimes';
 import { stateOfMedicine } from '#servers/shared/medicines';
 import { ofNurse, shiftHours } from './nurseWardAssignments';
 
@@ -87,7 +87,8 @@ export function closeDrugRounds(call: Call): void {
     const at = Date.parse(String(task.dueAt));
     const isDone = task.medicationOrderIds.every(id => {
       const order = call.table('orders').get(id);
-      return recorded.has(`${id}.${Math.round(at / 60_000)}`) || (order && isOver(order));
+      const slots = [`${id}.${Math.round(at / 60_000)}`, onceSlotOf({ _id: String(id) })];
+      return slots.some(slot => recorded.has(slot)) || (order && isOver(order));
     });
     if (isDone) tasks(call).update(task._id, { status: 'completed', completedAt: new Date().toISOString() });
   }

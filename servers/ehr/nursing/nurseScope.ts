@@ -203,7 +203,13 @@ export default routes('everybody', ehr => {
   }));
   ehr.post(
     '/nurse-scope/:userId/wards',
-    call => write(call, { wardIds: (call.body.wardIds as string[]) ?? [] }),
+    call => {
+      const wardIds = (call.body.wardIds as string[]) ?? [];
+      const { levels } = scopeOf(call, call.params.userId);
+      // A ward of hers that no view shows would change nothing.
+      const wanted = wardIds.length > 0 ? [...levels, 'ward'] : levels;
+      return write(call, { wardIds, levels: LEVELS.filter(level => wanted.includes(level)) });
+    },
     ADMINS,
   );
   ehr.get('/nurse/scope-preview', preview);

@@ -72,6 +72,14 @@ test('a view shows what she was granted, and nothing wider', async () => {
 });
 
 test('a medicine round is listed once, and closes with its last dose', async () => {
+  // Whatever the hour, somebody in her beds gets a medicine in this shift.
+  const { beds } = (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
+  const patientId = (beds as { patient?: { id: string } }[]).flatMap(bed => bed.patient?.id ?? [])[0];
+  const [order] = (await world.records('ehr', 'orders')).filter(
+    each => each.kind === 'medication' && each.patientId === patientId,
+  );
+  const due = { status: 'dispensed', isDispensed: true, doseTimes: [new Date().toISOString()] };
+  await world.put('ehr', 'orders', [{ ...order!, ...due, _id: 'due now', id: 'due now' }]);
   const build = async () => (await ask('POST', '/medications/drug-rounds/my-shift', { ...shift })).data;
   const { created, bedsConsidered } = await build();
   expect(Number(created)).toBeGreaterThan(0);

@@ -2,6 +2,10 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
+interface Named {
+  name: string;
+}
+
 let world: TestWorld;
 let post: (path: string, body: object) => Promise<{ status: number; data: Record<string, never> }>;
 let patients: string[];
@@ -66,4 +70,23 @@ test('an operation is planned only in a theatre that exists, and on a day to com
   };
   expect((await next(70)).status).toBe(409);
   expect((await next(100)).status).toBeLessThan(300);
+});
+
+test('one patient gets one theatre, people stand in one emergency at a time, and all of them hear of it', async () => {
+  const slot = (patientId: string) =>
+    post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
+  const [one, other] = patients as [string, string];
+  const first = await slot(one);
+  expect(await slot(one)).toMatchObject({ status: 409, code: 'PATIENT_TAKEN' });
+  const second = await slot(other);
+  const peopleOf = ({ data }: typeof first) => {
+    const { surgeon, nurses } = (data as unknown as { team: { surgeon?: Named; nurses: Named[] } }).team;
+    return [surgeon, ...nurses].flatMap(person => person?.name ?? []);
+  };
+  expect(peopleOf(first).length).toBeGreaterThan(1);
+  expect(peopleOf(first).filter(name => peopleOf(second).includes(name))).toEqual([]);
+  const told = (await world.records('ehr', 'notifications')).filter(
+    each => each.title === 'Emergency operation' && each.patientId === one,
+  );
+  expect(told.length).toBeGreaterThanOrEqual(peopleOf(first).length);
 });

@@ -11,7 +11,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
-import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { carersNow, needAlive, nurseOf, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { admit, presentStay, recordDeath } from '#servers/shared/stays';
@@ -23,7 +23,9 @@ import {
   freeHeldBed,
   holdBed,
   holdBedAnew,
+  hourAt,
   isOpenRequest,
+  keepBedAfterAbort,
   MOMENTS,
   nameOf,
   needFreeTheatre,
@@ -177,7 +179,33 @@ function request(call: Call) {
   };
 }
 
-/** The theatre that is free first, emergency theatres before the others. */
+const overlaps = (one: BookingRow, from: number, to: number) =>
+  startOf(one) < to && startOf(one) + one.durationMinutes * MINUTE > from;
+
+/** What was planned in a theatre at that time, and now has to wait. */
+const plannedAt = (call: Call, theatreId: string, from: number, to: number): BookingRow[] =>
+  (bookingsOf(call).by('theatreId', theatreId) as BookingRow[]).filter(
+    each => !each.isEmergency && ['scheduled', 'confirmed'].includes(each.status) && overlaps(each, from, to),
+  );
+
+/** Everybody who stands in an operation at that time, by account and by name. */
+function busyAt(call: Call, from: number, to: number): Set<unknown> {
+  const own = (bookingsOf(call).by('facilityId', call.facilityId) as BookingRow[]).filter(
+    each =>
+      each.status === 'in_progress' ||
+      (['scheduled', 'confirmed'].includes(each.status) && overlaps(each, from, to)),
+  );
+  return new Set(
+    own.flatMap(each => [
+      ...[each.surgeonId, each.surgeonNameSnapshot, each.anesthetistId, each.anesthetistNameSnapshot],
+      ...each.nursingStaff.flatMap(({ id, name }) => [id, name]),
+    ]),
+  );
+}
+
+const ANAESTHETIST_ON_CALL = 'Ruth Temu';
+
+/** The theatre that is free first; of those, one where nothing is planned, and emergency theatres before the others. */
 function soonest(call: Call): { theatreId: string; free: number } {
   const now = Date.now();
   const length = Number(call.body.durationMinutes ?? 60) * MINUTE;
@@ -193,6 +221,10 @@ function soonest(call: Call): { theatreId: string; free: number } {
             Math.max(now, Date.parse(String(other.actualStartTime)) + other.durationMinutes * MINUTE) +
             buffer,
         );
+      // After an operation it is cleaned.
+      for (const { status, actualEndTime } of own)
+        if (['completed', 'aborted'].includes(status) && actualEndTime)
+          ends.push(Date.parse(String(actualEndTime)) + buffer);
       let free = Math.max(now, ...ends);
       // Another emergency that waits for this theatre keeps its turn.
       const slotted = own.filter(other => other.isEmergency && other.status === 'confirmed');
@@ -202,22 +234,39 @@ function soonest(call: Call): { theatreId: string; free: number } {
       return {
         theatreId: each._id,
         free,
+        planned: plannedAt(call, each._id, free, free + length + buffer).length,
         first: each.category === 'emergency' ? 0 : 1,
       };
     })
-    .sort((a, b) => a.free - b.free || a.first - b.first);
+    .sort((a, b) => a.free - b.free || a.planned - b.planned || a.first - b.first);
   return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
 }
 
 function emergency(call: Call) {
   needRight(call, 'procedure', 'update', 'Your role may not give a theatre to an emergency');
+  const other = (bookingsOf(call).by('patientId', String(call.body.patientId)) as BookingRow[]).find(
+    each => each.status === 'in_progress' || (each.isEmergency && each.status === 'confirmed'),
+  );
+  // What was only planned never stops an emergency.
+  if (other)
+    refuse(
+      409,
+      `${other.patientNameSnapshot} has ${theatresOf(call).get(other.theatreId)?.name} already: ${other.procedureNameSnapshot}.`,
+      { code: 'PATIENT_TAKEN' },
+    );
   const { theatreId, free } = soonest(call);
   const isFree = free <= Date.now();
+  const end = free + Number(call.body.durationMinutes ?? 60) * MINUTE;
+  const busy = busyAt(call, free, end);
   const staff = call.table<StaffMember & { title?: string }>('staff').by('facilityId', call.facilityId);
-  const onCall = staff.find(each => /surgeon/i.test(each.title ?? ''));
+  const atHand = staff.filter(each => !busy.has(each.userId) && !busy.has(each.name));
+  const onCall = atHand.find(each => /surgeon/i.test(each.title ?? ''));
+  const anaesthetist = atHand.find(each => /anaesth/i.test(each.title ?? ''));
+  const anaesthetistName =
+    anaesthetist?.name ?? (busy.has(ANAESTHETIST_ON_CALL) ? undefined : ANAESTHETIST_ON_CALL);
   const named = staff.find(each => [each.userId, each._id].includes(String(call.body.surgeonId)));
   const surgeon = call.body.surgeonId ? named : onCall;
-  const nurses = staff
+  const nurses = atHand
     .filter(each => /theatre/i.test(each.title ?? ''))
     .slice(0, 2)
     .map(each => ({ id: each.userId, name: each.name }));
@@ -230,16 +279,28 @@ function emergency(call: Call) {
     surgeonId: surgeon?.userId ?? call.body.surgeonId,
     nursingStaff: nurses,
     surgeonNameSnapshot: surgeon?.name ?? call.body.surgeonNameSnapshot,
-    anesthetistNameSnapshot: 'Ruth Temu',
+    anesthetistId: anaesthetist?.userId,
+    anesthetistNameSnapshot: anaesthetistName,
   });
-  if (surgeon)
-    notify(call, surgeon.userId, {
-      title: 'Emergency operation',
-      message: `${booking.procedureNameSnapshot} in ${theatresOf(call).get(theatreId)?.name}.`,
-      type: 'theatre',
-      priority: 'urgent',
-      patientId: booking.patientId,
-    });
+  const where = `${theatresOf(call).get(theatreId)?.name}, ${isFree ? 'now' : hourAt(call, free)}`;
+  const tell = (people: readonly unknown[], title: string, message: string, patientId: string) => {
+    for (const userId of new Set(people.filter(Boolean).map(String)))
+      notify(call, userId, { title, message, type: 'theatre', priority: 'urgent', patientId });
+  };
+  const { patientId } = booking;
+  tell(
+    [surgeon?.userId, anaesthetist?.userId, ...nurses.map(({ id }) => id), ...nurseOf(call, patientId)],
+    'Emergency operation',
+    `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}.`,
+    patientId,
+  );
+  for (const waiting of plannedAt(call, theatreId, free, end))
+    tell(
+      [waiting.surgeonId, waiting.anesthetistId, ...waiting.nursingStaff.map(({ id }) => id)],
+      'An emergency goes first',
+      `${waiting.procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} may have to wait: an emergency has ${where}.`,
+      waiting.patientId,
+    );
   return {
     booking: shownBooking(call, booking),
     theatre: { id: theatreId, name: theatresOf(call).get(theatreId)?.name },
@@ -247,7 +308,7 @@ function emergency(call: Call) {
     slottedAt: booking.scheduledStart,
     team: {
       surgeon: surgeon && { name: surgeon.name },
-      anesthetist: { name: booking.anesthetistNameSnapshot },
+      anesthetist: anaesthetistName && { name: anaesthetistName },
       nurses,
     },
     theatreWasBusy: !isFree,
@@ -390,6 +451,16 @@ function changeStatus(call: Call<'id'>) {
   if (status === 'aborted') {
     checkRequired(call.body, ['cancelledReason']);
     fields.actualEndTime = endedAt;
+    const bed = keepBedAfterAbort(call, booking);
+    for (const userId of carersNow(call, booking.patientId))
+      notify(call, userId, {
+        title: 'Operation stopped',
+        message:
+          `${booking.patientNameSnapshot}, ${booking.procedureNameSnapshot}: where do they go? ${bed}`.trim(),
+        type: 'theatre',
+        priority: 'urgent',
+        patientId: booking.patientId,
+      });
   }
   if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
   if (status === 'postponed') Object.assign(fields, NOT_READY);
@@ -422,13 +493,14 @@ function reschedule(call: Call<'id'>) {
   holdBedAnew(call, moved);
   // A new time puts a postponed operation back on the list.
   const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
-  const isOtherDay = Math.abs(startOf(moved) - startOf(booking)) >= 12 * 60 * MINUTE;
+  // Breakfast may lie between. A new day alone says nothing: lists move across midnight.
+  const isMuchLater = Math.abs(startOf(moved) - startOf(booking)) >= 4 * 60 * MINUTE;
   return changeBooking(call, booking, {
     theatreId,
     scheduledStart,
     durationMinutes,
     status,
-    ...(isOtherDay && NOT_READY),
+    ...(isMuchLater && NOT_READY),
   });
 }
 
@@ -440,7 +512,9 @@ function setReady(call: Call<'id'>) {
   if (!['scheduled', 'confirmed'].includes(booking.status))
     refuse(409, `This operation is ${booking.status.replace('_', ' ')} by now.`, { code: 'STATE_CHANGED' });
   const ready = { nursePreOpReady: true, nursePreOpBy: call.user._id, nursePreOpByName: nameOf(call) };
-  return changeBooking(call, booking, { ...ready, preOpChecks: checks }, 'blocker-update');
+  // One of the checks is the signed consent.
+  const changes = { ...ready, preOpChecks: checks, consentObtained: true };
+  return changeBooking(call, booking, changes, 'blocker-update');
 }
 
 function stamp(call: Call<'id'>) {
