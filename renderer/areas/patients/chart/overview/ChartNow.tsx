@@ -16,13 +16,16 @@ import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
 import { GivenInTheatre } from '../../shared/medicines/GivenInTheatre';
+import { isLeftFromWard } from '../../shared/medicines/leftFromWard';
 import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
 import { useMedicineSteps } from '../../shared/medicines/useMedicineSteps';
 import { CriticalResultList } from '../../shared/results/CriticalResults';
 import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/resultTexts';
+import { loadAdmissions } from '../../shared/usePresentVisit';
 import { medicationListText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';
 import type { PatientChartData } from '../usePatientChart';
@@ -50,6 +53,8 @@ function distinctMedicines(orders: readonly MedicationOrder[]) {
   }
   return [...found].sort(([a], [b]) => a.localeCompare(b));
 }
+
+const FROM_WARD = 'From the ward, not ended';
 
 function MedicinesNow({ chart, onShow }: ChartNowProps) {
   const { medicines, safety } = chart;
@@ -84,6 +89,12 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
     );
   };
   const states = medicines.data && medicinesByState(medicines.data);
+  const stays = useLoaded({
+    choice: [chart.patientId],
+    when: chart.patientId !== '',
+    load: signal => loadAdmissions(chart.patientId, signal),
+    changes: ['admissions', 'allocations'],
+  });
   return (
     <PageCard
       title="Current medicines"
@@ -95,7 +106,9 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
       <GivenInTheatre patientId={chart.patientId} />
       <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
         {orders => {
-          const { current, paused, past } = states ?? medicinesByState(orders);
+          const { current: open, paused, past } = states ?? medicinesByState(orders);
+          const left = open.filter(order => isLeftFromWard(order, stays.data ?? []));
+          const current = open.filter(order => !left.includes(order));
           const earlier = medicationListText({ orders: past });
           return (
             <>
@@ -105,6 +118,7 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
                   ['', current.filter(order => !isHeldAtPharmacy(order))] as const,
                   [HELD_AT_PHARMACY, current.filter(isHeldAtPharmacy)] as const,
                   ['Paused', paused] as const,
+                  [FROM_WARD, left] as const,
                 ].flatMap(([state, group]) =>
                   distinctMedicines(group).map(([text, { facts, own }]) => (
                     <li key={`${state} ${text}`}>
@@ -113,7 +127,7 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
                       {own.map(missingApproval).find(Boolean) && (
                         <Tag color="warning">{own.map(missingApproval).find(Boolean)}</Tag>
                       )}{' '}
-                      <MedicineLine of={facts} quiet={group === paused} />
+                      <MedicineLine of={facts} quiet={group === paused || group === left} />
                       <MedicineNotes orders={own} safety={safety} />
                     </li>
                   )),
@@ -122,6 +136,7 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
               {!medicines.onlyOwn && (
                 <p className="pd-quiet">
                   {medicineCounts({ current, paused, past })}
+                  {left.length > 0 && ` · ${left.length} from the ward, not ended`}
                   {earlier && ` · earlier: ${earlier}`}
                 </p>
               )}
