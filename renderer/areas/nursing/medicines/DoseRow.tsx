@@ -58,8 +58,13 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
       <div>
         <div className="mr-time">As needed</div>
         <div className="mr-state">
-          <IconClock size={12} aria-hidden />{' '}
-          {isTooEarly(dose, now) ? `Given ${momentText(last)}, no interval ordered` : 'Can be given'}
+          {isTooEarly(dose, now) ? (
+            `Given ${momentText(last)}, no interval ordered`
+          ) : (
+            <>
+              <IconClock size={12} aria-hidden /> Can be given
+            </>
+          )}
         </div>
       </div>
     );

@@ -44,8 +44,7 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const only = dose.scheduledTime ? 'only ' : '';
   const after = isSoon && `${only}${lengthText(Math.max(0, now - last))} after the last dose`;
   const other = dose.isSoonAfterOther && from > now && afterOtherOrder(dose);
-  const { frequency, instructions } = dose.row.facts;
-  const ordered = dose.isUnplanned && `by the order: ${instructions || dose.row.instructions || frequency}`;
+  const ordered = dose.isUnplanned && `by the order: ${dose.row.facts.frequency}`;
   const unusual = !(dose.row.isOnce && dose.state === 'overdue') && unusualTime(dose, now);
   return [unusual, ordered, other || after].filter(Boolean).join(', ');
 }

@@ -67,7 +67,7 @@ function AgentAllergies({
     ([drug, allergy]) =>
       allergy && (
         <p key={drug} role="alert" className="tbd-warn">
-          {drug}: {allergy}
+          {drug} – {allergy}
         </p>
       ),
   );

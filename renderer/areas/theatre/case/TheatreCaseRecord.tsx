@@ -1,4 +1,4 @@
-import { Alert, Button } from '@mantine/core';
+import { Alert, Button, Group } from '@mantine/core';
 import { IconAlertTriangle, IconBabyCarriage, IconFileText, IconUser } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
@@ -60,7 +60,7 @@ function CaseTitle({ booking }: { booking?: TheatreBooking }) {
   if (!booking) return <>Operation</>;
   return (
     <span className="tbd-title">
-      <span>
+      <span className="tbd-whose">
         <PatientLine patient={patient} allergies={allergies} />
         {weight && (
           <small>
@@ -138,32 +138,34 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
       >
         <div className="tbd-tabs" data-autofocus tabIndex={-1}>
           <ViewTabs label="Part of the record" value={tab} onChange={choose} options={CASE_RECORD_TABS} />
-          {known &&
-            canManage &&
-            ['in_progress', 'completed'].includes(known.status) &&
-            bringsBirth(known) && (
-              <Button
-                variant="default"
-                leftSection={<IconBabyCarriage size={16} />}
-                onClick={() => setRegistersBirth(true)}
-              >
-                Register birth
+          <Group gap="xs">
+            {known &&
+              canManage &&
+              ['in_progress', 'completed'].includes(known.status) &&
+              bringsBirth(known) && (
+                <Button
+                  variant="default"
+                  leftSection={<IconBabyCarriage size={16} />}
+                  onClick={() => setRegistersBirth(true)}
+                >
+                  Register birth
+                </Button>
+              )}
+            {known?.patientId && onNavigate && (
+              <Button variant="default" leftSection={<IconUser size={16} />} onClick={openRecord}>
+                Open record
               </Button>
             )}
-          {known?.patientId && onNavigate && (
-            <Button variant="default" leftSection={<IconUser size={16} />} onClick={openRecord}>
-              Open record
-            </Button>
-          )}
-          {tab === 'records' && known && hasRecords(known.status) && (
-            <Button
-              variant="default"
-              leftSection={<IconFileText size={16} />}
-              onClick={() => setShowsReport(true)}
-            >
-              Operative Report
-            </Button>
-          )}
+            {tab === 'records' && known && hasRecords(known.status) && (
+              <Button
+                variant="default"
+                leftSection={<IconFileText size={16} />}
+                onClick={() => setShowsReport(true)}
+              >
+                Operative Report
+              </Button>
+            )}
+          </Group>
         </div>
         {known ? (
           <>
