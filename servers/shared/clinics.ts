@@ -47,6 +47,20 @@ export const keptOf = <T extends { enrolmentId: string }>(
     .reverse()
     .flatMap(({ _id }) => call.table<T>(table).by('enrolmentId' as keyof T & string, _id));
 
+/** The record that an address names, if it is this patient's: also one from before they left the clinic and came again. */
+export function keptRow<T extends { enrolmentId: string }>(
+  call: Call,
+  table: string,
+  id: unknown,
+  { patientId, departmentId }: Enrolment,
+): T & Row {
+  const row = call.table<T>(table).need(id);
+  const written = enrolmentsOf(call).get(row.enrolmentId);
+  return written?.patientId === patientId && written.departmentId === departmentId
+    ? row
+    : refuse(404, 'This belongs to another patient');
+}
+
 /** Who it is, for a row of a board; asked anew each time, so that a corrected name or number is seen at once. */
 export function clinicRow(call: Call, enrolment: Enrolment) {
   const patient = call.table<Patient>('patients').get(enrolment.patientId);

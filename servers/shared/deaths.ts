@@ -109,6 +109,21 @@ function needIssuable(call: Call, death: Death): void {
     });
 }
 
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+/** Of a newborn the certificate tells hours or days; of all others the paper reckons by itself. */
+export function ageOfNewborn(
+  { bornAt, dateOfBirth }: { readonly bornAt?: unknown; readonly dateOfBirth?: unknown },
+  diedAt: string,
+): string | undefined {
+  const age = Date.parse(diedAt) - Date.parse(String(bornAt ?? dateOfBirth));
+  if (!(age >= 0 && age < 28 * DAY)) return undefined;
+  const isInHours = Boolean(bornAt) && age < 2 * DAY;
+  const count = Math.floor(age / (isInHours ? HOUR : DAY));
+  return `${count} ${isInHours ? 'hour' : 'day'}${count === 1 ? '' : 's'}`;
+}
+
 /** How `/documents/generate` makes the certificate of a death. */
 export const deathCertificate = {
   isFinal: true,
@@ -116,8 +131,10 @@ export const deathCertificate = {
     const death = needDeath(call, id);
     needIssuable(call, death);
     const { dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin } = death;
+    const deceased = deceasedOf(call, death);
     return {
-      deceased: deceasedOf(call, death),
+      deceased,
+      ageAtDeath: ageOfNewborn(deceased, dateOfDeath),
       dateOfDeath,
       placeOfDeath,
       causeOfDeath,

@@ -8,8 +8,11 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { ExposedInfantRow, HivLabRow, HivVisitRow } from '../sample/clinicsHiv';
+import type { Patient } from '../sample/patients';
+import { keptOf } from './clinics';
 import { midnightOf, notCome, openFollowUps } from './departmentPatients';
-import { type Enrolment, patientOfEnrolment, statusNow } from './enrolments';
+import { type Enrolment, enrolmentsOf, patientOfEnrolment, statusNow } from './enrolments';
+import { pregnancyNow } from './pregnancyNow';
 
 const option = (value: string, label: string) => ({ value, label });
 
@@ -124,17 +127,13 @@ const DAY = 86_400_000;
 export const dayAfter = (day: string, days: number): string =>
   new Date(Date.parse(`${day}T12:00:00Z`) + days * DAY).toISOString().slice(0, 10);
 
-export const visitsOf = (call: Call, enrolmentId: string): (HivVisitRow & Row)[] =>
-  call
-    .table<HivVisitRow>('ehr:hiv-visits')
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => b.visitDate.localeCompare(a.visitDate) || b.updatedAt.localeCompare(a.updatedAt));
+export const visitsOf = (call: Call, enrolment: Enrolment): (HivVisitRow & Row)[] =>
+  keptOf<HivVisitRow>(call, 'ehr:hiv-visits', enrolment).sort(
+    (a, b) => b.visitDate.localeCompare(a.visitDate) || b.updatedAt.localeCompare(a.updatedAt),
+  );
 
-export const labsOf = (call: Call, enrolmentId: string): (HivLabRow & Row)[] =>
-  call
-    .table<HivLabRow>('ehr:hiv-labs')
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => b.sampleDate.localeCompare(a.sampleDate));
+export const labsOf = (call: Call, enrolment: Enrolment): (HivLabRow & Row)[] =>
+  keptOf<HivLabRow>(call, 'ehr:hiv-labs', enrolment).sort((a, b) => b.sampleDate.localeCompare(a.sampleDate));
 
 /** Whether a result can be read: the laboratory may have written what nobody could reckon with. */
 export const hasValue = ({ valueNum, belowLimit, result }: HivLabRow): boolean =>
@@ -142,6 +141,14 @@ export const hasValue = ({ valueNum, belowLimit, result }: HivLabRow): boolean =
 
 const isPending = (row: HivLabRow) =>
   Boolean(row.serviceRequestId) && !row.observationId && !hasValue(row) && !row.needsReview;
+
+/** What kills within weeks although it has no number, or a low one. */
+function dangerOf({ test, valueNum, result }: HivLabRow): string | undefined {
+  const isFound = ['positive', 'detected', 'resistant'].includes(result ?? '');
+  if (test === 'crag') return isFound ? 'Treat now' : undefined;
+  if (test === 'tb_lam' || test === 'genexpert') return isFound ? 'Tuberculosis' : undefined;
+  return test === 'cd4' && valueNum !== undefined && valueNum < 200 ? 'Advanced disease' : undefined;
+}
 
 /** A result with its words and its band. */
 export function shownLab(row: HivLabRow & Row, baseline = false): Fields {
@@ -160,6 +167,7 @@ export function shownLab(row: HivLabRow & Row, baseline = false): Fields {
         : valueNum === undefined
           ? undefined
           : `${valueNum} ${unit}`,
+    danger: row.voided ? undefined : dangerOf(row),
     category,
     categoryLabel: category && VIRAL_LOAD_BANDS[category],
     baseline,
@@ -263,14 +271,28 @@ function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitR
   };
 }
 
+const WEEK = 7;
+
+/** The last load before a birth decides what the newborn gets: one is taken at 34 to 36 weeks, whatever else is due. */
+function beforeBirth(
+  next: ReturnType<typeof nextLoad>,
+  loads: readonly HivLabRow[],
+  dueOn: string | undefined,
+  today: string,
+): ReturnType<typeof nextLoad> {
+  const at = dueOn && dayAfter(dueOn, -5 * WEEK);
+  const isTaken = at && loads.some(({ sampleDate }) => sampleDate >= dayAfter(at, -WEEK));
+  if (!at || isTaken || (next.due && next.due <= at) || dueOn < today) return next;
+  const says = `Pregnant, due on ${inWords(dueOn)}: a viral load at 35 weeks decides what the newborn gets.`;
+  return { action: next.action, due: at, message: says };
+}
+
 /** Where a client stands, reckoned from what was written down; of an earlier day, from what lay before it. */
 export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) {
-  const visits = visitsOf(call, enrolment._id).filter(
-    ({ voided, visitDate }) => !voided && visitDate <= today,
-  );
+  const visits = visitsOf(call, enrolment).filter(({ voided, visitDate }) => !voided && visitDate <= today);
   const periods = periodsOf([...visits].reverse());
   const artStartDate = periods[0]?.startDate;
-  const labs = labsOf(call, enrolment._id).filter(({ sampleDate }) => sampleDate <= today);
+  const labs = labsOf(call, enrolment).filter(({ sampleDate }) => sampleDate <= today);
   const loads = labs.filter(
     each => each.test === 'viral_load' && !each.voided && (each.valueNum !== undefined || each.belowLimit),
   );
@@ -287,7 +309,12 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
           : 'pre_art';
   // What was measured before treatment says nothing of how it works.
   const treated = loads.filter(({ sampleDate }) => artStartDate && sampleDate > artStartDate);
-  const next = nextLoad(treated, artStartDate, today, visits);
+  const next = beforeBirth(
+    nextLoad(treated, artStartDate, today, visits),
+    treated,
+    pregnancyNow(call, patient._id)?.dueOn,
+    today,
+  );
   const [last] = treated;
   const isSuppressed =
     last !== undefined && ((last.valueNum ?? 0) < SUPPRESSED_BELOW || last.belowLimit === true);
@@ -349,6 +376,22 @@ const STEPS = [
 ];
 const EARLY_DAYS = 14;
 
+/** The record of an infant, by its mother and day of birth; of twins the one whose sex or name tells. */
+function recordOf(call: Call, infant: ExposedInfantRow): string | undefined {
+  const { patientId } = enrolmentsOf(call).need(infant.enrolmentId);
+  const born = call
+    .table<Patient>('ehr:patients')
+    .by('linkedMotherId', patientId)
+    .filter(
+      ({ dateOfBirth, isDeceased }) => !isDeceased && dateOfBirth.slice(0, 10) === infant.dob.slice(0, 10),
+    );
+  const isNamed = ({ fullName, firstName }: Patient) =>
+    [fullName, firstName].some(name => name?.toLowerCase() === infant.name.toLowerCase());
+  const isOfSex = ({ gender }: Patient) => gender.charAt(0).toUpperCase() === infant.sex;
+  const found = [born, born.filter(isOfSex), born.filter(isNamed)].find(each => each.length === 1);
+  return found?.[0]?._id;
+}
+
 /** The tests that an exposed infant needs, and how exposed it was. */
 export function shownInfant(
   call: Call,
@@ -377,6 +420,7 @@ export function shownInfant(
   return {
     ...infant,
     id: infant._id,
+    patientId: recordOf(call, infant),
     ageWeeks: Math.floor((Date.parse(todayOf(call)) - Date.parse(infant.dob)) / DAY / 7),
     risk: { risk: reasons.length > 0 ? 'high' : 'low', reasons },
     schedule: {

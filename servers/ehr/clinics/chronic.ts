@@ -20,10 +20,12 @@ import {
   clinicRow,
   expectAgain,
   fileReadings,
+  keptOf,
+  keptRow,
   noteClinic,
 } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
+import { type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import { nameOf } from '#servers/shared/forms';
@@ -117,21 +119,16 @@ interface Check {
   [more: string]: unknown;
 }
 
-const conditionsOf = (call: Call, enrolmentId: string) =>
-  call
-    .table<ChronicCondition>('ncd-conditions')
-    .by('enrolmentId', enrolmentId)
-    .filter(({ voidedAt }) => !voidedAt);
-const reviewsOf = (call: Call, enrolmentId: string) =>
-  call
-    .table<ChronicReview>('ncd-reviews')
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => b.reviewedAt.localeCompare(a.reviewedAt));
-const checksOf = (call: Call, enrolmentId: string) =>
-  call
-    .table<Check>('ncd-checks')
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => String(b.assessedAt ?? b.createdAt).localeCompare(String(a.assessedAt ?? a.createdAt)));
+const conditionsOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<ChronicCondition>(call, 'ncd-conditions', enrolment).filter(({ voidedAt }) => !voidedAt);
+const reviewsOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<ChronicReview>(call, 'ncd-reviews', enrolment).sort((a, b) =>
+    b.reviewedAt.localeCompare(a.reviewedAt),
+  );
+const checksOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<Check>(call, 'ncd-checks', enrolment).sort((a, b) =>
+    String(b.assessedAt ?? b.createdAt).localeCompare(String(a.assessedAt ?? a.createdAt)),
+  );
 
 const isNumber = (value: unknown): value is number => typeof value === 'number';
 
@@ -154,7 +151,7 @@ const sentHba1c = (call: Call, patientId: string) =>
 
 /** What was measured at the clinic's reviews and anywhere else, oldest first; a review is not counted twice. */
 function trendsOf(call: Call, enrolment: Enrolment) {
-  const reviews = reviewsOf(call, enrolment._id).reverse();
+  const reviews = reviewsOf(call, enrolment).reverse();
   const elsewhere = readingsOf(call, enrolment.patientId).filter(({ source }) => source !== 'clinic');
   const byTime = <T extends { at: string }>(rows: T[]) => rows.sort((a, b) => a.at.localeCompare(b.at));
   const ofReviews = (name: string, more: (review: ChronicReview) => Fields = () => ({})) =>
@@ -189,7 +186,7 @@ function trendsOf(call: Call, enrolment: Enrolment) {
 function bmiOf(call: Call, enrolment: Enrolment, { weightKg, heightCm }: Fields): number | undefined {
   const height = isNumber(heightCm)
     ? heightCm
-    : reviewsOf(call, enrolment._id).find(each => isNumber(each.heightCm))?.heightCm;
+    : reviewsOf(call, enrolment).find(each => isNumber(each.heightCm))?.heightCm;
   if (!isNumber(weightKg) || !isNumber(height)) return undefined;
   return Math.round((weightKg / (height / 100) ** 2) * 10) / 10;
 }
@@ -280,7 +277,7 @@ function gradeOf(scale: string | undefined, value: unknown): string | undefined 
 
 /** Whoever has diabetes or a high pressure is checked for what it does to them, each year. */
 function bundleOf(call: Call, enrolment: Enrolment, conditions: readonly string[], day = todayOf(call)) {
-  const done = checksOf(call, enrolment._id).filter(({ assessedAt = '' }) => assessedAt.slice(0, 10) <= day);
+  const done = checksOf(call, enrolment).filter(({ assessedAt = '' }) => assessedAt.slice(0, 10) <= day);
   const isDiabetic = conditions.some(each => each.startsWith('diabetes'));
   const needed = CHECKS.filter(({ code }) => isDiabetic || !['eyes', 'feet'].includes(code));
   const items = needed.map(({ code, intervalMonths, scale }) => {
@@ -318,12 +315,12 @@ const medicinesFor = (call: Call, patientId: string) =>
     };
   });
 
-const nextReviewOf = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id)[0]?.dueAt;
+const nextReviewOf = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id).find(isReview)?.dueAt;
 
 function patientOf(call: Call) {
   const { enrolment, patient } = clinicPatient(call);
-  const conditions = conditionsOf(call, enrolment._id);
-  const reviews = reviewsOf(call, enrolment._id);
+  const conditions = conditionsOf(call, enrolment);
+  const reviews = reviewsOf(call, enrolment);
   const trends = trendsOf(call, enrolment);
   const active = conditions.filter(({ status }) => status === 'active').map(({ condition }) => condition);
   return {
@@ -336,7 +333,7 @@ function patientOf(call: Call) {
     })),
     reviews: reviews.map(each => ({ ...each, id: each._id, bmi: bmiOf(call, enrolment, each) })),
     medications: medicinesFor(call, patient._id),
-    complications: checksOf(call, enrolment._id),
+    complications: checksOf(call, enrolment),
     bundle: bundleOf(call, enrolment, active),
   };
 }
@@ -346,7 +343,7 @@ function addCondition(call: Call) {
   checkRequired(call.body, ['condition']);
   const { condition, diagnosedOn, medications } = call.body as Record<string, string>;
   if (!CONDITIONS.some(({ code }) => code === condition)) refuse(400, 'The register knows no such condition');
-  if (conditionsOf(call, enrolment._id).some(each => each.condition === condition))
+  if (conditionsOf(call, enrolment).some(each => each.condition === condition))
     refuse(409, 'This condition is on the register already', { code: 'DUPLICATE' });
   if (diagnosedOn && diagnosedOn > todayOf(call)) refuse(422, 'This day lies ahead');
   noteClinic(call, enrolment, 'create', 'Chronic condition');
@@ -360,10 +357,8 @@ function addCondition(call: Call) {
   });
 }
 
-const conditionAsked = (call: Call, { _id }: Enrolment) => {
-  const row = call.table<ChronicCondition>('ncd-conditions').need((call.params as Fields).condition);
-  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another patient');
-};
+const conditionAsked = (call: Call, enrolment: Enrolment) =>
+  keptRow<ChronicCondition>(call, 'ncd-conditions', (call.params as Fields).condition, enrolment);
 
 function changeCondition(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
@@ -422,11 +417,14 @@ function addCheck(call: Call) {
 }
 
 const REVIEW = 'Chronic care review';
+/** A biopsy's result, a wound or a call are other people's to tell, look at and make. */
+const isReview = ({ notes, type }: Pick<FollowUp, 'notes' | 'type'>) =>
+  notes === REVIEW || (type === 'visit' && !notes);
 
 /** The review that was due is this one, also for who came some days before it; a later one gives way to the day chosen now. */
 function endReviews(call: Call, { _id }: Enrolment, next: string | undefined): void {
   const nextAt = next && startOfDay(next, call.query.tz);
-  for (const each of openFollowUps(call, _id)) {
+  for (const each of openFollowUps(call, _id).filter(isReview)) {
     const isDue = each.dueAt < midnightOf(call, 1);
     if (!isDue && !(nextAt && each.notes === REVIEW)) continue;
     const status = isDue || each.dueAt < nextAt! ? 'done' : 'rescheduled';
@@ -469,14 +467,14 @@ function registered(call: Call, enrolments: readonly Enrolment[], until = new Da
   const end = until.toISOString();
   const isLater = (moment: unknown) => String(moment ?? '') > end;
   return enrolments.flatMap(enrolment => {
-    const conditions = conditionsOf(call, enrolment._id).filter(
+    const conditions = conditionsOf(call, enrolment).filter(
       ({ status, createdAt, resolvedAt }) =>
         (status === 'active' || isLater(resolvedAt)) && !isLater(createdAt),
     );
     if (conditions.length === 0) return [];
     const all = trendsOf(call, enrolment);
     const trends = { ...all, bp: all.bp.filter(({ at }) => !isLater(at)) };
-    const reviews = reviewsOf(call, enrolment._id).filter(({ reviewedAt }) => !isLater(reviewedAt));
+    const reviews = reviewsOf(call, enrolment).filter(({ reviewedAt }) => !isLater(reviewedAt));
     const states = conditions.map(each => ({ ...each, ...controlOf(each, trends, reviews, until) }));
     const medicines = medicinesFor(call, enrolment.patientId).filter(
       ({ stoppedAt, lastPrescribedAt }) => (!stoppedAt || isLater(stoppedAt)) && !isLater(lastPrescribedAt),
@@ -570,11 +568,11 @@ function countMonth(call: Call, departmentId: string, month: ReturnMonth) {
   };
   const followUps = (status?: string) => (row: Registered) =>
     call
-      .table<{ enrolmentId: string; dueAt: string; status: string }>('enrolment-follow-ups')
+      .table<FollowUp>('enrolment-follow-ups')
       .by('enrolmentId', row.enrolment._id)
-      .some(each => isIn(each.dueAt) && (!status || each.status === status));
+      .some(each => isReview(each) && isIn(each.dueAt) && (!status || each.status === status));
   const checks = all
-    .flatMap(({ enrolment }) => checksOf(call, enrolment._id))
+    .flatMap(({ enrolment }) => checksOf(call, enrolment))
     .filter(each => isIn(each.assessedAt));
   const hasEnded = (status: string) => (row: Registered) =>
     row.enrolment.status === status && isIn(row.enrolment.closedAt);

@@ -67,6 +67,54 @@ test('a tooth is charted, its treatment priced and agreed to, and done with its 
   expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 0, f: 1 } } });
 });
 
+test('a tooth that was marked as missing by mistake has its treatment planned again', async () => {
+  const { at } = await enrolled('Dental');
+  for (const code of ['root_canal', 'crown'])
+    await clinic.addDentalEntry(...at, { kind: 'procedure', code, toothNumber: 46 });
+  const missing = await clinic.addDentalEntry(...at, { kind: 'finding', code: 'missing', toothNumber: 46 });
+  expect(await clinic.dentalTreatmentPlan(...at)).toMatchObject({ itemsOutstanding: 0 });
+  await clinic.voidDentalEntry(...at, String(missing._id), 'Wrong tooth');
+  expect(await clinic.dentalTreatmentPlan(...at)).toMatchObject({ itemsOutstanding: 2 });
+});
+
+type Place = readonly [departmentId: string, enrolmentId: string];
+test.each<[string, (at: Place) => Promise<unknown>, (at: Place) => Promise<unknown>, object]>([
+  [
+    'Dental',
+    at => clinic.addDentalEntry(...at, { kind: 'finding', code: 'caries', toothNumber: 36, surfaces: ['O'] }),
+    at => clinic.dentalChart(...at),
+    { dmft: { adult: { d: 1 } } },
+  ],
+  [
+    'Cancer Clinic',
+    at => clinic.saveTumour(...at, undefined, { topography: 'C50.9', diagnosisDate: today() }),
+    at => clinic.oncologyPatient(...at),
+    { tumours: [{ topography: 'C50.9' }] },
+  ],
+  [
+    'Outpatients',
+    at => clinic.addNcdCondition(...at, { condition: 'hypertension' }),
+    at => clinic.ncdPatient(...at),
+    { conditions: [{ condition: 'hypertension' }] },
+  ],
+])('whoever comes back to %s finds what was written down before', async (department, write, read, known) => {
+  const { patientId, at } = await enrolled(department);
+  await write(at);
+  await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' });
+  const { _id } = await clinic.enrol(at[0], { patientId, sourceType: 'walk_in' });
+  expect(_id).not.toBe(at[1]);
+  expect(await read([at[0], _id])).toMatchObject(known);
+});
+
+test('a review ends no follow-up that is for something else', async () => {
+  const { at } = await enrolled('Outpatients');
+  const dueAt = new Date(Date.now() + 60_000).toISOString();
+  const told = { dueAt, type: 'result_review', notes: 'Biopsy: tell her the result' };
+  await clinic.createFollowUp(...at, told);
+  await clinic.saveChronicCareReview(...at, { systolicBP: 132, diastolicBP: 84 });
+  expect((await followUps(at[1])).map(([status]) => status)).toEqual(['due']);
+});
+
 test('a patient is found by the number of their clinic', async () => {
   const { at } = await enrolled('Dental');
   const { deptRegNo } = await clinic.getEnrolment(...at);
@@ -283,7 +331,7 @@ test('thoughts of suicide outlast an enrolment, are never "no risk", and their r
     answers: [0, 0, 0, 0, 0, 0, 0, 0, 2],
     administeredOn: today(),
   });
-  await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' });
+  await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up', closeReason: 'Moves to his sister' });
   const { _id } = await clinic.enrol(at[0], { patientId, sourceType: 'walk_in' });
   const again = [at[0], _id] as const;
   expect(await clinic.psychPatient(...again)).toMatchObject({ needsRiskAssessment: { since: today() } });

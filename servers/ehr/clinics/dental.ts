@@ -14,19 +14,26 @@ import {
 } from '#servers/sample/clinicsDental';
 import type { PricedService } from '#servers/sample/prices';
 import { clinicReturn } from '#servers/shared/clinicReturns';
-import { clinicPatient, clinicPatients, clinicRow, noteClinic } from '#servers/shared/clinics';
+import {
+  clinicPatient,
+  clinicPatients,
+  clinicRow,
+  keptOf,
+  keptRow,
+  noteClinic,
+} from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import { midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
+import { endingWith, giveBack } from '#servers/shared/endings';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 
 type Entry = DentalEntry & Row;
 
-const entriesOf = (call: Call, enrolmentId: string): Entry[] =>
-  call
-    .table<DentalEntry>('dental-entries')
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
+const entriesOf = (call: Call, enrolment: Enrolment): Entry[] =>
+  keptOf<DentalEntry>(call, 'dental-entries', enrolment).sort((a, b) =>
+    a.recordedAt.localeCompare(b.recordedAt),
+  );
 const valid = (entries: Entry[]) => entries.filter(({ voidedAt }) => !voidedAt);
 const isOpen = ({ kind, status }: DentalEntry) => kind === 'procedure' && status !== 'done';
 
@@ -118,7 +125,7 @@ const labelOf = ({ toothNumber, surfaces, code, note }: Entry) =>
 const sum = (entries: Entry[]) => entries.reduce((all, each) => all + (each.estimatedCost ?? 0), 0);
 
 function planOf(call: Call, enrolment: Enrolment) {
-  const all = valid(entriesOf(call, enrolment._id)).filter(({ kind }) => kind === 'procedure');
+  const all = valid(entriesOf(call, enrolment)).filter(({ kind }) => kind === 'procedure');
   const open = all.filter(isOpen);
   const done = all.filter(each => !isOpen(each));
   const shown = (each: Entry) => ({ ...each, id: each._id, label: labelOf(each) });
@@ -141,9 +148,8 @@ function planOf(call: Call, enrolment: Enrolment) {
     itemsCompleted: done.length,
     completedCost: sum(done),
     consent:
-      call
-        .table('dental-consents')
-        .by('enrolmentId' as '_id', enrolment._id)
+      keptOf<{ enrolmentId: string; consentedAt: string }>(call, 'dental-consents', enrolment)
+        .sort((a, b) => a.consentedAt.localeCompare(b.consentedAt))
         .at(-1) ?? null,
   };
 }
@@ -153,11 +159,11 @@ function addEntry(call: Call) {
   checkRequired(call.body, ['kind', 'code']);
   const { kind, code, toothNumber, surfaces = [], note, xrayStudyId } = call.body as Partial<DentalEntry>;
   if (kind === 'procedure' && !PROCEDURES[code!]) refuse(400, 'There is no such procedure');
-  const tooth = toothNumber && teethOf(entriesOf(call, enrolment._id))[toothNumber];
+  const tooth = toothNumber && teethOf(entriesOf(call, enrolment))[toothNumber];
   if (!toothNumber && code !== 'scaling' && code !== 'other') refuse(400, 'Choose the tooth');
   if (kind === 'procedure' && tooth && tooth.whole === 'missing')
     refuse(422, `Tooth ${toothNumber} is missing: nothing can be planned on it`, { code: 'TOOTH_MISSING' });
-  const isPlanned = entriesOf(call, enrolment._id).some(
+  const isPlanned = entriesOf(call, enrolment).some(
     each =>
       !each.voidedAt &&
       isOpen(each) &&
@@ -184,15 +190,13 @@ function addEntry(call: Call) {
     recordedAt: new Date().toISOString(),
     recordedBy: call.user._id,
   });
-  if (kind === 'finding' && code === 'missing') dropPlanned(call, enrolment, toothNumber);
+  if (kind === 'finding' && code === 'missing') dropPlanned(call, enrolment, made);
   noteClinic(call, enrolment, 'create', 'Dental entry');
   return made;
 }
 
-const entryAsked = (call: Call, enrolment: Enrolment): Entry => {
-  const entry = call.table<DentalEntry>('dental-entries').need((call.params as Fields).entry);
-  return entry.enrolmentId === enrolment._id ? entry : refuse(404, 'This belongs to another patient');
-};
+const entryAsked = (call: Call, enrolment: Enrolment): Entry =>
+  keptRow<DentalEntry>(call, 'dental-entries', (call.params as Fields).entry, enrolment);
 
 function changeEntry(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
@@ -218,25 +222,30 @@ function voidEntry(call: Call) {
   checkRequired(call.body, ['reason']);
   if (entry.voidedAt) refuse(409, 'This was voided already', { code: 'ALREADY_DECIDED' });
   noteClinic(call, enrolment, 'void', 'Dental entry');
-  return call
+  const voided = call
     .table<DentalEntry>('dental-entries')
     .update(entry._id, { voidedAt: new Date().toISOString(), voidReason: String(call.body.reason) });
+  giveBack(call, lossBy(entry));
+  return voided;
 }
 
+const lossBy = ({ _id }: Entry) => `loss of a tooth, by ${_id}`;
+
 /** What was planned on a tooth that is gone leaves the plan and its sum; what may take its place stays. */
-function dropPlanned(call: Call, enrolment: Enrolment, tooth: unknown): void {
-  for (const each of valid(entriesOf(call, enrolment._id)))
-    if (isOpen(each) && each.toothNumber === tooth && each.code !== 'other')
-      call.table<DentalEntry>('dental-entries').update(each._id, {
-        voidedAt: new Date().toISOString(),
-        voidReason: 'The tooth is gone',
-      });
+function dropPlanned(call: Call, enrolment: Enrolment, loss: Entry): void {
+  const rows = valid(entriesOf(call, enrolment)).filter(
+    each => isOpen(each) && each.toothNumber === loss.toothNumber && each.code !== 'other',
+  );
+  const gone = { voidedAt: new Date().toISOString(), voidReason: 'The tooth is gone' };
+  endingWith(call, lossBy(loss), [{ table: 'dental-entries', rows }], () => {
+    for (const { _id } of rows) call.table<DentalEntry>('dental-entries').update(_id, gone);
+  });
 }
 
 function completeVisit(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const visitNumber = Number((call.params as Fields).visit);
-  const items = valid(entriesOf(call, enrolment._id)).filter(
+  const items = valid(entriesOf(call, enrolment)).filter(
     each => isOpen(each) && each.visitNumber === visitNumber,
   );
   if (items.length === 0)
@@ -246,8 +255,7 @@ function completeVisit(call: Call) {
     call
       .table<DentalEntry>('dental-entries')
       .update(_id, { status: 'done', completedAt, completedBy: call.user._id });
-  for (const { code, toothNumber } of items)
-    if (AFTER[code] === 'missing') dropPlanned(call, enrolment, toothNumber);
+  for (const item of items) if (AFTER[item.code] === 'missing') dropPlanned(call, enrolment, item);
   noteClinic(call, enrolment, 'update', 'Dental visit');
   return { completed: items.length };
 }
@@ -324,11 +332,10 @@ function gumSummary(measurements: PeriodontalRow['measurements']): Fields {
   };
 }
 
-const chartsOf = (call: Call, enrolmentId: string) =>
-  call
-    .table<PeriodontalRow>('dental-periodontal')
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt));
+const chartsOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<PeriodontalRow>(call, 'dental-periodontal', enrolment).sort((a, b) =>
+    b.recordedAt.localeCompare(a.recordedAt),
+  );
 const shownChart = (row: PeriodontalRow) => ({ ...row, id: row._id, summary: gumSummary(row.measurements) });
 
 function addCharting(call: Call) {
@@ -351,7 +358,7 @@ function addCharting(call: Call) {
 
 /** What a patient's row in the register says; from the state of now, never from one that was stored. */
 function registerRow(call: Call, enrolment: Enrolment) {
-  const entries = valid(entriesOf(call, enrolment._id));
+  const entries = valid(entriesOf(call, enrolment));
   const teeth = teethOf(entries);
   const open = entries.filter(isOpen);
   const recallDueAt = openFollowUps(call, enrolment._id)[0]?.dueAt;
@@ -382,8 +389,8 @@ function registerRow(call: Call, enrolment: Enrolment) {
   };
 }
 
-const isAtRisk = (call: Call, { _id }: Enrolment) => {
-  const [latest] = chartsOf(call, _id);
+const isAtRisk = (call: Call, enrolment: Enrolment) => {
+  const [latest] = chartsOf(call, enrolment);
   return latest !== undefined && (gumSummary(latest.measurements).bpe as Fields).worst === 4;
 };
 
@@ -434,7 +441,7 @@ export default routes('everybody', ehr => {
   on('dentalRegister', register);
   on('dentalChart', call => {
     const { enrolment } = clinicPatient(call);
-    const entries = entriesOf(call, enrolment._id);
+    const entries = entriesOf(call, enrolment);
     const teeth = teethOf(entries);
     return { teeth, dmft: dmftOf(teeth), entries: entries.map(each => ({ ...each, id: each._id })) };
   });
@@ -444,7 +451,7 @@ export default routes('everybody', ehr => {
   on('dentalTreatmentPlan', call => planOf(call, clinicPatient(call).enrolment));
   on('completeDentalVisit', completeVisit);
   on('captureDentalConsent', consent);
-  on('periodontal', call => chartsOf(call, clinicPatient(call).enrolment._id).map(shownChart));
+  on('periodontal', call => chartsOf(call, clinicPatient(call).enrolment).map(shownChart));
   on('addPeriodontal', addCharting);
 
   clinicReturn(ehr, 'dental', {

@@ -19,6 +19,8 @@ import {
   clinicRow,
   expectAgain,
   fileReadings,
+  keptOf,
+  keptRow,
   measuredOn,
   noteClinic,
 } from '#servers/shared/clinics';
@@ -39,10 +41,9 @@ const TOXICITIES: Readonly<Record<string, string>> = {
   other: 'Other',
 };
 
-const tumoursOf = (call: Call, enrolmentId: string) =>
-  call.table<Tumour>('tumours').by('enrolmentId', enrolmentId);
-const coursesOf = (call: Call, enrolmentId: string) =>
-  call.table<TreatmentCourse>('treatment-courses').by('enrolmentId', enrolmentId);
+const tumoursOf = (call: Call, enrolment: Enrolment) => keptOf<Tumour>(call, 'tumours', enrolment);
+const coursesOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<TreatmentCourse>(call, 'treatment-courses', enrolment);
 const cyclesOf = (call: Call, courseId: string) =>
   call
     .table<TreatmentCycle>('treatment-cycles')
@@ -66,16 +67,20 @@ function registry(call: Call) {
   const today = todayOf(call);
   const inCare = new Set(clinicPatients(call, department._id).map(({ _id }) => _id));
   // A registry keeps its cases, also of those who have died or left.
-  const kept = enrolmentsOf(call)
-    .by('departmentId', department._id)
-    .filter(
-      ({ _id, assignedOfficerId }) =>
-        inCare.has(_id) ||
-        (tumoursOf(call, _id).length > 0 &&
-          (!call.query.officerId || assignedOfficerId === call.query.officerId)),
-    );
+  // Whoever left and came again is one case.
+  const latest = new Map(
+    enrolmentsOf(call)
+      .by('departmentId', department._id)
+      .map(each => [each.patientId, each]),
+  );
+  const kept = [...latest.values()].filter(
+    enrolment =>
+      inCare.has(enrolment._id) ||
+      (tumoursOf(call, enrolment).length > 0 &&
+        (!call.query.officerId || enrolment.assignedOfficerId === call.query.officerId)),
+  );
   const all = kept.map(enrolment => {
-    const courses = inCare.has(enrolment._id) ? coursesOf(call, enrolment._id) : [];
+    const courses = inCare.has(enrolment._id) ? coursesOf(call, enrolment) : [];
     const cycles = courses
       .filter(({ status }) => status === 'planned' || status === 'in_progress')
       .flatMap(({ _id }) => cyclesOf(call, _id));
@@ -86,7 +91,7 @@ function registry(call: Call) {
     const latest = cycles.filter(({ status }) => status === 'given').at(-1);
     return {
       enrolment,
-      tumours: tumoursOf(call, enrolment._id),
+      tumours: tumoursOf(call, enrolment),
       modalities: courses.filter(({ status }) => status === 'in_progress').map(({ modality }) => modality),
       next,
       isToxic: latest?.toxicities.some(({ grade }) => grade >= 3) ?? false,
@@ -141,17 +146,6 @@ const TUMOUR_FIELDS = [
 const given = (body: Fields, names: readonly string[]) =>
   Object.fromEntries(names.filter(name => name in body).map(name => [name, body[name] ?? undefined]));
 
-/** A record of this very patient. */
-function ownOf<T extends { enrolmentId: string }>(
-  call: Call,
-  table: string,
-  id: unknown,
-  { _id }: Enrolment,
-) {
-  const row = call.table<T>(table).need(id);
-  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another patient');
-}
-
 function saveTumour(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const id = (call.params as Fields).tumour;
@@ -161,8 +155,8 @@ function saveTumour(call: Call) {
   noteClinic(call, enrolment, id ? 'update' : 'create', 'Tumour');
   const fields = given(call.body, TUMOUR_FIELDS);
   const table = call.table<Tumour>('tumours');
-  if (id) return shownTumour(table.update(ownOf<Tumour>(call, 'tumours', id, enrolment)._id, fields));
-  const isKnown = tumoursOf(call, enrolment._id).some(
+  if (id) return shownTumour(table.update(keptRow<Tumour>(call, 'tumours', id, enrolment)._id, fields));
+  const isKnown = tumoursOf(call, enrolment).some(
     each => each.topography === fields.topography && each.laterality === fields.laterality,
   );
   if (isKnown) refuse(409, 'This tumour is registered already', { code: 'DUPLICATE' });
@@ -178,13 +172,13 @@ function saveTumour(call: Call) {
 const takesCycles = ({ status }: TreatmentCourse) => status === 'planned' || status === 'in_progress';
 const noteOf = ({ regimen }: TreatmentCourse, cycle: number) => `${regimen}, cycle ${cycle}`;
 
-const visitOf = (call: Call, { enrolmentId, _id }: Pick<TreatmentCycle, 'enrolmentId' | '_id'>) =>
-  openFollowUps(call, enrolmentId).find(({ cycleId }) => cycleId === _id);
+const visitOf = (call: Call, enrolment: Enrolment, { _id }: TreatmentCycle) =>
+  openFollowUps(call, enrolment._id).find(({ cycleId }) => cycleId === _id);
 
 /** Nobody is missed at a cycle of a course that was stopped; whoever goes on with it is expected again. */
 function expectCycles(call: Call, enrolment: Enrolment, course: TreatmentCourse): void {
   for (const cycle of cyclesOf(call, course._id).filter(isOpen)) {
-    const visit = visitOf(call, cycle);
+    const visit = visitOf(call, enrolment, cycle);
     if (visit) call.table<FollowUp>('enrolment-follow-ups').update(visit._id, { status: 'cancelled' });
     if (takesCycles(course))
       expectAgain(call, enrolment, cycle.scheduledDate, noteOf(course, cycle.cycleNumber), {
@@ -201,7 +195,7 @@ function saveCourse(call: Call) {
   const fields = given(call.body, ['modality', 'regimen', 'status', 'plannedCycles']);
   const table = call.table<TreatmentCourse>('treatment-courses');
   if (id) {
-    const before = ownOf<TreatmentCourse>(call, 'treatment-courses', id, enrolment);
+    const before = keptRow<TreatmentCourse>(call, 'treatment-courses', id, enrolment);
     const course = table.update(before._id, fields);
     if (takesCycles(before) !== takesCycles(course)) expectCycles(call, enrolment, course);
     return course;
@@ -216,7 +210,7 @@ function saveCourse(call: Call) {
 
 function addCycle(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
-  const course = ownOf<TreatmentCourse>(call, 'treatment-courses', (call.params as Fields).plan, enrolment);
+  const course = keptRow<TreatmentCourse>(call, 'treatment-courses', (call.params as Fields).plan, enrolment);
   if (!takesCycles(course))
     refuse(409, 'This course has ended: it takes no new cycle', { code: 'COURSE_ENDED' });
   checkRequired(call.body, ['scheduledDate']);
@@ -241,8 +235,8 @@ function addCycle(call: Call) {
 function changeCycle(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const { plan, cycle: id } = call.params as Fields;
-  const course = ownOf<TreatmentCourse>(call, 'treatment-courses', plan, enrolment);
-  const cycle = ownOf<TreatmentCycle>(call, 'treatment-cycles', id, enrolment);
+  const course = keptRow<TreatmentCourse>(call, 'treatment-courses', plan, enrolment);
+  const cycle = keptRow<TreatmentCycle>(call, 'treatment-cycles', id, enrolment);
   if (!isOpen(cycle))
     refuse(409, `Cycle ${cycle.cycleNumber} is ${cycle.status} already`, { code: 'ALREADY_DECIDED' });
   const {
@@ -256,7 +250,7 @@ function changeCycle(call: Call) {
   } = call.body as Partial<TreatmentCycle>;
   const table = call.table<TreatmentCycle>('treatment-cycles');
   const visits = call.table<FollowUp>('enrolment-follow-ups');
-  const visit = visitOf(call, cycle);
+  const visit = visitOf(call, enrolment, cycle);
   noteClinic(call, enrolment, 'update', 'Treatment cycle');
   if (status === 'omitted') {
     if (visit) visits.update(visit._id, { status: 'cancelled' });
@@ -301,8 +295,8 @@ export default routes('everybody', ehr => {
   on('oncologyPatient', call => {
     const { enrolment } = clinicPatient(call);
     return {
-      tumours: tumoursOf(call, enrolment._id).map(shownTumour),
-      courses: coursesOf(call, enrolment._id).map(course => ({
+      tumours: tumoursOf(call, enrolment).map(shownTumour),
+      courses: coursesOf(call, enrolment).map(course => ({
         ...course,
         id: course._id,
         cycles: cyclesOf(call, course._id).map(cycle => ({ ...cycle, id: cycle._id })),
@@ -370,7 +364,7 @@ export default routes('everybody', ehr => {
           {
             code: 'NO_TUMOUR',
             message: 'Patients without a registered tumour',
-            count: clinicPatients(call, department._id).filter(({ _id }) => tumoursOf(call, _id).length === 0)
+            count: clinicPatients(call, department._id).filter(each => tumoursOf(call, each).length === 0)
               .length,
           },
           {

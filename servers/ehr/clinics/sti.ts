@@ -25,14 +25,24 @@ import {
   type ReturnMonth,
   type StoredReturn,
 } from '#servers/shared/clinicReturns';
-import { clinicPatient, clinicPatients, clinicRow, expectAgain, noteClinic } from '#servers/shared/clinics';
+import {
+  clinicPatient,
+  clinicPatients,
+  clinicRow,
+  expectAgain,
+  keptOf,
+  keptRow,
+  noteClinic,
+} from '#servers/shared/clinics';
 import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { type HctRow, shownHct } from '#servers/shared/hct';
+import { isEnded } from '#servers/shared/medicines';
 import { printedPdf } from '#servers/shared/printedPdf';
 import { readingsOf } from '#servers/shared/readings';
+import { endingWithDeath, needNoBed, recordClinicDeath } from '#servers/shared/stays';
 import { REASONS_FOR_VISIT, STI_CATALOGUE, STI_LAB_TESTS, STI_SYNDROMES } from '#servers/shared/stiCatalogue';
 
 type Episode = StiEpisodeRow & Row;
@@ -40,10 +50,8 @@ type Visit = StiVisitRow & Row;
 
 const episodesTable = (call: Call) => call.table<StiEpisodeRow>('sti-episodes');
 const visitsTable = (call: Call) => call.table<StiVisitRow>('sti-visits');
-const episodesOf = (call: Call, enrolmentId: string): Episode[] =>
-  episodesTable(call)
-    .by('enrolmentId', enrolmentId)
-    .sort((a, b) => b.episodeNo - a.episodeNo);
+const episodesOf = (call: Call, enrolment: Enrolment): Episode[] =>
+  keptOf<StiEpisodeRow>(call, 'sti-episodes', enrolment).sort((a, b) => b.episodeNo - a.episodeNo);
 const visitsOf = (call: Call, episodeId: string): Visit[] =>
   visitsTable(call)
     .by('episodeId', episodeId)
@@ -57,14 +65,25 @@ const syndromeLabel = (code: string) => STI_SYNDROMES.find(({ value }) => value 
 const isAwaited = ({ serviceRequestId, observationId }: StoredStiLab) =>
   Boolean(serviceRequestId) && !observationId;
 
+/** A regimen with medicines that the pharmacy has not got yet. */
+const isUnsent = (diagnosis: StoredDiagnosis) =>
+  regimenOf(diagnosis)?.drugs !== undefined && (diagnosis.prescriptionIds ?? []).length === 0;
+
 /** How far a visit has got follows from what stands in it. */
 function stageOf(call: Call, visit: Visit, patientId: string, measuredBefore = '9999'): string {
   if (visit.visitKind === 'review') return visit.reviewAssessment ? 'reviewed' : 'review';
-  if (visit.diagnoses.length > 0) return 'treated';
+  // Nobody is treated by what was only written down.
+  if (visit.diagnoses.length > 0 && !visit.diagnoses.some(isUnsent)) return 'treated';
   if (visit.labs.some(isAwaited)) return 'awaiting_results';
   const holds = (prefix: string) =>
     Object.keys(visit).some(key => key.startsWith(prefix) && visit[key] !== null);
-  if (visit.symptomatic !== undefined || visit.anogenitalExam || visit.labs.length > 0) return 'interview';
+  if (
+    visit.symptomatic !== undefined ||
+    visit.anogenitalExam ||
+    visit.labs.length > 0 ||
+    visit.diagnoses.length > 0
+  )
+    return 'interview';
   const isMeasured = readingsOf(call, patientId).some(
     ({ recordedAt }) => recordedAt >= visit.createdAt && recordedAt < measuredBefore,
   );
@@ -116,10 +135,47 @@ function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
   };
 }
 
+/**
+ * What was chosen and not sent yet stands on the Treatment tab, where prescribers look; once it is sent, or chosen no more, it
+ * leaves it.
+ */
+function recommendRegimens(call: Call, enrolment: Enrolment, visit: Visit): void {
+  const table = call.table('enrolment-plans');
+  const own = table
+    .by('enrolmentId', enrolment._id)
+    .filter(each => each.stiVisitId === visit._id && each.status === 'recommended');
+  const wanted = visit.voided ? [] : visit.diagnoses.filter(isUnsent);
+  const isSame = (plan: Fields) => (each: StoredDiagnosis) =>
+    each.syndrome === plan.syndrome && each.regimenCode === plan.regimenCode;
+  for (const plan of own) {
+    if (wanted.some(isSame(plan))) continue;
+    const isSent = !visit.voided && visit.diagnoses.some(isSame(plan));
+    table.update(plan._id, { status: isSent ? 'completed' : 'cancelled' });
+  }
+  for (const diagnosis of wanted.filter(each => !own.some(plan => isSame(plan)(each))))
+    table.add({
+      enrolmentId: enrolment._id,
+      departmentId: enrolment.departmentId,
+      stiVisitId: visit._id,
+      syndrome: diagnosis.syndrome,
+      regimenCode: diagnosis.regimenCode,
+      item: regimenOf(diagnosis)?.label,
+      itemType: 'medication',
+      status: 'recommended',
+      notes: 'Chosen at the visit, not sent to the pharmacy yet',
+    });
+}
+
 const expected = (call: Call, enrolmentId: string, begins: string) =>
   openFollowUps(call, enrolmentId)
     .filter(({ notes }) => notes?.startsWith(begins))
-    .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dayThere(call, dueAt), dueAt }));
+    .map(({ _id, notes, dueAt, visitId }) => ({
+      id: _id,
+      notes,
+      due: dayThere(call, dueAt),
+      dueAt,
+      visitId,
+    }));
 const DOSE = 'STI dose ';
 const REVIEW = 'STI clinician review ';
 /** The next review that a visit asks for. */
@@ -129,7 +185,7 @@ const NEXT_REVIEW = 'STI review visit';
 function planReview(call: Call, enrolment: Enrolment): void {
   const table = call.table<FollowUp>('enrolment-follow-ups');
   const own = table.by('enrolmentId', enrolment._id).filter(({ notes }) => notes === NEXT_REVIEW);
-  const episode = episodesOf(call, enrolment._id).find(({ status }) => status === 'open');
+  const episode = episodesOf(call, enrolment).find(({ status }) => status === 'open');
   const latest = episode && visitsOf(call, episode._id).findLast(({ voided }) => !voided);
   const day = latest?.reviewDate;
   const planned = own.find(({ visitId }) => visitId === latest?._id);
@@ -152,21 +208,17 @@ function clientRecord(call: Call) {
     nuicApplies: true,
     defaultSex: { male: 'M', female: 'F' }[patient.gender] ?? '',
     canPrescribe: mayPrescribe(call),
-    episodes: episodesOf(call, enrolment._id).map(each => shownEpisode(call, each, patient._id)),
+    episodes: episodesOf(call, enrolment).map(each => shownEpisode(call, each, patient._id)),
     dosesDue: expected(call, enrolment._id, DOSE),
     clinicianReviews: expected(call, enrolment._id, REVIEW),
   };
 }
 
-function episodeAsked(call: Call, { _id }: Enrolment): Episode {
-  const row = episodesTable(call).need((call.params as Fields).episode);
-  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another client');
-}
+const episodeAsked = (call: Call, enrolment: Enrolment): Episode =>
+  keptRow<StiEpisodeRow>(call, 'sti-episodes', (call.params as Fields).episode, enrolment);
 
-function visitAsked(call: Call, { _id }: Enrolment): Visit {
-  const row = visitsTable(call).need((call.params as Fields).visit);
-  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another client');
-}
+const visitAsked = (call: Call, enrolment: Enrolment): Visit =>
+  keptRow<StiVisitRow>(call, 'sti-visits', (call.params as Fields).visit, enrolment);
 
 /** A visit that can still be written to. */
 function openVisit(call: Call, enrolment: Enrolment): { visit: Visit; episode: Episode } {
@@ -206,7 +258,7 @@ function openEpisode(call: Call) {
     !textOf(reasonForVisit) && 'Choose the reason for the visit.',
   ].filter(Boolean);
   if (problems.length > 0) refuse(422, 'The episode is not complete', { problems });
-  const known = episodesOf(call, enrolment._id);
+  const known = episodesOf(call, enrolment);
   if (known.some(({ status }) => status === 'open'))
     refuse(409, 'This client has an open episode already', { code: 'EPISODE_OPEN' });
   const visitDate = notAhead(call, call.body.visitDate);
@@ -258,10 +310,27 @@ function changeEpisode(call: Call) {
 
 /** Whoever has died needs no dose any more; with any other outcome what is due stays on the list. */
 function endEpisode(call: Call, enrolment: Enrolment, episode: Episode, outcome: string, note = ''): Episode {
-  const doses = expected(call, enrolment._id, DOSE);
-  if (outcome === 'died')
-    for (const { id } of doses)
+  const end = () => closeWith(call, enrolment, episode, outcome, note);
+  if (outcome !== 'died') return end();
+  needNoBed(call, enrolment.patientId);
+  const died = () => {
+    for (const { id } of expected(call, enrolment._id, DOSE))
       call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'cancelled' });
+    const closed = end();
+    recordClinicDeath(call, enrolment.patientId);
+    return closed;
+  };
+  return endingWithDeath(call, enrolment.patientId, died, [{ table: 'sti-episodes', rows: [episode] }]);
+}
+
+function closeWith(
+  call: Call,
+  enrolment: Enrolment,
+  episode: Episode,
+  outcome: string,
+  note: string,
+): Episode {
+  const doses = expected(call, enrolment._id, DOSE);
   const left = doses.length > 0 && !['died', 'resolved_discharged'].includes(outcome);
   const due = left ? `Doses due: ${doses.map(each => `${each.notes} on ${each.due}`).join(', ')}` : '';
   const closed = episodesTable(call).update(episode._id, {
@@ -288,7 +357,7 @@ function reopenEpisode(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const episode = episodeAsked(call, enrolment);
   const reopenReason = needReason(call);
-  if (episodesOf(call, enrolment._id).some(({ status }) => status === 'open'))
+  if (episodesOf(call, enrolment).some(({ status }) => status === 'open'))
     refuse(409, 'This client has an open episode already', { code: 'EPISODE_OPEN' });
   noteClinic(call, enrolment, 'update', 'STI episode');
   const open = episodesTable(call).update(episode._id, { status: 'open', outcome: undefined, reopenReason });
@@ -402,6 +471,7 @@ function changeVisit(call: Call) {
     episodesTable(call).update(episode._id, { partnerCardIssued: `P-${number}` });
   }
   if ((saved.reviewDate ?? null) !== (visit.reviewDate ?? null)) planReview(call, enrolment);
+  if (diagnoses) recommendRegimens(call, enrolment, saved);
   if (isToClose && saved.reviewAssessment === 'resolved')
     endEpisode(call, enrolment, episode, 'resolved_discharged');
   noteClinic(call, enrolment, 'update', 'STI visit');
@@ -425,15 +495,39 @@ function signVisit(call: Call) {
     refuse(422, 'The visit is not complete', { code: 'INCOMPLETE', problems: problems.filter(Boolean) });
   noteClinic(call, enrolment, 'sign', 'STI visit');
   visitsTable(call).update(visit._id, { signedAt: now(), signedBy: call.user._id, updatedAt: now() });
-  const waits = visit.labs.some(isAwaited);
-  return {
-    id: visit._id,
-    ...(waits && { warnings: ['Signed. Results of the laboratory are still to come.'] }),
-  };
+  const unsent = visit.diagnoses.filter(isUnsent).map(({ syndrome }) => syndromeLabel(syndrome));
+  const warnings = [
+    visit.labs.some(isAwaited) && 'Signed. Results of the laboratory are still to come.',
+    unsent.length > 0 &&
+      `Signed, but NOT sent to the pharmacy: the medicines for ${unsent.join(', ')}. A prescriber has to send them.`,
+  ].filter(Boolean);
+  return { id: visit._id, ...(warnings.length > 0 && { warnings }) };
 }
 
 const hasRegimens = ({ syndrome }: StoredDiagnosis) =>
   (STI_SYNDROMES.find(({ value }) => value === syndrome)?.regimens.length ?? 0) > 0;
+
+/** With a visit go the doses that it has booked. Its orders may be somebody else's: they stay, and are named. */
+function withdrawDoses(call: Call, enrolment: Enrolment, visit: Visit): string[] {
+  const doses = expected(call, enrolment._id, DOSE).filter(({ visitId }) => visitId === visit._id);
+  for (const { id } of doses)
+    call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'cancelled' });
+  const open = visit.diagnoses
+    .flatMap(({ prescriptionIds = [] }) => prescriptionIds)
+    .flatMap(id => call.table('orders').get(id) ?? [])
+    .filter(order => !isEnded(order) && !order.isDispensed)
+    .map(order => String(order.medicationName));
+  return [
+    ...(doses.length > 0
+      ? [`No longer expected: ${doses.map(({ notes, due }) => `${notes} on ${due}`).join(', ')}.`]
+      : []),
+    ...(open.length > 0
+      ? [
+          `Still ordered at the pharmacy: ${open.join(', ')}. Stop it in the patient record if it was not meant.`,
+        ]
+      : []),
+  ];
+}
 
 function voidVisit(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
@@ -443,7 +537,9 @@ function voidVisit(call: Call) {
   noteClinic(call, enrolment, 'void', 'STI visit');
   const voided = visitsTable(call).update(visit._id, { voided: true, voidReason, updatedAt: now() });
   planReview(call, enrolment);
-  return voided;
+  recommendRegimens(call, enrolment, voided);
+  const warnings = withdrawDoses(call, enrolment, voided);
+  return { id: visit._id, ...(warnings.length > 0 && { warnings }) };
 }
 
 function orderLabs(call: Call) {
@@ -523,12 +619,15 @@ function prescribe(call: Call) {
   });
   if (created.length > 0) {
     for (const { dose, due } of laterDoses)
-      expectAgain(call, enrolment, due, `${DOSE}${dose} of ${regimen.doses}: ${regimen.label}`);
+      expectAgain(call, enrolment, due, `${DOSE}${dose} of ${regimen.doses}: ${regimen.label}`, {
+        visitId: visit._id,
+      });
     const sent = { prescriptionIds: created.map(({ id }) => id), prescribedAt: now() };
-    visitsTable(call).update(visit._id, {
+    const saved = visitsTable(call).update(visit._id, {
       diagnoses: visit.diagnoses.map(each => (each === diagnosis ? { ...each, ...sent } : each)),
       updatedAt: now(),
     });
+    recommendRegimens(call, enrolment, saved);
   }
   noteClinic(call, enrolment, 'create', 'Prescription');
   return { created, failed, laterDoses: created.length > 0 ? laterDoses : [] };
@@ -574,7 +673,7 @@ function board(call: Call) {
   }));
   const today = todayOf(call);
   const clients = all.flatMap(({ enrolment, row }) => {
-    const episode = episodesOf(call, enrolment._id).find(({ status }) => status === 'open');
+    const episode = episodesOf(call, enrolment).find(({ status }) => status === 'open');
     const visit = episode && visitsOf(call, episode._id).findLast(({ voided }) => !voided);
     if (!visit) return [];
     const { visitKind, visitDate, signedAt } = visit;
@@ -586,6 +685,7 @@ function board(call: Call) {
       visitDate,
       signedAt,
       stage,
+      isUnsent: visit.diagnoses.some(isUnsent),
       isToday: visitDate === today,
     };
   });
@@ -596,8 +696,7 @@ function board(call: Call) {
       )
       .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
   const results = all.flatMap(({ enrolment, row }) =>
-    visitsTable(call)
-      .by('enrolmentId', enrolment._id)
+    keptOf<StiVisitRow>(call, 'sti-visits', enrolment)
       .filter(({ voided }) => !voided)
       .flatMap(visit =>
         visit.labs
@@ -661,7 +760,8 @@ function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth)
   const isPositive = ({ finalResult }: HctRow) => finalResult === 'positive';
   const doubtful = tests.filter(({ finalResult }) => finalResult === 'indeterminate');
   const ended = [...episodes.values()].filter(
-    ({ status, closedOn }) => status === 'closed' && isIn(closedOn),
+    ({ _id, status, closedOn }) =>
+      status === 'closed' && isIn(closedOn) && visitsOf(call, _id).some(({ voided }) => !voided),
   );
   const endedBy = (...outcomes: string[]) =>
     ended.filter(({ outcome }) => outcomes.includes(outcome ?? '')).map(({ sexRecorded }) => sexRecorded);
@@ -681,7 +781,9 @@ function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth)
           ]),
         ),
         total: bySex(visits.map(each => sexOf(each.episodeId))),
-        uniqueClients: new Set(visits.map(({ enrolmentId }) => enrolmentId)).size,
+        uniqueClients: new Set(
+          visits.map(({ enrolmentId }) => enrolmentsOf(call).get(enrolmentId)?.patientId),
+        ).size,
         hctOnly: visits.filter(({ episodeId }) => episodes.get(episodeId)!.reasonForVisit === 'hct').length,
         registeredNotSeen: begun.length - visits.length,
       },

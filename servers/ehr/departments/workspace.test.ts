@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { departmentWorkspaceService as workspace } from '#areas/departments/services/departmentWorkspaceService';
 import { referralsService } from '#areas/referrals/services/referralsService';
+import { registryService } from '#areas/registries/services/registryService';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { harbour } from '#servers/sample/facilities';
 import { departmentNamed } from '#servers/sample/places';
@@ -96,19 +97,39 @@ test('where a department blocks, nothing is done or ended before its forms are f
   expect(await workspace.getEnrolment(medicine, missing)).toMatchObject({ status: 'lost_to_follow_up' });
 });
 
-test('the dead miss no visit, and a death that ends an enrolment is recorded for everybody', async () => {
-  const [dead = ''] = await defaulters();
+test('the dead miss no visit, a death ends an enrolment for everybody, and taking it back gives it back', async () => {
+  const late = await Promise.all((await defaulters()).map(id => workspace.getEnrolment(medicine, id)));
+  const inBed = late.find(({ admission }) => admission);
+  const { _id: dead, patientId } = late.find(({ admission }) => !admission)!;
+  if (inBed)
+    await expect(workspace.updateEnrolment(medicine, inBed._id, { status: 'deceased' })).rejects.toThrow(
+      'the ward records a death',
+    );
   await workspace.updateEnrolment(medicine, dead, { status: 'deceased' });
-  const { patientId } = await workspace.getEnrolment(medicine, dead);
   expect(await defaulters()).not.toContain(dead);
-  const records = await world.records<{ _id: string; isDeceased: boolean; deceasedDate?: string }>(
-    'ehr',
-    'patients',
-  );
-  const record = records.find(({ _id }) => _id === patientId);
-  expect(record?.isDeceased).toBe(true);
+  const record = async () =>
+    (
+      await world.records<{ _id: string; isDeceased: boolean; deceasedDate?: string }>('ehr', 'patients')
+    ).find(({ _id }) => _id === patientId);
+  expect(await record()).toMatchObject({ isDeceased: true });
   // When they died, a clinic that closes an enrolment does not know.
-  expect(record?.deceasedDate).toBeUndefined();
+  expect((await record())?.deceasedDate).toBeUndefined();
+
+  await registryService.takeBackDeath(patientId);
+  expect(await record()).toMatchObject({ isDeceased: false });
+  expect(await workspace.getEnrolment(medicine, dead)).toMatchObject({ status: 'active' });
+  expect(await defaulters()).toContain(dead);
+});
+
+test('somebody with thoughts of suicide leaves a department only with a reason', async () => {
+  const { rows } = await workspace.listEnrolments(medicine, { limit: 200 });
+  const { _id } = rows.find(({ isDeceased }) => !isDeceased)!;
+  await workspace.setRiskFactors(medicine, _id, { suicidal: true });
+  const close = (closeReason?: string) =>
+    workspace.updateEnrolment(medicine, _id, { status: 'lost_to_follow_up', closeReason });
+  await expect(close()).rejects.toThrow('Thoughts of suicide');
+  await close('His sister looks after him, and the clinic at home expects him');
+  expect(await workspace.getEnrolment(medicine, _id)).toMatchObject({ status: 'lost_to_follow_up' });
 });
 
 test('the level of risk follows from what was recorded', async () => {

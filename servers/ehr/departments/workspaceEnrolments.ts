@@ -6,6 +6,7 @@ import type { Appointment } from '#servers/sample/appointments';
 import { contacts, enrolments, followUps, riskFactors, treatmentPlans } from '#servers/sample/departmentWork';
 import type { Encounter } from '#servers/sample/encounters';
 import type { StaffMember } from '#servers/sample/staff';
+import { keptOf } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import {
   activeIn,
@@ -19,6 +20,7 @@ import {
   shownEnrolment,
 } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
+import { endingWith, giveBack } from '#servers/shared/endings';
 import {
   type Enrolment,
   enrolmentsOf,
@@ -26,11 +28,15 @@ import {
   patientOfEnrolment,
   runningEnrolment,
 } from '#servers/shared/enrolments';
+import type { Pregnancy } from '#servers/shared/maternity';
 import { notify } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
 import { needForms } from '#servers/shared/requiredForms';
 import { recordFactors, riskSheet } from '#servers/shared/riskFactors';
-import { recordDeath } from '#servers/shared/stays';
+import { tellingOfRisk } from '#servers/shared/riskNews';
+import { shortDay } from '#servers/shared/roster/times';
+import { endingWithDeath, needNoBed, recordClinicDeath } from '#servers/shared/stays';
+import { suicideRiskOf } from '#servers/shared/suicideRisk';
 import { openEntry } from '#servers/shared/surgicalWaitlist';
 
 const OF_PART = {
@@ -74,6 +80,27 @@ const CLOSED = ['completed', 'discharged', 'transferred', ...CLOSED_WITHOUT_FORM
 const needFormsOf = (call: Call, { patientId, _id, departmentId }: Enrolment) =>
   needForms(call, { patientId, encounterId: _id, encounterType: 'ENROLMENT', departmentId });
 
+const closingOf = ({ _id }: Enrolment) => `end of enrolment ${_id}`;
+
+/** What this department has found, and nobody may look after once the enrolment is closed. */
+function openDanger(call: Call, enrolment: Enrolment): string | undefined {
+  const isPregnant = keptOf<Pregnancy>(call, 'pregnancies', enrolment).some(
+    ({ status }) => status === 'active',
+  );
+  if (isPregnant) return 'Her pregnancy goes on';
+  const factors = call.table<{ enrolmentId: string; factorCode: string }>('enrolment-risk-factors');
+  const isFoundHere =
+    keptOf(call, 'psych-measures', enrolment).length > 0 ||
+    keptOf(call, 'psych-risk-assessments', enrolment).length > 0 ||
+    factors.by('enrolmentId', enrolment._id).some(({ factorCode }) => factorCode === 'suicidal');
+  const risk = isFoundHere ? suicideRiskOf(call, enrolment.patientId) : undefined;
+  if (!risk) return undefined;
+  const since = shortDay(risk.since.slice(0, 10));
+  return risk.level === 'high'
+    ? `High risk of suicide, assessed ${since}`
+    : `Thoughts of suicide since ${since}, not assessed yet`;
+}
+
 /** What a status changes: nobody waits any more for whoever has left. */
 function closing(call: Call, enrolment: Enrolment, status: string): Fields {
   const now = new Date().toISOString();
@@ -83,9 +110,7 @@ function closing(call: Call, enrolment: Enrolment, status: string): Fields {
     if (other && other._id !== enrolment._id)
       refuse(409, `This patient is enrolled here again, as ${other.deptRegNo}`, { code: 'ALREADY_ENROLLED' });
     // Closed by mistake: whoever was expected still is.
-    for (const each of call.table('enrolment-follow-ups').by('enrolmentId' as '_id', enrolment._id))
-      if (each.endedWith && each.endedWith === enrolment.closedAt)
-        call.table('enrolment-follow-ups').update(each._id, { status: 'due', endedWith: undefined });
+    giveBack(call, closingOf(enrolment));
     return { status, closedAt: undefined, closeReason: undefined };
   }
   if (!CLOSED.includes(status)) refuse(400, 'There is no such outcome');
@@ -98,15 +123,22 @@ function closing(call: Call, enrolment: Enrolment, status: string): Fields {
       `This patient still waits for an operation here: ${operation.procedureLabel}. Take it off the waiting list first.`,
       { code: 'OPERATION_OPEN' },
     );
+  if (status === 'deceased') needNoBed(call, enrolment.patientId);
+  const danger = status === 'deceased' || call.body.closeReason ? undefined : openDanger(call, enrolment);
+  if (danger)
+    refuse(422, `${danger}: who looks after them now? Write it down as the reason.`, {
+      code: 'REASON_NEEDED',
+    });
   if (!CLOSED_WITHOUT_FORMS.includes(status)) needFormsOf(call, enrolment);
-  for (const each of openFollowUps(call, enrolment._id))
-    call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled', endedWith: now });
-  if (status === 'deceased') {
-    // A clinic may hear of it weeks later: the day is not known until a certificate names it.
-    const deceasedDate = call.table('patients').get(enrolment.patientId)?.deceasedDate;
-    recordDeath(call, enrolment.patientId, now);
-    call.table('patients').update(enrolment.patientId, { deceasedDate });
-  }
+  const expected = openFollowUps(call, enrolment._id);
+  const cancel = () => {
+    for (const each of expected) call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled' });
+  };
+  // A death that is taken back gives back the enrolment with all that it has ended.
+  if (status === 'deceased') cancel();
+  else
+    endingWith(call, closingOf(enrolment), [{ table: 'ehr:enrolment-follow-ups', rows: expected }], cancel);
+  if (status === 'deceased') recordClinicDeath(call, enrolment.patientId);
   return { status, closedAt: now, closeReason: call.body.closeReason };
 }
 
@@ -125,8 +157,11 @@ function change(call: Call) {
         type: 'department',
       });
   }
-  if (typeof changes.status === 'string') Object.assign(changes, closing(call, enrolment, changes.status));
-  const changed = enrolmentsOf(call).update(enrolment._id, changes);
+  const save = () => {
+    if (typeof changes.status === 'string') Object.assign(changes, closing(call, enrolment, changes.status));
+    return enrolmentsOf(call).update(enrolment._id, changes);
+  };
+  const changed = changes.status === 'deceased' ? endingWithDeath(call, enrolment.patientId, save) : save();
   noteActivity(call, department._id, {
     action: 'update',
     resource: 'Enrolment',
@@ -370,7 +405,7 @@ export default routes('everybody', ehr => {
     const { department } = needTab(call, 'risk', 'edit');
     const enrolment = enrolmentAsked(call);
     const factors = (call.body.factors ?? {}) as Fields;
-    recordFactors(call, enrolment._id, factors);
+    tellingOfRisk(call, enrolment, () => recordFactors(call, enrolment._id, factors));
     noteActivity(call, department._id, {
       action: 'update',
       resource: 'Risk factors',

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { ageOfNewborn } from '#servers/shared/deaths';
 
 let world: TestWorld;
 let facilityId: string;
@@ -123,6 +124,59 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
   expect((await release()).status).toBe(200);
 });
 
+test('whoever is alive after all lies in their bed again, or has one asked for; medicines are named', async () => {
+  const { user: doctor } = await world.signIn('doctor');
+  const wards = [{ _id: 'w1', name: 'Medical Ward', type: 'general', facilityId }];
+  await world.put('ehr', 'wards', wards);
+  const bed = { wardId: 'w1', wardName: 'Medical Ward', status: 'occupied', facilityId };
+  const stay = { type: 'IPD', status: 'active', doctorId: doctor.id, ward: 'Medical Ward', wardId: 'w1' };
+  const startedAt = '2026-01-01T08:00:00.000Z';
+  const order = { kind: 'medication', status: 'active', medicationName: 'Amoxicillin', facilityId };
+  for (const id of ['ada', 'ben']) {
+    await world.put('ehr', 'beds', [
+      { ...bed, _id: `bed-${id}`, bedNumber: `MW-${id}`, encounterId: `stay-${id}` },
+    ]);
+    const place = { bedId: `bed-${id}`, bedNumber: `MW-${id}`, startedAt, facilityId };
+    await world.put('ehr', 'encounters', [{ ...stay, ...place, _id: `stay-${id}`, patientId: id }]);
+    await world.put('ehr', 'orders', [{ ...order, _id: `order-${id}`, patientId: id }]);
+  }
+  const takeBack: (() => Promise<unknown>)[] = [];
+  for (const patientId of ['ada', 'ben']) {
+    const { data: death } = await ask('headnurse', 'POST', '/registry/deaths', dead(patientId));
+    const ended = { patientId, dischargeOutcome: 'died', dischargeSummary: 'Patient deceased.' };
+    await ask('headnurse', 'PATCH', '/inpatient/admissions/discharge-by-patient', ended);
+    takeBack.push(() => ask('admin', 'DELETE', `/registry/deaths/${death.id}`));
+  }
+  const there = async <T>(table: string, id: string) =>
+    (await world.records<T & { _id: string }>('ehr', table)).find(({ _id }) => _id === id);
+  expect(await there('encounters', 'stay-ada')).toMatchObject({ status: 'discharged' });
+  await world.put('ehr', 'beds', [{ ...bed, _id: 'bed-ben', bedNumber: 'MW-ben', encounterId: 'other' }]);
+  await world.put('ehr', 'encounters', [{ ...stay, _id: 'other', bedId: 'bed-ben', facilityId, startedAt }]);
+  for (const act of takeBack) await act();
+
+  const [ada, ben] = [await there('encounters', 'stay-ada'), await there('encounters', 'stay-ben')];
+  expect(ada).toMatchObject({ status: 'active', bedId: 'bed-ada', bedNumber: 'MW-ada' });
+  expect(ada).not.toHaveProperty('dischargeOutcome');
+  expect(ada).not.toHaveProperty('dischargeSummary');
+  expect(await there('beds', 'bed-ada')).toMatchObject({ status: 'occupied', encounterId: 'stay-ada' });
+  expect(ben).toMatchObject({ status: 'active' });
+  expect(ben).not.toHaveProperty('bedId');
+  expect(await there('beds', 'bed-ben')).toMatchObject({ encounterId: 'other' });
+  expect(await world.records('ehr', 'transfers')).toMatchObject([
+    { patientId: 'ben', toWardId: 'w1', status: 'pending' },
+  ]);
+  expect(await there('orders', 'order-ada')).toMatchObject({ status: 'discontinued' });
+  const told = (await world.records<{ title: string; message: string }>('ehr', 'notifications'))
+    .filter(({ title }) => title === 'Death recorded by mistake')
+    .map(({ message }) => message);
+  expect(told).toContain(
+    'Ada Low is alive, and lies in MW-ada. Ended with the record, to be decided on anew: Amoxicillin.',
+  );
+  expect(told.some(message => message.startsWith('Ben Low is alive, and needs a bed in Medical Ward.'))).toBe(
+    true,
+  );
+});
+
 test('a death recorded by mistake is taken back: the bay is free, and the doctor hears of it', async () => {
   const { user: doctor } = await world.signIn('doctor');
   const stay = { patientId: 'ada', type: 'IPD', startedAt: '2026-01-01T08:00:00.000Z', facilityId };
@@ -138,4 +192,13 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({ recipientUserId: doctor.id, title: 'Death recorded by mistake' }),
   );
+});
+
+test.each([
+  [{ bornAt: '2026-12-29T08:30:00Z' }, '2026-12-29T14:00:00Z', '5 hours'],
+  [{ bornAt: '2026-12-29T08:30:00Z' }, '2026-12-31T23:30:00Z', '2 days'],
+  [{ dateOfBirth: '2026-12-30T00:00:00Z' }, '2026-12-31T10:00:00Z', '1 day'],
+  [{ dateOfBirth: '2026-10-01T00:00:00Z' }, '2026-12-31T10:00:00Z', undefined],
+])('a newborn dies at hours or days, never at "0 months": %o, %s', (born, died, age) => {
+  expect(ageOfNewborn(born, died)).toBe(age);
 });

@@ -23,7 +23,14 @@ import {
   unregisteredDeaths,
 } from '#servers/shared/deaths';
 import { needRight } from '#servers/shared/rights';
-import { closeStay, endStay, presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
+import {
+  closeStay,
+  endingWithDeath,
+  endStay,
+  presentStay,
+  recordDeath,
+  takeBackDeath,
+} from '#servers/shared/stays';
 
 const patientsOf = (call: Call) => call.table<Patient>('patients');
 const MINUTES = 60_000;
@@ -179,9 +186,11 @@ function diedInUnit(call: Call<'id'>): Fields {
       deceasedType: 'neonatal',
       isRegistered: false,
     });
-  const present = presentStay(call, stay.patientId);
-  if (present) endStay(call, present, { dischargeOutcome: 'died', dischargeSummary: 'Neonate deceased.' });
-  return units.update(stay._id, { status: 'deceased', dischargeDate: at });
+  return endingWithDeath(call, stay.patientId, () => {
+    const present = presentStay(call, stay.patientId);
+    if (present) endStay(call, present, { dischargeOutcome: 'died', dischargeSummary: 'Neonate deceased.' });
+    return units.update(stay._id, { status: 'deceased', dischargeDate: at });
+  });
 }
 
 const counted = (texts: readonly string[]): [string, number][] => {

@@ -21,10 +21,16 @@ const OUTCOMES = ENROLMENT_CLOSE_OUTCOMES.map(value => ({ value, label: ENROLMEN
 export function CloseEnrolmentDialog(props: CloseEnrolmentDialogProps) {
   const { departmentId, enrolment, onChanged, onClose } = props;
   const name = patientName(enrolment);
+  const bed = enrolment.admission && bedText(enrolment.admission);
   const forms = useRequiredFormsCheck();
   const draft = useDraft({
     first: { outcome: '', reason: '' },
-    check: ({ outcome }) => (outcome ? {} : { outcome: 'Choose how it ended.' }),
+    check: ({ outcome }) => {
+      if (!outcome) return { outcome: 'Choose how it ended.' };
+      return outcome === 'deceased' && bed
+        ? { outcome: `They lie in ${bed}: the ward records a death.` }
+        : {};
+    },
     save: ({ outcome, reason }) =>
       departmentWorkspaceService.updateEnrolment(departmentId, enrolment._id, {
         status: outcome,
@@ -43,7 +49,7 @@ export function CloseEnrolmentDialog(props: CloseEnrolmentDialogProps) {
   };
   const submit = (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (!outcome) draft.submit();
+    if (!outcome || (outcome === 'deceased' && bed)) draft.submit();
     else void mayClose().then(isMeant => isMeant && draft.submit());
   };
   return (
@@ -64,15 +70,20 @@ export function CloseEnrolmentDialog(props: CloseEnrolmentDialogProps) {
           data={OUTCOMES}
           {...draft.field('outcome')}
         />
-        {outcome === 'deceased' && (
+        {outcome === 'deceased' && bed && (
+          <Alert color="yellow" mb="md">
+            {name} lies in {bed}. If they have died, the ward records it, and this enrolment ends with it.
+          </Alert>
+        )}
+        {outcome === 'deceased' && !bed && (
           <Alert color="yellow" mb="md">
             The death is recorded for everybody: medicines, appointments and follow-ups end. A doctor writes
             the certificate under “Deceased”.
           </Alert>
         )}
-        {outcome === 'lost_to_follow_up' && enrolment.admission && (
+        {outcome === 'lost_to_follow_up' && bed && (
           <Alert color="yellow" mb="md">
-            {name} is not lost: they lie in {bedText(enrolment.admission)} now.
+            {name} is not lost: they lie in {bed} now.
           </Alert>
         )}
         <TextInput label="Reason (optional)" {...draft.field('reason')} />

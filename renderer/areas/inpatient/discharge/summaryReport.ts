@@ -6,6 +6,7 @@ import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresSe
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText } from '#core/clinical/vitalLimits';
+import { isOfTheWard, STAY_HAS_ENDED } from '#core/clinical/wardMedicines';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, type Fields } from '#core/kit/answers';
 import { ageOf, type DateValue, formatDateTime, isToday, parseMoment } from '#core/kit/dates';
@@ -72,21 +73,14 @@ export function paperMoment(value: DateValue): string {
   return moment ? `${paddedDay(moment)}, ${formatClock(moment).toLowerCase()}` : '';
 }
 
-const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
-const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
-
-/** What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. */
-const isOfTheWard = ({ medicationName, route, form }: MedicationOrder): boolean =>
-  OPIOIDS.test(medicationName) ||
-  (INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(medicationName));
-
 const currentOf = (orders: readonly MedicationOrder[]) =>
   orders.filter(order => medicineState(order) === 'current');
 
-/** Running orders that a new summary leaves out, so that the doctor can add them. */
+/** Orders of the stay that a new summary leaves out, so that the doctor can add them. */
 export const leftOnTheWard = (orders: readonly MedicationOrder[]): string[] => [
   ...new Set(
-    currentOf(orders)
+    orders
+      .filter(order => medicineState(order) === 'current' || order.endReason === STAY_HAS_ENDED)
       .filter(isOfTheWard)
       .map(order => medicineText(medicineFactsOf(order))),
   ),

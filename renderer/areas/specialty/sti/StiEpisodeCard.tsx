@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Select, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { isDeathMeant } from '#areas/inpatient/shared/leavingHospital';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useToday } from '#ui/data/useToday';
@@ -195,12 +196,19 @@ function CloseEpisode({ client, episode, onClose }: CloseEpisodeProps) {
       ),
     ...writes.after(onClose),
   });
-  const doses = dosesAtClose(draft.values.outcome, record.dosesDue);
+  const { outcome } = draft.values;
+  const doses = dosesAtClose(outcome, record.dosesDue);
+  // It is recorded for the whole hospital, which learns nothing of the clinic.
+  const submit = (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    if (outcome !== 'died') draft.submit();
+    else void isDeathMeant(name).then(isMeant => isMeant && draft.submit());
+  };
   return (
     <FormDialog
       title={`Close episode ${episode.episodeNo}`}
       sub={name}
-      draft={draft}
+      draft={{ ...draft, submit }}
       submit="Close episode"
       onClose={onClose}
     >

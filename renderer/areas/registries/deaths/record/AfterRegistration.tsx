@@ -140,7 +140,7 @@ export function AfterRegistration(props: AfterRegistrationProps) {
           },
     canEnterManner(death) && {
       what: death.manner ? 'The manner of death is undetermined' : 'The manner of death is open',
-      ...(death.manner ? { isDone: true } : { problem: 'The certificate would not name it' }),
+      problem: death.manner ? undefined : 'The certificate would not name it',
       button: onComplete && !waits ? { label: 'Enter it', onClick: onComplete } : undefined,
     },
     death.nextOfKin.length === 0 &&

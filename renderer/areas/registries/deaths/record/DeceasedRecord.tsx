@@ -194,7 +194,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
             )}{' '}
             {isHeld
               ? 'The body stays until the findings are reviewed'
-              : !death.isReleased && !waits && 'The body may leave'}
+              : !death.isReleased && !waits && 'No autopsy holds the body'}
           </small>
         </section>
       </div>

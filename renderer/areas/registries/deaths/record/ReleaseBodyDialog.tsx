@@ -33,6 +33,12 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
   const [typed, setTyped] = useState<string>();
   const recipient = typed ?? named;
   const isHeld = autopsyHoldsBody(known.autopsy);
+  // Nobody has judged whether the police need the body: whoever gives it away has to know.
+  const isExamined = Boolean(known.autopsy) && known.autopsy?.status !== 'cancelled';
+  const doubt =
+    known.manner && !/^natural/i.test(known.manner) && !isExamined
+      ? `Manner: ${known.manner.toLowerCase()}. No autopsy was ordered.`
+      : '';
   const isLooking = look.loading;
   const bay = known.morgueBay;
 
@@ -94,8 +100,11 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
           {AUTOPSY_HOLDS_BODY}
         </Alert>
       ) : found ? (
-        <Alert color="info" icon={<IconCircleCheckFilled size={18} />}>
-          No autopsy needs the body: looked up now, {formatDateTime(found.at, 'short')}.{' '}
+        <Alert
+          color={doubt ? 'orange' : 'info'}
+          icon={doubt ? <IconAlertTriangle size={18} /> : <IconCircleCheckFilled size={18} />}
+        >
+          {doubt} No autopsy needs the body: looked up now, {formatDateTime(found.at, 'short')}.{' '}
           {bay && `${bay} becomes free. `}Compare the tag on the body before it leaves.
         </Alert>
       ) : (

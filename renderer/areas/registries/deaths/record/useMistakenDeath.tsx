@@ -31,7 +31,7 @@ export function useMistakenDeath(
   const ask = async (of: MistakenDeath) => {
     const isMeant = await prompt.confirm({
       title: `Is ${of.name} alive?`,
-      message: `${of.deathId ? 'The record of the death is deleted' : 'They no longer count as dead'}, and doctors can order for them again. Stay, bed, medicines and appointments that ended with it stay ended: tell their doctor, who has to decide on each anew.`,
+      message: `${of.deathId ? 'The record of the death is deleted' : 'They no longer count as dead'}, and doctors can order for them again. Their stay goes on, in their bed unless somebody else has it by now. Medicines, operations and appointments stay ended: their doctor and nurses are told which, and decide on each anew.`,
       confirmLabel: 'Take the death back',
       cancelLabel: 'Go back',
       danger: true,

@@ -99,7 +99,11 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
   const [diagnosis, setDiagnosis] = useState<DiagnosisOption | null>(null);
   const name = patientName(patient);
 
-  /** Nothing brings somebody back who was declared dead by mistake: their stay, bed and medicines are gone. */
+  const ward = where.data?.stay?.ward;
+  // "Facility" on the certificate of somebody who was found dead at home would stay there for good.
+  const isPlaceKnown = !where.data || Boolean(ward || where.data.emergencyVisit);
+
+  /** Whoever was declared dead by mistake may have lost their bed, and gets no medicine until somebody orders it anew. */
   const isDeathMeant = (form: DeathForm) => {
     const stay = where.data?.stay;
     const noStay = where.data ? '' : ' · where they are is not known';
@@ -114,8 +118,8 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
           <b>{identityFacts(patient).join(' · ')}</b>
           {place}. Died {time}.
           <br />
-          Their stay ends, their bed goes to the next patient, and all medicines and orders stop. None of this
-          comes back by itself.
+          {isPlaceKnown && 'Their stay ends, their bed goes to the next patient. '}All medicines and orders
+          stop. None of this comes back by itself.
         </>
       ),
       confirmLabel: 'Register death',
@@ -125,10 +129,10 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
   };
   const draft = useDraft({
     first: firstDeathForm({ diedAt: deceased.diedAt, place: deceased.place ?? '' }),
-    check: form => checkDeath(form, { isNurse, dateOfBirth: patient.dateOfBirth }),
+    check: form => checkDeath(form, { isNurse, isPlaceKnown, dateOfBirth: patient.dateOfBirth }),
     save: async form => {
       if (!(await isDeathMeant(form))) throw new Error('Nothing has been registered yet.');
-      return registerDeath(patient, form, where.data?.stay?.ward);
+      return registerDeath(patient, form, ward || (where.data?.emergencyVisit && 'Emergency'));
     },
     done: ({ message }) => message,
     failed: 'The death could not be registered.',
@@ -157,7 +161,8 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
           <Checkbox label="The time is not known" mt={30} {...draft.tick('isTimeUnknown')} />
           <TextInput
             label="Place of death"
-            placeholder={where.data?.stay?.ward || 'Facility'}
+            withAsterisk={!isPlaceKnown}
+            placeholder={ward || (where.data?.emergencyVisit ? 'Emergency' : isPlaceKnown ? 'Facility' : '')}
             {...field('bodyLocation')}
           />
           <Select

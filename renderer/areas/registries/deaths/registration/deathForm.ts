@@ -73,6 +73,8 @@ export function firstDeathForm(known: { diedAt?: string; place?: string } = {}):
 
 interface CheckOptions {
   isNurse?: boolean;
+  /** Where they lay is the place, unless another one is named. */
+  isPlaceKnown?: boolean;
   dateOfBirth?: string;
   now?: Date;
 }
@@ -80,7 +82,7 @@ interface CheckOptions {
 /** What is missing or cannot be; nurses may leave the manner to the doctor. */
 export function checkDeath(
   form: DeathForm,
-  { isNurse = false, dateOfBirth = '', now = new Date() }: CheckOptions = {},
+  { isNurse = false, isPlaceKnown = true, dateOfBirth = '', now = new Date() }: CheckOptions = {},
 ): Problems<DeathForm> {
   const { dateOfDeath, timeOfDeath, isTimeUnknown } = form;
   const problems: Problems<DeathForm> = {};
@@ -93,6 +95,7 @@ export function checkDeath(
     problems.timeOfDeath = 'This time is still to come.';
   if (!form.causeOfDeath.trim()) problems.causeOfDeath = 'What did they die of?';
   if (!isNurse && !form.mannerOfDeath) problems.mannerOfDeath = 'Choose one; it may be undetermined.';
+  if (!isPlaceKnown && !form.bodyLocation.trim()) problems.bodyLocation = 'Where did they die?';
   if (!form.pronouncingDoctor) problems.pronouncingDoctor = 'Who certifies the death?';
   return problems;
 }
