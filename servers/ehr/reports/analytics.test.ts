@@ -50,6 +50,21 @@ test('a report names the numbers that the boards show', async () => {
   expect(Math.round(Number(summary.bedOccupancyPercent))).toBe((hospital.bedOccupancy as Fields).percentage);
 });
 
+test('a midnight that nobody has counted is known from the stays of then', async () => {
+  const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
+  const nights = (await world.records('ehr', 'bed-nights')).filter(each => each.day === day);
+  const wards = async () => (await dataOf(`/reports/ward-occupancy/period?from=${day}&to=${day}`)).wards;
+  const kept = await wards();
+  expect(nights.length).toBeGreaterThan(0);
+  await world.put(
+    'ehr',
+    'bed-nights',
+    nights.map(each => ({ ...each, day: '2001-01-01' })),
+  );
+  expect(await wards()).toEqual(kept);
+  await world.put('ehr', 'bed-nights', nights);
+});
+
 test('whoever adds up finds the total: each emergency visit has one end, and each death is counted everywhere', async () => {
   const { arrivals, admitted, wentHome, leftWithoutTreatment, died, stillThere } = await dataOf<
     Record<string, number>

@@ -72,6 +72,7 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'start',
     title: 'Date / Time',
+    width: 170,
     value: row => parseMoment(row.scheduledStart),
     cell: row => <StartCell at={row.scheduledStart} />,
   },
