@@ -355,7 +355,7 @@ const callOf = (sample: Sample): Call => {
     if (!tables.has(key)) tables.set(key, new Table(key, rows));
     return tables.get(key)!;
   };
-  return { table, facilityId: harbour._id } as unknown as Call;
+  return { table, facilityId: harbour._id, headers: {}, query: {} } as unknown as Call;
 };
 
 const WAY: Readonly<Record<Stage, readonly Stage[]>> = {
