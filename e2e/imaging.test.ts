@@ -50,7 +50,7 @@ test('an X-ray: ordered, taken, filed, read by a radiologist and seen by the doc
   const picture = await order(doctor.page, 'Imaging');
   await button(picture, 'X-Ray').click();
   await button(picture, /^Next/).click();
-  await field(picture, 'Body region').fill('Chest');
+  await field(picture, 'Body region').fill('Thoracic spine');
   await button(picture, /^Next/).click();
   await field(picture, 'Reason for the exam').fill('Cough and fever');
   await button(picture, 'Order imaging').click();
