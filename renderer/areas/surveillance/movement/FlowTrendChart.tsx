@@ -52,6 +52,7 @@ export function FlowTrendChart({ points, visibleSeries }: FlowTrendChartProps) {
       dayOf={at => points[at]?.date.slice(5) ?? ''}
       labelled={datedPoints(points.length)}
       reported={points.map(({ presenting }) => presenting)}
+      endsOn={points[last]?.date}
       tip={at => {
         const point = points[at]!;
         return (

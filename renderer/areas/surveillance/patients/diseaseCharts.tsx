@@ -110,6 +110,7 @@ export function DiseaseIncidenceTrendsChart(props: DiseaseIncidenceTrendsChartPr
         range={{ from: 0, to: most }}
         dayOf={day}
         reported={silent}
+        endsOn={dates.at(-1)}
         mark={(at, { x, y }) =>
           lines.map(({ label, color, values }) => {
             const value = values[at];

@@ -14,6 +14,7 @@ import {
 import { type CSSProperties, useId, useState } from 'react';
 import { parseMoment } from '#core/kit/dates';
 import { ChartFrame } from '#ui/charts/ChartFrame';
+import { isoDateFromToday } from '../services/surveillanceDays';
 import { IndexChart } from '../shared/IndexChart';
 import { type ChartBox, linePath } from '../shared/indexChartRules';
 import { useGeoScope } from '../shared/useGeoScope';
@@ -121,6 +122,7 @@ export function PatientVolumeTrendChart({ series, labels }: ActivitySeries) {
         dayOf={at => labels[at] ?? ''}
         labelled={volumeLabels(labels.length)}
         reported={reported}
+        endsOn={isoDateFromToday()}
         mark={(at, { x, y }) =>
           shown.map(({ key, color }) => {
             const value = series[key][at];
@@ -239,6 +241,7 @@ export function NationalPatientFlowChart(props: NationalPatientFlowChartProps) {
             parts={2}
             dayOf={at => dayOf(series[at]!)}
             reported={values}
+            endsOn={series.at(-1)?.date}
             tie="earlier"
             mark={(at, { x, y }) =>
               values[at] === null ? null : (

@@ -1,4 +1,5 @@
 import { type PointerEvent, type ReactNode, useState } from 'react';
+import { isoDateFromToday } from '../services/surveillanceDays';
 import {
   type ChartBox,
   type ChartScale,
@@ -27,6 +28,8 @@ interface IndexChartProps {
   parts?: number;
   /** The values of which a missing one means that nobody reported: that is written into the gap. */
   reported?: readonly ChartValue[];
+  /** The day of the last point: while that day runs, its lines fall, and that is no decline. */
+  endsOn?: string;
   tie?: 'earlier' | 'later';
   /** What the tooltip says of a point. */
   tip: (index: number) => ReactNode;
@@ -99,6 +102,11 @@ export function IndexChart(props: IndexChartProps) {
             no reports
           </text>
         ))}
+        {props.endsOn?.slice(0, 10) === isoDateFromToday() && reported.at(-1) !== null && (
+          <text x={scale.x(count - 1)} y={box.top - 4} textAnchor="end">
+            so far
+          </text>
+        )}
         {hover && (
           <>
             <path className="ic-guide" d={`M${scale.x(hover.index)} ${box.top}V${box.bottom}`} />
