@@ -48,6 +48,12 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
     load: signal => registryService.getBirthDashboardStats(undefined, signal),
     changes: ['births', 'stillbirths', 'nicu-admissions'],
   });
+  // The register has its total, too, where the statistics can't be read.
+  const registered = useLoaded({
+    when: !own && !stats.data && Boolean(stats.error),
+    load: async signal => (await registryService.listAllBirths({ page: 1, limit: 1 }, signal)).total,
+    changes: ['births', 'stillbirths'],
+  });
   const children = useChildrenCounts({ enabled: view === 'children' });
   const all: Fields = stats.data ?? {};
   const stays = newborns.data ?? [];
@@ -121,7 +127,12 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
     ];
   }
   return [
-    { label: 'Total Births', value: stateOf(stats, () => figure(all.births, 'total')) },
+    {
+      label: 'Total Births',
+      value: stats.data
+        ? stateOf(stats, () => figure(all.births, 'total'))
+        : stateOf(registered, () => registered.data),
+    },
     { label: 'NICU Admissions', value: ofUnit(() => stays.length), onClick: () => onView('newborns') },
     ...(desk === 'nurse' ? [{ ...needing, onClick: () => onView('newborns') }] : []),
     { label: 'Healthy Discharges', value: discharged },

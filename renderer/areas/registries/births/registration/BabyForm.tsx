@@ -42,7 +42,7 @@ import {
   weeksQuestion,
 } from './birthForm';
 import { BLOOD_GROUPS } from './bloodGroups';
-import { findApprovers } from './findApprovers';
+import { findApprovers, findAttendants } from './findApprovers';
 import { findMothers } from './findMothers';
 import { changeBirth, type RegisteredBaby, registerBaby } from './registerBirth';
 import './birth-form.css';
@@ -67,7 +67,6 @@ interface BabyFormProps {
   onClose: () => void;
 }
 
-const findDoctors = findClinicians('Doctor');
 const findNurses = findClinicians('Nurse');
 
 const PLACES = ['Labour Ward', 'Maternity Ward', 'Operating Theatre', 'Home', 'In transit (ambulance)'];
@@ -364,7 +363,7 @@ export function BabyForm(props: BabyFormProps) {
           <StaffSearch
             label="Attending clinician"
             required={rules.needsClinician}
-            search={findDoctors}
+            search={findAttendants}
             {...field('clinician')}
           />
           {!isStill && <StaffSearch label="Nurse" search={findNurses} {...field('nurse')} />}

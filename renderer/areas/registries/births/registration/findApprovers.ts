@@ -3,14 +3,22 @@ import { type FoundStaff, searchStaff } from '#ui/inputs/StaffSearch';
 
 const findDoctors = findClinicians('Doctor');
 
+type Search = (typed: string, signal?: AbortSignal) => Promise<FoundStaff[]>;
+
+const doctorsAnd =
+  (findOthers: Search): Search =>
+  async (typed, signal) => {
+    const [doctors, others] = await Promise.allSettled([
+      findDoctors(typed, signal),
+      findOthers(typed, signal),
+    ]);
+    const found = [doctors, others].flatMap(each => (each.status === 'fulfilled' ? each.value : []));
+    // Found nobody because nobody could be asked: that is not "none".
+    if (found.length === 0 && doctors.status === 'rejected') throw doctors.reason;
+    return found;
+  };
+
 /** Who may approve a late entry: doctors and head nurses. */
-export async function findApprovers(typed: string, signal?: AbortSignal): Promise<FoundStaff[]> {
-  const [doctors, nurses] = await Promise.allSettled([
-    findDoctors(typed, signal),
-    searchStaff(typed, 'Head Nurse', signal),
-  ]);
-  const found = [doctors, nurses].flatMap(each => (each.status === 'fulfilled' ? each.value : []));
-  // Found nobody because nobody could be asked: that is not "none".
-  if (found.length === 0 && doctors.status === 'rejected') throw doctors.reason;
-  return found;
-}
+export const findApprovers = doctorsAnd((typed, signal) => searchStaff(typed, 'Head Nurse', signal));
+/** Who attends a birth: midwives, who count as nurses, and doctors. */
+export const findAttendants = doctorsAnd(findClinicians('Nurse'));
