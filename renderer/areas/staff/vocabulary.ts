@@ -44,11 +44,8 @@ export const STAFF_ROLE_OPTIONS = choices([
   'Receptionist',
   'Support Staff',
 ]);
-/** For whom a unit can ask in its staffing requirements. The laboratory's people sign in where no shifts are known. */
-export const STAFFING_ROLE_OPTIONS = [
-  ...STAFF_ROLE_OPTIONS.filter(({ value }) => value !== 'Lab Technician'),
-  ...choices(['Billing Officer']),
-];
+/** For whom a unit can ask in its staffing requirements. */
+export const STAFFING_ROLE_OPTIONS = [...STAFF_ROLE_OPTIONS, ...choices(['Billing Officer'])];
 /** Every role that somebody can be given. */
 export const ALL_STAFF_ROLES: readonly string[] = [
   'Doctor',

@@ -95,7 +95,7 @@ async function writeWeek(doctorId: string, availability: WeeklyAvailability): Pr
 }
 
 const notSynced = (reason: string) =>
-  `Slot saved, but the shift roster didn’t sync: ${reason}. Please check it under Configure Availability.`;
+  `Slot saved, but the shift roster didn’t sync: ${reason}. Please check the working hours under Edit.`;
 
 /** Saves a bookable time. Answers what could not be done besides, in a sentence: the time itself is saved by then. */
 export async function saveSlot(
@@ -114,7 +114,7 @@ export async function saveSlot(
   // A whole week that waited here would undo what colleagues change until it is sent.
   if (waits) return notSynced('this device is offline');
   if (week === undefined)
-    return 'Slot saved, but the shift roster could not sync because this doctor’s availability failed to load. Please update it under Configure Availability.';
+    return 'Slot saved, but the shift roster could not sync because this doctor’s availability failed to load. Please update the working hours under Edit.';
   const { startTime, endTime } = form;
   const slot = { dayOfWeek: Number(form.dayOfWeek), startTime, endTime };
   try {

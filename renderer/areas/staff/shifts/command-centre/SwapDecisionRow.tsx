@@ -46,11 +46,6 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
       return setMissing('Say why this is safe to approve — it is recorded against the swap.');
     void decide.run(true);
   };
-  const reject = () => {
-    if (note.trim()) return void decide.run(false);
-    arm(true);
-    setMissing('Say why it is rejected: both of them are told.');
-  };
   const requester = swap.requesterName || nameOf(swap.requesterId) || 'A nurse';
   const counterpart = swap.counterpartyName || nameOf(swap.counterpartyId) || 'a colleague';
   const withNames = (message: string) =>
@@ -121,7 +116,7 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
         >
           {running === true ? 'Approving…' : isArmed && needsReason ? 'Approve anyway' : 'Approve'}
         </Button>
-        <Button size="xs" variant="default" disabled={decide.busy} onClick={reject}>
+        <Button size="xs" variant="default" disabled={decide.busy} onClick={() => void decide.run(false)}>
           {running === false ? 'Rejecting…' : 'Reject'}
         </Button>
       </Group>
