@@ -192,3 +192,12 @@ export function resolveSpecialtyCode(name: string | undefined): string | null {
   const found = SPECIALTY_KEYWORDS.find(([, ...keywords]) => keywords.some(occursIn(lower)));
   return found?.[0] ?? null;
 }
+
+/** The specialty that a department was given, else the one that its name tells. */
+export const specialtyOfDepartment = (department: {
+  specialtyCode?: unknown;
+  name?: unknown;
+}): Specialty | undefined =>
+  SPECIALTY_BY_CODE.get(
+    String(department.specialtyCode || resolveSpecialtyCode(String(department.name ?? '')) || ''),
+  );

@@ -9,7 +9,7 @@ import {
   IconSparkles,
   IconStethoscope,
 } from '@tabler/icons-react';
-import { resolveSpecialtyCode, SPECIALTY_BY_CODE } from '#areas/specialty/vocabulary';
+import { specialtyOfDepartment } from '#areas/specialty/vocabulary';
 import { Tag } from '#ui/badges/Tag';
 import { CellLines } from '#ui/table/CellLines';
 import type { Column } from '#ui/table/tableRules';
@@ -34,13 +34,11 @@ const ICONS: Readonly<Record<string, Icon>> = {
 };
 
 const metaOf = (department: Department) => getDepartmentMeta(department.name, department);
-const specialtyOf = ({ specialtyCode, name }: Department) =>
-  SPECIALTY_BY_CODE.get(specialtyCode || resolveSpecialtyCode(name) || '');
 
 function Name({ department }: { department: ListedDepartment }) {
   const { name, headName, state, stateReason, pending, _isLocal, _syncFailed, _syncError } = department;
   const Picture = ICONS[metaOf(department).icon] ?? IconStethoscope;
-  const specialty = specialtyOf(department);
+  const specialty = specialtyOfDepartment(department);
   return (
     <span className="da-name">
       <span className="da-icon">

@@ -15,7 +15,7 @@ import {
 } from '../services/consultationRequestsService';
 import { consultationStatusOf } from '../vocabulary';
 import { ConsultationStatus, ConsultationUrgency } from './consultationBadges';
-import { mayCancel } from './consultationRules';
+import { mayCancel, specialtyOf } from './consultationRules';
 import './consultations.css';
 
 export interface PatientConsultationListProps {
@@ -65,7 +65,7 @@ export function PatientConsultationList({ patientId, onViewDetail }: PatientCons
           <ul className="cr-list" aria-label="Consultation requests">
             {rows.map(request => {
               const status = consultationStatusOf(request.status);
-              const specialty = asText(request.department?.specialtyCode);
+              const specialty = specialtyOf({ name: request.departmentName, ...request.department });
               return (
                 <li key={idOf(request)} data-status={status}>
                   <div className="cr-row">

@@ -1,5 +1,6 @@
 import type { DepartmentRecord } from '#areas/departments/services/departmentsService';
 import { presetOf } from '#areas/departments/services/memberRoles';
+import { specialtyOfDepartment } from '#areas/specialty/vocabulary';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
@@ -10,8 +11,10 @@ import { consultationFormStatusOf } from '../vocabulary';
 export const takesConsultations = ({ status, acceptsConsultations }: DepartmentRecord): boolean =>
   asText(status).toLowerCase() === 'active' && acceptsConsultations !== false;
 
-export const specialtyOf = ({ specialtyCode, specialtyName }: Fields): string =>
-  asText(firstOf(specialtyCode, specialtyName));
+/** The badge of a department's specialty: "CARD". */
+export const specialtyOf = (department: Fields): string =>
+  specialtyOfDepartment(department)?.abbreviation ??
+  asText(firstOf(department.specialtyCode, department.specialtyName));
 
 export const headOf = ({ headDoctorName, head }: DepartmentRecord): string =>
   asText(firstOf(headDoctorName, isRecord(head) ? head.name : undefined));
@@ -19,8 +22,10 @@ export const headOf = ({ headDoctorName, head }: DepartmentRecord): string =>
 export const formLabel = (code: string): string => code.replaceAll('_', ' ');
 
 /** The forms that a department wants filled in once it has accepted. */
-export function intakeFormsOf({ defaultIntakeForms, requiredIntakeForms }: DepartmentRecord): string[] {
-  const forms = [defaultIntakeForms, requiredIntakeForms].find(
+export function intakeFormsOf(department: DepartmentRecord): string[] {
+  const { defaultIntakeForms, requiredIntakeForms } = department;
+  const usual = specialtyOfDepartment(department)?.defaultIntakeForms;
+  const forms = [defaultIntakeForms, requiredIntakeForms, usual].find(
     (each): each is unknown[] => Array.isArray(each) && each.length > 0,
   );
   return (forms ?? [])
@@ -34,9 +39,13 @@ export function searchDepartments(
   text: string,
 ): DepartmentRecord[] {
   const wanted = text.trim().toLowerCase();
-  return departments.filter(department =>
-    [asText(department.name), specialtyOf(department)].some(each => each.toLowerCase().includes(wanted)),
-  );
+  return departments.filter(department => {
+    // Searched by the specialty that it was given; one that only its name tells is found by the name.
+    const own = department.specialtyCode ? specialtyOfDepartment(department) : undefined;
+    return [department.name, department.specialtyCode, department.specialtyName, own?.name, own?.abbreviation]
+      .map(asText)
+      .some(each => each.toLowerCase().includes(wanted));
+  });
 }
 
 export interface ConsultationForm {

@@ -3,7 +3,7 @@ import type {
   ConsultationResponse,
 } from '#areas/doctor/services/consultationRequestsService';
 import { CONSULTATION_STATUSES, consultationStatusOf, consultationUrgencyOf } from '#areas/doctor/vocabulary';
-import { resolveSpecialtyCode, SPECIALTY_BY_CODE, type Specialty } from '#areas/specialty/vocabulary';
+import { type Specialty, specialtyOfDepartment } from '#areas/specialty/vocabulary';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { asText, idOf, inside } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
@@ -61,9 +61,10 @@ export function pendingByDepartment(requests: readonly ConsultationRequest[]): R
 }
 
 export const specialtyOf = (request: ConsultationRequest): Specialty | undefined =>
-  SPECIALTY_BY_CODE.get(
-    asText(inside(request.department).specialtyCode) || resolveSpecialtyCode(request.departmentName) || '',
-  );
+  specialtyOfDepartment({
+    specialtyCode: inside(request.department).specialtyCode,
+    name: request.departmentName,
+  });
 
 export interface FormRow {
   formCode: string;
