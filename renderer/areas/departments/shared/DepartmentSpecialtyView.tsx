@@ -44,7 +44,17 @@ const NO_REGISTER =
   'This department records its clinical work on intake and assessment forms rather than a register. Select a patient to fill them in.';
 
 /** Their boards name only those who need something: all others are opened from the list below. */
-const BOARDS = ['general', 'obstetrics', 'gynecology', 'pediatrics', 'ophthalmology', 'psychiatry'];
+const BOARDS = [
+  'general',
+  'obstetrics',
+  'gynecology',
+  'pediatrics',
+  'ophthalmology',
+  'psychiatry',
+  'ent',
+  'surgery',
+  'sti',
+];
 
 interface ClinicProps extends DepartmentSpecialtyViewProps {
   access: DepartmentAccess;
