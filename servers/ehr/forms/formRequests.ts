@@ -9,6 +9,7 @@ import { touchpoints } from '#servers/sample/formsNational';
 import type { Department } from '#servers/sample/places';
 import { accessIn } from '#servers/shared/departmentAccess';
 import { nameOf } from '#servers/shared/forms';
+import { notify } from '#servers/shared/notifications';
 import { createForm } from '#servers/shared/ownForms';
 import { addressOf, storeFile } from '#servers/shared/storage';
 
@@ -72,6 +73,8 @@ const decline = (call: Call<'id'>) => {
   if (declineReason.length > 1000) refuse(400, 'Say why in at most 1,000 characters');
   if (!isOpen(request)) refuse(409, 'This request was answered already', { code: 'ALREADY_DECIDED' });
   const decided = { status: 'declined' as const, declineReason, decidedByName: nameOf(call.user) };
+  const title = `“${request.title}” will not be built`;
+  notify(call, request.requestedBy, { title, message: declineReason, type: 'administrative' });
   return shown(call, requests(call).update(request._id, decided));
 };
 
