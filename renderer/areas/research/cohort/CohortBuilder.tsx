@@ -66,18 +66,21 @@ export function CohortBuilder({ studyId = '', onNavigate }: CohortBuilderProps) 
   );
   if (!linked) return <Builder key="none" choice={choice} onNavigate={onNavigate} reload={trial.reload} />;
   return (
-    <Loaded from={trial} failed="Could not load the trial">
-      {({ study, last }) => (
-        <Builder
-          key={study._id}
-          study={study}
-          last={last}
-          choice={choice}
-          reload={trial.reload}
-          onNavigate={onNavigate}
-        />
-      )}
-    </Loaded>
+    <>
+      {!trial.data && trial.error ? choice : null}
+      <Loaded from={trial} failed="Could not load the trial">
+        {({ study, last }) => (
+          <Builder
+            key={study._id}
+            study={study}
+            last={last}
+            choice={choice}
+            reload={trial.reload}
+            onNavigate={onNavigate}
+          />
+        )}
+      </Loaded>
+    </>
   );
 }
 

@@ -37,12 +37,19 @@ interface SurgeryMonthlyReturnProps {
   user: StoredSessionUser;
 }
 
+/** A narrative of blanks is none. */
+const submit: typeof departmentWorkspaceService.submitSurgeryMonthly = (departmentId, body) =>
+  departmentWorkspaceService.submitSurgeryMonthly(departmentId, {
+    ...body,
+    narrative: asText(body.narrative).trim() || undefined,
+  });
+
 export const SurgeryMonthlyReturn = ({ departmentId, user }: SurgeryMonthlyReturnProps) => (
   <MonthlyReturn
     departmentId={departmentId}
     user={user}
     load={departmentWorkspaceService.surgeryMonthly}
-    submit={departmentWorkspaceService.submitSurgeryMonthly}
+    submit={submit}
     approve={departmentWorkspaceService.approveSurgeryMonthly}
     note
     narrative

@@ -31,7 +31,12 @@ export const mortalityReport: MedicalDocument = {
         mannerOfDeath choice Manner of death: Natural, Accident, Suicide, Homicide, Undetermined
         autopsyPerformed choice Autopsy performed: Yes, No`),
     },
-    { title: 'Care', fields: fieldsOf('summaryOfCare long Summary of care') },
+    {
+      title: 'Care',
+      fields: fieldsOf(`
+        summaryOfCare long Summary of care
+        notes long Notes`),
+    },
   ],
   save: {
     // Nobody has to have been admitted to die here.

@@ -51,6 +51,7 @@ export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesT
                 detail={admissionDetail(admission)}
                 diagnosis={admission.finalDiagnosis || admission.provisionalDiagnosis}
                 published={admission.dischargeSummaryPublishedAt && 'Summary published'}
+                publishedBy={admission.dischargeSummaryPublishedByName}
                 open={{ label: summaryLabel(admission), onClick: () => setOpen(admission) }}
               />
             ))}
