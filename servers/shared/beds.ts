@@ -1,3 +1,4 @@
+import { pregnancyText } from '#core/clinical/pregnancy';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -6,6 +7,8 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { dayThere } from '../kit/wallClock';
 import { endRequests, moveTasks } from './followPatient';
+import { notify } from './notifications';
+import { pregnancyNow } from './pregnancyNow';
 import { followUnit } from './units';
 import { awayNow } from './whereNow';
 
@@ -184,6 +187,29 @@ const NOT_KEPT = {
   reservation: undefined,
 };
 
+/** Whoever looks after a pregnancy has to know that she lies in another ward. */
+function tellMaternity(call: Call, { patientId, wardId, ward, bedNumber }: Stay): void {
+  const now = pregnancyNow(call, patientId);
+  if (!now || call.table<{ type?: string }>('wards').get(wardId)?.type === 'maternity') return;
+  const officers = call
+    .table<{ patientId: string; status: string; enrolmentId: string }>('pregnancies')
+    .by('patientId', patientId)
+    .map(({ enrolmentId }) => call.table('department-enrolments').get(enrolmentId))
+    .map(enrolment => {
+      const department = call.table('departments').get(enrolment?.departmentId);
+      return enrolment?.assignedOfficerId || department?.headOfDepartmentId;
+    });
+  const name = call.table<Patient>('patients').get(patientId)?.fullName;
+  for (const userId of new Set(officers.filter(Boolean).map(String)))
+    notify(call, userId, {
+      title: 'Admitted to another ward',
+      message: `${name} (${pregnancyText(now).toLowerCase()}) lies in ${[ward, bedNumber].filter(Boolean).join(' · ')}.`,
+      type: 'department',
+      priority: 'urgent',
+      patientId,
+    });
+}
+
 /** Puts the patient of a stay into a free bed, out of the one before. */
 export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   const bed = needFreeBed(call, bedId);
@@ -200,6 +226,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   moveTasks(call, placed, stay.wardId);
   followUnit(call, placed);
   endRequests(call, placed.patientId, placed.wardId);
+  if (!stay.bedId) tellMaternity(call, placed);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);
   const news = { bedId: bed._id, wardId: bed.wardId, patientName, patient, patientCondition, allocation };

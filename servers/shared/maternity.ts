@@ -1,4 +1,11 @@
-import { ANC_WEEKS, type Gestation, gestationOn as gestationBy, termOf } from '#core/clinical/pregnancy';
+import {
+  ANC_WEEKS,
+  type Gestation,
+  gestationOn as gestationBy,
+  isRaisedPressure,
+  isSeverePressure,
+  termOf,
+} from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
 import type { Patient } from '../sample/patients';
 
@@ -74,9 +81,12 @@ export function riskFlagsOf(pregnancy: Pregnancy, mother: Patient | undefined, t
     .filter(each => each.bloodPressureSystolic || each.bloodPressureDiastolic)
     .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
   const { bloodPressureSystolic: systolic = 0, bloodPressureDiastolic: diastolic = 0 } = measured ?? {};
+  const isSevere = isSeverePressure(systolic, diastolic);
   return [
     gestationOn(pregnancy, today).weeks >= POST_TERM_WEEKS && 'Post-term',
-    (systolic >= 140 || diastolic >= 90) && 'Raised blood pressure',
+    isSevere
+      ? 'Severe blood pressure: treat now'
+      : isRaisedPressure(systolic, diastolic) && 'Raised blood pressure',
     pregnancy.isTwins && 'Twins',
     pregnancy.hadCaesarean && 'Earlier caesarean',
     age !== undefined && age < 18 && 'Age under 18',

@@ -10,6 +10,11 @@ export const ANC_WEEKS: readonly number[] = [12, 20, 26, 30, 34, 36, 38, 40];
 export const isRaisedPressure = (systolic: number | undefined, diastolic: number | undefined): boolean =>
   (systolic ?? 0) >= 140 || (diastolic ?? 0) >= 90;
 
+/** To be treated within the hour, until six weeks after the birth. Sources: WHO, NICE. */
+export const SEVERE_PRESSURE = { systolic: 160, diastolic: 110 };
+export const isSeverePressure = (systolic: number | undefined, diastolic: number | undefined): boolean =>
+  (systolic ?? 0) >= SEVERE_PRESSURE.systolic || (diastolic ?? 0) >= SEVERE_PRESSURE.diastolic;
+
 /** The expected day of delivery that follows from the last period. */
 export const termOf = (lastPeriod: string): string => addDays(dateOnly(lastPeriod), TERM_DAYS);
 

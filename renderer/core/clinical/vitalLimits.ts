@@ -8,6 +8,7 @@ import {
   parseMoment,
   toIsoDay,
 } from '#core/kit/dates';
+import { SEVERE_PRESSURE } from './pregnancy';
 
 /** Critical below the first, low below the second, high above the third, critical above the fourth. */
 export type VitalLimits = readonly [
@@ -150,12 +151,9 @@ const TINY_BABY = { untilDays: 28, underKg: 1, systolic: [39, 39, 59, 110] as co
 
 export type VitalKind = 'sugar' | 'heartRate' | 'systolic' | 'diastolic' | 'temp' | 'spo2' | 'respiration';
 
-/** Of a pregnancy and the six weeks after a birth: to be treated within the hour. Sources: WHO, NICE. */
-const SEVERE_IN_PREGNANCY = { systolic: 160, diastolic: 110 };
-
 /** A reading at 39.0 °C or 250 mg/dL is critical itself; the other limits must be passed. */
 const isInclusive = (kind: VitalKind, { isPregnant }: VitalContext) =>
-  kind === 'temp' || kind === 'sugar' || (isPregnant === true && kind in SEVERE_IN_PREGNANCY);
+  kind === 'temp' || kind === 'sugar' || (isPregnant === true && kind in SEVERE_PRESSURE);
 
 export interface VitalContext {
   /** On the day of the reading. Without it adult limits hold, and the screen has to say so: `limitsNote`. */
@@ -208,7 +206,7 @@ export function vitalLimits(kind: VitalKind, context: VitalContext = {}): VitalL
   const limits = limitsByAge(kind, context);
   if (!context.isPregnant || (kind !== 'systolic' && kind !== 'diastolic')) return limits;
   const [criticalBelow, low, high, criticalAbove] = limits;
-  return [criticalBelow, low, high, Math.min(criticalAbove, SEVERE_IN_PREGNANCY[kind])];
+  return [criticalBelow, low, high, Math.min(criticalAbove, SEVERE_PRESSURE[kind])];
 }
 
 function limitsByAge(kind: VitalKind, { ageDays, testType, weightKg = Infinity }: VitalContext): VitalLimits {

@@ -80,7 +80,8 @@ test('a raised pressure stays a risk until somebody has measured a lower one', (
   });
   const flags = (...ancVisits: Pregnancy['ancVisits']) =>
     riskFlagsOf({ estimatedDeliveryDate: '2027-02-01', ancVisits } as never, undefined, '2026-12-20');
-  expect(flags(visit('2026-12-10', 160), visit('2026-12-17'))).toEqual(['Raised blood pressure']);
+  expect(flags(visit('2026-12-10', 150), visit('2026-12-17'))).toEqual(['Raised blood pressure']);
+  expect(flags(visit('2026-12-10', 160))).toEqual(['Severe blood pressure: treat now']);
   expect(flags(visit('2026-12-10', 160), visit('2026-12-17', 120))).toEqual([]);
 });
 

@@ -177,6 +177,8 @@ export const patientFields = {
   /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */
   pregnancy: ({ pregnancy }: Fields): PregnancyNow | undefined =>
     isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined,
+  /** When she last gave birth, by the register and the clinics. */
+  lastBirthAt: text('lastBirthAt'),
   /** "Theatre 1" or "Recovery", while they are there; the bed stays theirs. */
   away: text('away'),
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */

@@ -24,7 +24,13 @@ import { HivLabResults, useReturnedLabs } from './HivLabResults';
 import { HivVisitForm } from './HivVisitForm';
 import { TreatmentTimelineChart, ViralLoadCd4Chart, WeightTrendChart } from './hivCharts';
 import { type HivClient, labelIn } from './hivContext';
-import { ART_APPOINTMENT_STATUSES, ART_STATUSES, TPT_STATES, VIRAL_LOAD_ACTIONS } from './hivWords';
+import {
+  ART_APPOINTMENT_STATUSES,
+  ART_STATUSES,
+  dangersIn,
+  TPT_STATES,
+  VIRAL_LOAD_ACTIONS,
+} from './hivWords';
 import { IndexContactsList } from './IndexContacts';
 import { SuppressionStatusLadder } from './SuppressionStatusLadder';
 import './hiv.css';
@@ -152,9 +158,20 @@ function Summary({ client, onLaboratory }: { client: HivClient; onLaboratory: ()
   const today = useToday();
   const regimen = catalogue.regimens.find(({ code }) => code === record.regimenCode);
   const { viralLoad, appointment } = summary;
+  const dangers = dangersIn(labs);
   const toCheck = labs.filter(({ needsReview, voided }) => needsReview && !voided);
   return (
     <div className="hv-panel">
+      {dangers.length > 0 && (
+        <Alert color="red" role="alert" p="xs">
+          {dangers
+            .map(
+              each =>
+                `${labelIn(catalogue.labTests, each.test)} ${each.display} (${formatDay(each.sampleDate)}): ${each.danger.toLowerCase()}`,
+            )
+            .join(' · ')}
+        </Alert>
+      )}
       {toCheck.length > 0 && (
         <Alert color="yellow" role="alert" p="xs">
           To be checked:{' '}

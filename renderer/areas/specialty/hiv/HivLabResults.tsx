@@ -50,6 +50,7 @@ const columnsOf = ({ catalogue }: HivClient): Column<HivLabResult>[] => [
               {row.categoryLabel || row.category}
             </Tag>
           )}{' '}
+          {row.danger && <Tag color="critical">{row.danger}</Tag>}{' '}
           {row.needsReview && !row.voided && <Tag color="warning">Check this result</Tag>}
         </span>
         {(row.lisValue || row.voided) && (

@@ -1,5 +1,5 @@
 import { RISK_LEVELS } from '#areas/departments/vocabulary';
-import { today } from '#core/kit/dates';
+import { addDays, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import {
   type HivClientRecord,
@@ -11,6 +11,23 @@ import {
   type PharmacyItem,
 } from '../services/hivRecords';
 import { VIRAL_LOAD_BANDS } from '../services/viralLoad';
+
+/** The newest result of each test, where it has to be acted on. */
+export const dangersIn = (labs: readonly HivLabResult[]): HivLabResult[] => {
+  const valid = labs.filter(({ voided, pending }) => !voided && !pending);
+  return valid.filter(
+    each =>
+      each.danger && !valid.some(other => other.test === each.test && other.sampleDate > each.sampleDate),
+  );
+};
+
+const LATELY = 180;
+
+/** Whoever was found to have TB is treated for it: prevention would be half a treatment. */
+export const hasTbLately = (labs: readonly HivLabResult[]): boolean =>
+  dangersIn(labs).some(
+    ({ danger, sampleDate }) => danger === 'Tuberculosis' && sampleDate >= addDays(today(), -LATELY),
+  );
 
 const risk = (level: string) => RISK_LEVELS.color(level);
 

@@ -1,7 +1,7 @@
 import { Alert, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { gestationOn, isRaisedPressure } from '#core/clinical/pregnancy';
+import { gestationOn, isRaisedPressure, isSeverePressure } from '#core/clinical/pregnancy';
 import { formatDay, today } from '#core/kit/dates';
 import { GrowthField } from '#ui/clinical/GrowthField';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -79,6 +79,11 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
             {...draft.field('weightKg')}
           />
           <NumberField label="Fetal heart (bpm)" min={50} max={250} decimals={0} {...draft.field('fhr')} />
+          {isSeverePressure(values.systolic || undefined, values.diastolic || undefined) && (
+            <Alert color="red" variant="filled" role="alert" icon={<IconAlertTriangle size={18} />}>
+              Severe: treat now, and don’t send her home.
+            </Alert>
+          )}
           {isRaised && (
             <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
               BP 140/90 or above: check for pre-eclampsia (urine protein, symptoms) and consider referral.

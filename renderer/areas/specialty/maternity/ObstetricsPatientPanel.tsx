@@ -50,7 +50,7 @@ export function ObstetricsPatientPanel({ departmentId, enrolment, canEdit, onCha
             ) : (
               <PageCard title="Current pregnancy">
                 {open === 'register' ? (
-                  <RegisterPregnancyForm {...form} />
+                  <RegisterPregnancyForm {...form} patientId={enrolment.patientId} />
                 ) : (
                   <>
                     <Text size="sm" mb={canEdit ? 'sm' : 0}>

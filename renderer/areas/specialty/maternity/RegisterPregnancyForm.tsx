@@ -1,13 +1,16 @@
 import { Text } from '@mantine/core';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { gestationOn, termOf } from '#core/clinical/pregnancy';
 import { formatDay, today } from '#core/kit/dates';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { InlineForm } from '#ui/record/InlineForm';
 import {
+  beganBefore,
   checkPregnancy,
   datesApart,
   datesContradict,
@@ -21,6 +24,7 @@ import {
 interface RegisterPregnancyFormProps {
   departmentId: string;
   enrolmentId: string;
+  patientId: string;
   onClose: () => void;
   onSaved: () => void;
 }
@@ -34,14 +38,27 @@ const weeksBy = (term: string) => {
 export function RegisterPregnancyForm({
   departmentId,
   enrolmentId,
+  patientId,
   onClose,
   onSaved,
 }: RegisterPregnancyFormProps) {
+  const { name = '', lastBirthAt = '' } = usePatientRecord(patientId).data ?? {};
   const draft = useDraft<RegisterForm, unknown>({
     first: EMPTY_PREGNANCY,
     check: checkPregnancy,
-    save: form =>
-      departmentWorkspaceService.registerPregnancy(departmentId, enrolmentId, pregnancyBody(form)),
+    save: async form => {
+      // It is how the wrong one of two namesakes becomes pregnant.
+      const isMeant =
+        !beganBefore(termBy(form), lastBirthAt) ||
+        (await askPerson({
+          title: `Is this ${name}?`,
+          message: `She gave birth on ${formatDay(lastBirthAt)}, after this pregnancy would have begun.`,
+          confirmLabel: 'Register it all the same',
+          cancelLabel: 'Look again',
+        }));
+      if (!isMeant) throw new Error('Nothing was registered. Check whose record this is, and the dates.');
+      return departmentWorkspaceService.registerPregnancy(departmentId, enrolmentId, pregnancyBody(form));
+    },
     done: false,
     onDone: () => {
       onSaved();

@@ -42,6 +42,10 @@ export function termBy(form: RegisterForm): string {
   return form.edd || (form.lmp && termOf(form.lmp));
 }
 
+/** Nobody is pregnant since before she last gave birth: one of the two is somebody else's. */
+export const beganBefore = (term: string, lastBirthAt: string): boolean =>
+  term !== '' && lastBirthAt !== '' && (gestationOn(term, lastBirthAt)?.weeks ?? -1) >= 0;
+
 const MOST_WEEKS = 44;
 
 export function checkPregnancy(form: RegisterForm): Partial<Record<keyof RegisterForm, string>> {

@@ -2,11 +2,13 @@ import { Alert, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { InlineForm } from '#ui/record/InlineForm';
 import { RISK_ASSESSMENT_LEVELS } from '../boards/boardWords';
 import {
   checkRisk,
+  lateReviewQuestion,
   newRiskForm,
   RISK_FLAG_NAMES,
   RISK_FLAGS,
@@ -31,7 +33,19 @@ export function RiskAssessmentForm({ levels, save, onSaved, onClose }: RiskAsses
     first: newRiskForm(),
     check: checkRisk,
     wrong: 'Judge each of the three risks.',
-    save: form => save(riskBody(form)),
+    save: async form => {
+      const title = lateReviewQuestion(form);
+      const isMeant =
+        !title ||
+        (await askPerson({
+          title,
+          message: 'By the risk somebody looks again sooner.',
+          confirmLabel: 'Save with this day',
+          cancelLabel: 'Choose another day',
+        }));
+      if (!isMeant) throw new Error('Not saved yet: choose the day of the next review.');
+      return save(riskBody(form));
+    },
     done: false,
     onDone: answer => {
       onSaved(answer);

@@ -1,4 +1,4 @@
-import { today } from '#core/kit/dates';
+import { addDays, formatDay, today } from '#core/kit/dates';
 
 export const INSTRUMENT_NAMES = { phq9: 'PHQ-9', gad7: 'GAD-7' } as const;
 export type InstrumentCode = keyof typeof INSTRUMENT_NAMES;
@@ -82,6 +82,18 @@ export const checkRisk = (form: RiskForm): Partial<Record<keyof RiskForm, string
   ...(form.nextReviewOn &&
     form.nextReviewOn <= form.assessedOn && { nextReviewOn: 'After the assessment, please.' }),
 });
+
+const REVIEWED_AFTER: Readonly<Record<string, number>> = { high: 1, medium: 7, low: 28 };
+
+/** Asked once before saving: whoever is at high risk can hardly wait for months. */
+export function lateReviewQuestion(form: RiskForm): string {
+  const isHigh = form.suicidePlan || form.suicideIntent;
+  const levels = isHigh ? ['high'] : RISK_PART_NAMES.map(part => form[part]);
+  const level = ['high', 'medium', 'low'].find(each => levels.includes(each)) ?? '';
+  const days = REVIEWED_AFTER[level];
+  if (!days || !form.nextReviewOn || form.nextReviewOn <= addDays(form.assessedOn, days)) return '';
+  return `${level[0]?.toUpperCase()}${level.slice(1)} risk: next review only on ${formatDay(form.nextReviewOn)}?`;
+}
 
 export function riskBody({ protectiveFactors, actionsTaken, nextReviewOn, ...form }: RiskForm): object {
   const texts = {

@@ -109,6 +109,8 @@ const labResult = recordReader('result', {
   belowLimit: flag('belowLimit'),
   /** As the server words it. */
   display: text('display'),
+  /** What has to be acted on, whatever its number: "Treat now". */
+  danger: text('danger'),
   category: code('category'),
   categoryLabel: text('categoryLabel'),
   baseline: flag('baseline'),

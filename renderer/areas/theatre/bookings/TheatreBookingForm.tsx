@@ -123,7 +123,15 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
           clearable
           {...draft.field('postOpDestination')}
         />
-        <NumberField label="Blood" unit="units" min={0} decimals={0} {...draft.field('bloodUnits')} />
+        <NumberField
+          label="Blood"
+          unit="units"
+          min={0}
+          decimals={0}
+          description="The blood bank is not asked by this: order it in the patient’s chart."
+          inputWrapperOrder={['label', 'input', 'description', 'error']}
+          {...draft.field('bloodUnits')}
+        />
         <TextInput label="Equipment" {...draft.field('equipment')} />
         <TextInput label="Team" placeholder="Whom you need beside you" {...draft.field('team')} />
       </SimpleGrid>

@@ -196,8 +196,12 @@ export default {
         );
         const missing = critical.map(async ({ _id, requestId }) => {
           const { patientId = '' } = requests.get(requestId) ?? {};
-          const { open } = await criticalResultsOf(patientId);
-          return open.some(({ id }) => id === _id)
+          const [{ open }, { warnings, isDeceased }] = await Promise.all([
+            criticalResultsOf(patientId),
+            patientService.getById(patientId),
+          ]);
+          const isInHead = isDeceased || warnings.some(({ kind }) => kind === 'result');
+          return open.some(({ id }) => id === _id) && isInHead
             ? []
             : [`critical result ${_id} of ${patientId} is not shown`];
         });

@@ -13,6 +13,13 @@ interface Operation {
   durationMinutes: number;
 }
 
+interface Left {
+  patientId: string;
+  status: string;
+  dischargeOutcome?: string;
+  endedAt?: string;
+}
+
 const MINUTE = 60_000;
 const THEATRES = [0, 1].map(at => `7ea70000-0000-4000-b000-00000000000${at}`);
 
@@ -26,7 +33,7 @@ const clashing = (operations: readonly Operation[], clash: (a: Operation, b: Ope
     .map(({ _id }) => `operation ${_id} is at the same time as another one`);
 
 export default {
-  morning: ({ facilityId }) => ({
+  morning: ({ facilityId, people }) => ({
     'operating-theatres': THEATRES.map((_id, at) => ({
       _id,
       id: _id,
@@ -48,6 +55,7 @@ export default {
       scheduledStart: new Date().toISOString(),
       actualStartTime: new Date().toISOString(),
       durationMinutes: 60,
+      surgeonId: people.doctor!.user.id,
       nursingStaff: [],
       assistingSurgeons: [],
     })),
@@ -144,6 +152,42 @@ export default {
   },
 
   promises: {
+    'nobody in theatre is discharged without a word to those who operate': {
+      async broken({ records }) {
+        const stays = await records<Left>('encounters');
+        const told = (await records<{ title: string; patientId: string }>('notifications'))
+          .filter(({ title }) => title === 'Discharged during an operation')
+          .map(({ patientId }) => patientId);
+        const operations = await records<Operation & { surgeonId?: string; actualStartTime?: string }>(
+          'theatre-bookings',
+        );
+        return operations
+          .filter(({ status, surgeonId }) => status === 'in_progress' && surgeonId)
+          .filter(({ patientId, actualStartTime = '' }) =>
+            stays.some(
+              each =>
+                each.patientId === patientId &&
+                each.status === 'discharged' &&
+                each.dischargeOutcome !== 'died' &&
+                (each.endedAt ?? '') > actualStartTime,
+            ),
+          )
+          .filter(({ patientId }) => !told.includes(patientId))
+          .map(({ patientId }) => `${patientId} was discharged from the table, and nobody heard of it`);
+      },
+    },
+    'the record of whoever lies in theatre says so': {
+      on: 'doctor',
+      async broken({ records }) {
+        const operated = (await records<Operation>('theatre-bookings')).filter(
+          ({ status }) => status === 'in_progress',
+        );
+        const people = await Promise.all(operated.map(({ patientId }) => patientService.getById(patientId)));
+        return people
+          .filter(({ away }) => !away.startsWith('Theatre'))
+          .map(({ _id }) => `the record of ${_id} does not say that they are in theatre`);
+      },
+    },
     'a theatre has one operation at a time, and nobody lies in two': {
       async broken({ records }) {
         const held = (await records<Operation>('theatre-bookings')).filter(({ status }) =>

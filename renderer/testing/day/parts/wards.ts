@@ -156,6 +156,17 @@ export default {
         ];
       },
     },
+    'who is alive and was not discharged has a place, or somebody is asked for one': {
+      async broken({ records }) {
+        const stays = present(await records<Stay & { wardId?: string; doctorId?: string }>('encounters'));
+        const asked = (await records<{ patientId: string; status: string }>('transfers'))
+          .filter(({ status }) => ['pending', 'requested'].includes(status))
+          .map(({ patientId }) => patientId);
+        return stays
+          .filter(({ bedId, doctorId, patientId }) => !bedId && !doctorId && !asked.includes(patientId))
+          .map(({ patientId }) => `${patientId} has no bed, and nobody looks for one`);
+      },
+    },
     'whoever is admitted is in the list of the responsible doctor': {
       on: 'doctor',
       async broken({ records }) {
