@@ -182,7 +182,7 @@ test('a test at an outside provider: its paper is typed in, and the doctor confi
   await office.page.getByText('Results saved').waitFor();
 
   await doctor.page.getByRole('tab', { name: 'External' }).click();
-  await doctor.page.getByText('9.2 mIU/L').waitFor();
+  await doctor.page.getByText('9.2 mIU/L', { exact: true }).waitFor();
   await button(doctor.page, 'Acknowledge (read-back)').click();
   await doctor.page.getByRole('dialog').getByRole('textbox').fill('Thyrotoxicosis, called in');
   await button(doctor.page.getByRole('dialog'), 'Acknowledge').click();
