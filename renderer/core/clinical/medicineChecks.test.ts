@@ -237,7 +237,10 @@ test('kidneys are reckoned from the newest creatinine of the last year, whatever
 test('a regimen in words names its medicines', () => {
   expect(medicinesIn('Doxorubicin with cyclophosphamide').known).toEqual(['Doxorubicin', 'cyclophosphamide']);
   expect(medicinesIn('Cisplatin weekly')).toEqual({ known: ['Cisplatin'], unknown: [] });
-  expect(medicinesIn('FOLFOX + Zorbamil 5 mg')).toEqual({ known: ['FOLFOX'], unknown: ['Zorbamil'] });
+  expect(medicinesIn('FOLFOX + Zorbamil 5 mg')).toEqual({
+    known: ['fluorouracil', 'oxaliplatin', 'folinic acid'],
+    unknown: ['Zorbamil'],
+  });
 });
 
 test.each([

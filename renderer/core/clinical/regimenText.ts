@@ -1,4 +1,5 @@
 import { isKnownMedicine } from './allergyComparison';
+import { COMBINATIONS } from './allergyFamilies';
 
 const BETWEEN = /\s*(?:[,;+/]|\b(?:and|with|plus|then|followed by)\b)\s*/i;
 /** How much and how often is no name. */
@@ -14,7 +15,10 @@ export function medicinesIn(regimen: string): { known: string[]; unknown: string
     .map(part => part.replace(BESIDE, '').trim())
     .filter(Boolean);
   return {
-    known: names.filter(isKnownMedicine),
+    // "CHOP" is read as what it stands for.
+    known: names
+      .filter(isKnownMedicine)
+      .flatMap(name => (/^[A-Z]+$/.test(name) ? (COMBINATIONS[name] ?? [name]) : [name])),
     unknown: names.filter(name => !isKnownMedicine(name)),
   };
 }

@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { substancesIn } from './allergyComparison';
 import type { MetMedicine } from './interactions';
 import type { MedicineConcern } from './medicineChecks';
@@ -143,7 +144,7 @@ export function resultConcerns(
           ({
             kind: 'result',
             severity: 'critical',
-            message: `${result.name} ${result.value}, and nobody has taken note: ${capital(name)} ${danger.harm}`,
+            message: `${result.name} ${readableUnits(result.value)}, and nobody has taken note: ${capital(name)} ${danger.harm}`,
             advice: danger.advice,
           }) as const,
       ),

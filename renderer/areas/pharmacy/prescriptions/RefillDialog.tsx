@@ -29,6 +29,7 @@ export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) 
     patientId={row.patientId}
     name={row.patient}
     medicines={row.lines.map(orderedIn)}
+    options={{ isRepeat: true }}
     notice={
       <Text size="sm" mb="sm">
         Ordered once more, as in {row.rxId}. It then waits for review.

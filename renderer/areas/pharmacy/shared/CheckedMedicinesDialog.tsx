@@ -9,7 +9,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { allergiesChecked } from '../services/medicineChecks';
 import { CheckedMedicines } from './CheckedMedicines';
-import { type MedicineToCheck, useCheckedMedicines } from './useCheckedMedicines';
+import { type CheckOptions, type MedicineToCheck, useCheckedMedicines } from './useCheckedMedicines';
 
 interface CheckedMedicinesDialogProps extends Pick<ActionOptions<unknown>, 'reload' | 'done' | 'onDone'> {
   title: string;
@@ -22,6 +22,7 @@ interface CheckedMedicinesDialogProps extends Pick<ActionOptions<unknown>, 'relo
   submit: string;
   /** The word on the button that leaves all as it is. */
   keep?: string;
+  options?: CheckOptions;
   /** Allergies that stand in no record yet. */
   withMore?: (known: AllergyState) => AllergyState;
   checkedText?: (allergies: AllergyState) => string;
@@ -33,11 +34,11 @@ interface CheckedMedicinesDialogProps extends Pick<ActionOptions<unknown>, 'relo
 /** Looks at medicines before they are ordered, continued or refilled, and asks why where something speaks against them. */
 export function CheckedMedicinesDialog(props: CheckedMedicinesDialogProps) {
   const { title, patientId, name, medicines, notice, submit, keep = 'Cancel', send, onClose } = props;
-  const { withMore = known => known, checkedText = allergiesChecked, reload, done, onDone } = props;
+  const { options, withMore = known => known, checkedText = allergiesChecked, reload, done, onDone } = props;
   const patient = useWholePatient({ _id: patientId, name });
   const known = usePatientAllergies(patient);
   const allergies = withMore(known.allergies);
-  const checked = useCheckedMedicines(patientId, medicines, allergies);
+  const checked = useCheckedMedicines(patientId, medicines, allergies, options);
   const { isDangerous, reason, mayGoOn } = checked;
   const sending = useAction(() => send(isDangerous ? reason.trim() : ''), { reload, done, onDone });
   return (

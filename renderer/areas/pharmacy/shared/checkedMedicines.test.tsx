@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { Fields } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { medicationOrderOf } from '../services/medicationOrder';
@@ -43,7 +44,7 @@ test('a paused medicine shows what has come up since, and goes on with a reason 
   const onClose = vi.fn();
   await render(
     <VeltoProvider>
-      <ContinueMedicine order={medicationOrderOf(order as object)} name="Ruth Hane" onClose={onClose} />
+      <ContinueMedicine order={medicationOrderOf(order as Fields)} name="Ruth Hane" onClose={onClose} />
     </VeltoProvider>,
   );
   await expect.element(page.getByText(/Metformin allergy/)).toBeVisible();

@@ -15,6 +15,8 @@ export interface MedicineToCheck extends OrderedMedicine {
 export interface CheckOptions {
   /** Nobody orders a dose here: it is sold, or was given already. */
   withoutDose?: boolean;
+  /** The patient has it already, and goes on with it: that says nothing against it. */
+  isRepeat?: boolean;
 }
 
 export interface CheckedMedicine {
@@ -87,7 +89,7 @@ export function useCheckedMedicines(
           named[at]!,
           besides(named[at]!),
           withKnownAllergy(named[at]!, allergies, asked.data?.[at] ?? []),
-        ),
+        ).filter(({ kind }) => !options.isRepeat || kind !== 'duplicate'),
       ],
     }),
   );

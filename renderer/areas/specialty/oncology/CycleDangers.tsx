@@ -27,6 +27,8 @@ export function CycleDangers({ patientId, regimen }: CycleDangersProps) {
   const { allergies } = usePatientAllergies({ _id: patientId });
   const { known, unknown } = medicinesIn(regimen);
   const medicines = [...known, ...unknown].map(medicationName => ({ medicationName }));
-  const checked = useCheckedMedicines(patientId, medicines, allergies, { withoutDose: true });
+  // The course itself counts among what somebody takes.
+  const options = { withoutDose: true, isRepeat: true };
+  const checked = useCheckedMedicines(patientId, medicines, allergies, options);
   return <CheckedMedicines of={checked} isGiven />;
 }
