@@ -105,3 +105,15 @@ test('whoever works in a second hospital, with all rights there, opens no record
   expect(tried).toBeGreaterThan(900);
   expect([...open].sort()).toEqual(MEANT_TO_BE_OPEN.toSorted());
 });
+
+test('nor does a body reach one: another hospital’s doctor takes over no stay', async () => {
+  const stays = await world.records('ehr', 'encounters');
+  const stay = stays.find(each => each.facilityId === harbour._id && each.status === 'active')!;
+  const { token, user } = await world.signIn('doctor2');
+  const answer = await fetch(`${world.settings.apiBaseUrl}/encounters/assign-doctor`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ entityType: 'admission', entityId: stay._id, doctorId: user.id }),
+  });
+  expect(answer.status).toBe(404);
+});

@@ -44,6 +44,9 @@ interface Features {
 
 const places = new WeakMap<FastifyRequest, Place>();
 const texts = new WeakMap<FastifyRequest, string>();
+/** By these names a query or a body speaks of a record, and not of a person or a place elsewhere. */
+const RECORDS =
+  /^(entity|encounter|admission|visit|bed|ward|(medication)?order|request|booking|appointment|invoice|task|result|sample)Id$/i;
 const LOOPBACK = /^(127\.0\.0\.1|localhost|[\w.-]+\.localhost|\[::1\])(:\d+)?$/;
 
 /** Pages of this machine and of the installed application; a page of the internet has no business here. */
@@ -294,7 +297,9 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
       : refuse(403, 'You are not a member of this facility');
   };
   const tables = <T extends object = Row>(name: string) => tableOf<T>(world, route.server, name);
-  const named = new Set(route.anyFacility || !session ? [] : Object.values(params));
+  const told = Object.entries({ ...asked, ...fields }).filter(([name]) => RECORDS.test(name));
+  const all = [...Object.values(params), ...told.map(([, value]) => String(value))];
+  const named = new Set(route.anyFacility || !session ? [] : all);
   const call: Call = {
     world,
     server: route.server,

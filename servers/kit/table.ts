@@ -142,7 +142,7 @@ export class Table<T extends object = Row> {
     return true;
   }
 
-  /** The same records for one request: of those that its address names, only what `isOpen` to whoever asks is there. */
+  /** The same records for one request: of those that it names, only what `isOpen` to whoever asks is there. */
   asAsked(named: ReadonlySet<string>, isOpen: (row: Row) => boolean): Table<T> {
     const asked: Table<T> = Object.create(this);
     asked.get = id => {

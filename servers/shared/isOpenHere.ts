@@ -12,7 +12,7 @@ const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts'];
 const GO_WITH_PATIENT = ['immunization', 'vaccine-schedules', 'studies'];
 
 /**
- * Whether a record that a request names by its address is there for whoever asks: it belongs to their facility or
+ * Whether a record that a request names is there for whoever asks: it belongs to their facility or
  * concerns it, as a referral does its receiver, or it is shared with them and only read. Servers ask this for every route.
  */
 export function isOpenHere(call: Call, route: Route, table: string, row: Row): boolean {
@@ -27,6 +27,7 @@ export function isOpenHere(call: Call, route: Route, table: string, row: Row): b
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!facilityId || (GO_WITH_PATIENT.includes(table) && patient))
     return !patient || isPatientHere(call, patient);
+  if (here.includes(String(facilityId))) return true;
   const written = JSON.stringify(row);
   if (here.some(place => written.includes(place))) return true;
   if (isPlatformAdmin(call.user) && !patientId) {

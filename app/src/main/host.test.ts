@@ -258,6 +258,8 @@ describe('kept values', () => {
       role: 'nurse',
     });
     expect(host.store.get('currentUser')).toMatchObject({ name: 'Ada' });
+    expect(await call(({ auth }) => auth.logout())).toEqual({ success: true });
+    expect(host.store.get('currentUser')).toBeUndefined();
   });
 });
 
