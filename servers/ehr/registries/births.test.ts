@@ -132,6 +132,18 @@ test('a newborn keeps its name and follows its mother, until somebody names it',
   expect(paper.content.child).toMatchObject({ firstName: 'Sione', lastName: 'Tau' });
 });
 
+test('a birth date, a sex and a name that the front desk corrects stand in the register too', async () => {
+  const { data: birth } = await post('/registry/births', { ...twin(1), isMultipleBirth: false });
+  const at = `/patients/${birth.childPatientId}`;
+  const { data: child } = await post(at, undefined, 'GET');
+  const dayBefore = new Date(Date.parse(child.dateOfBirth) - 86_400_000).toISOString().slice(0, 10);
+  await post(at, { dateOfBirth: dayBefore, gender: 'male', firstName: 'Sione' }, 'PATCH');
+  const entry = (await world.records('ehr', 'births')).find(({ _id }) => _id === birth._id);
+  expect(entry).toMatchObject({ childGender: 'male', childFirstName: 'Sione' });
+  // The hour was never wrong.
+  expect(Date.parse(birth.dateOfBirth) - Date.parse(String(entry?.dateOfBirth))).toBe(86_400_000);
+});
+
 test('a baby that falls ill after its registration comes into the newborn unit, if its cot is free', async () => {
   const { facilityId } = await world.signIn('doctor');
   const cot = { facilityId, wardId: 'w1', bedNumber: 'NU-04' };

@@ -61,7 +61,9 @@ export function buildProfileView(sources: ProfileSources): ProfilePatientView {
   const photo = profilePhoto || row.profilePhoto;
   return {
     ...patient,
-    name: [firstName, middleName, lastName].filter(Boolean).join(' ') || patient.name || row.name,
+    // A newborn has its mother's last name alone, and is called after her: twins and mother would read alike.
+    name:
+      (firstName && [firstName, middleName, lastName].filter(Boolean).join(' ')) || patient.name || row.name,
     mrn: patient.mrn || row.mrn,
     veltoId: patient.veltoId || row.veltoId,
     profilePhoto: photo === PLACEHOLDER_AVATAR ? '' : photo,

@@ -17,6 +17,7 @@ import {
   recordChanges,
   withSavedIds,
 } from './editRules';
+import { isNobodyElse } from './samePerson';
 import {
   allergiesToSave,
   readAllergies,
@@ -87,6 +88,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
       setProblem(found);
       if (found) throw new Error(found.message);
       const { edited, changes } = await settledChanges();
+      if (!(await isNobodyElse(patientId, before, edited))) throw new Error('Nothing has been saved yet.');
       const { key, notice } = await storePhoto();
       const list =
         editedAllergies &&

@@ -1,0 +1,38 @@
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { BirthEntry } from '../sample/births';
+import type { Patient } from '../sample/patients';
+import { followBirth, takeBackBirth } from './pregnancyEnd';
+import { followBirthDate } from './vaccines';
+
+const DAY = 86_400_000;
+const dayOf = (value: unknown) => Date.parse(String(value ?? '').slice(0, 10));
+
+/**
+ * Who a child is stands in its own record and in the register of births, and its vaccines hang on the day: whoever corrects
+ * the record corrects them all. The hour of the birth stays.
+ */
+export function followIdentity(call: Call, before: Patient & Row, after: Patient & Row): void {
+  followBirthDate(call, after._id, before.dateOfBirth);
+  const births = call.table<BirthEntry>('ehr:births');
+  const entry = births.first('childPatientId', after._id);
+  if (!entry) return;
+  const changes: Fields = {};
+  if (after.firstName !== before.firstName) changes.childFirstName = after.firstName;
+  if (after.lastName !== before.lastName) changes.childLastName = after.lastName;
+  if (after.gender !== before.gender) changes.childGender = after.gender;
+  const moved = dayOf(after.dateOfBirth) - dayOf(before.dateOfBirth);
+  if (moved && entry.dateOfBirth) {
+    const bornAt = new Date(Date.parse(entry.dateOfBirth) + Math.round(moved / DAY) * DAY).toISOString();
+    changes.dateOfBirth = bornAt;
+    call.table('ehr:patients').update(after._id, { bornAt });
+    const weighings = call.table('ehr:growth-patient-vitals');
+    for (const each of weighings.by('patientId' as '_id', after._id))
+      if (each.recordedAt === entry.dateOfBirth) weighings.update(each._id, { recordedAt: bornAt });
+  }
+  if (Object.keys(changes).length === 0) return;
+  const corrected = births.update(entry._id, changes);
+  if (!changes.dateOfBirth) return;
+  takeBackBirth(call, entry._id);
+  followBirth(call, corrected);
+}
