@@ -1,5 +1,5 @@
-import { useQuery } from '@tanstack/react-query';
-import { useCallback, useEffect, useId, useState } from 'react';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useCallback, useEffect, useId, useState, useSyncExternalStore } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { followServers } from '#core/offline/availability';
@@ -112,5 +112,9 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
 }
 
 /** What another piece of the page has loaded under a name of its own, kept up to date by it; asks nobody itself. */
-export const useKnown = <T>(remember: string, choice: readonly unknown[]): T | undefined =>
-  useQuery<Answer<T>>({ queryKey: [remember, choice, none], enabled: false, gcTime: REMEMBERED }).data?.value;
+export function useKnown<T>(remember: string, choice: readonly unknown[]): T | undefined {
+  const client = useQueryClient();
+  const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
+  const read = () => client.getQueryData<Answer<T>>([remember, choice, none])?.value;
+  return useSyncExternalStore(follow, read);
+}

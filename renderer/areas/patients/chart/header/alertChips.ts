@@ -112,6 +112,8 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     const time = vital?.time || undefined;
     // What was measured before a death calls nobody any more.
     if (!vital || isPatientDeceased(patient) || !isPresentReading(time, stayBegan)) continue;
+    // It stands beside them as a critical result.
+    if (vital.measurementType === 'laboratory') continue;
     if (pointStatus(id, vital, patient) !== 'Critical') continue;
     const day = readingWhen(time);
     const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
