@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
+import { addDays } from '#core/kit/dates';
 import { openWorld } from '#servers/kit/testWorld';
 
 let world: Awaited<ReturnType<typeof openWorld>>;
@@ -51,9 +52,11 @@ test('a report names the numbers that the boards show', async () => {
 });
 
 test('a midnight that nobody has counted is known from the stays of then', async () => {
-  const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
+  const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  const day = addDays(new Date(), -1);
   const nights = (await world.records('ehr', 'bed-nights')).filter(each => each.day === day);
-  const wards = async () => (await dataOf(`/reports/ward-occupancy/period?from=${day}&to=${day}`)).wards;
+  const address = `/reports/ward-occupancy/period?from=${day}&to=${day}`;
+  const wards = async () => (await ask(address, { zone })).data.wards;
   const kept = await wards();
   expect(nights.length).toBeGreaterThan(0);
   await world.put(
