@@ -15,7 +15,7 @@ const world = () => {
     const [place, rest] = name.includes(':') ? name.split(':') : ['ehr', name];
     return own.table(place as ServerName, rest!);
   };
-  return { table, world: own, facilityId: 'h', headers: {} } as unknown as Call;
+  return { table, world: own, facilityId: 'h', headers: { 'x-timezone': 'UTC' } } as unknown as Call;
 };
 
 test('what is owed counts each service once, whichever register holds it', () => {
