@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
+import { addDays, toIsoDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { appointmentsService } from '../services/appointmentsService';
 import { keepOnDevice, type ListRequest, loadAppointments, rowsOnDevice } from './appointmentList';
@@ -67,9 +69,22 @@ export function useAppointmentList(request: ListRequest) {
 
 export type ShownAppointments = ReturnType<typeof useAppointmentList>;
 
+const HOURLY = 3_600_000;
+
+const sinceYesterday = (signal?: AbortSignal) => {
+  const end = toIsoDay(serverNow());
+  const filter = { range: { start: addDays(end, -1), end }, status: 'all', search: '', providerId: '' };
+  return loadAppointments({ filter, page: 1, limit: 100, whole: true }, signal);
+};
+
 /** Closes the appointments of people who did not come, once each, and only on the server's word of now. */
 export function useMissedAppointments(list: ShownAppointments, onMarked: () => void): void {
-  const { rows, live, loadedAt, applyOptimisticPatch } = list;
+  const { applyOptimisticPatch } = list;
+  // Whoever was expected yesterday afternoon stands on no page that anybody still opens.
+  const overdue = useLoaded({ load: sinceYesterday, every: HOURLY });
+  const rows = [...(list.live ? list.rows : []), ...(overdue.data?.live ? overdue.data.rows : [])];
+  const live = list.live || overdue.data?.live === true;
+  const loadedAt = Math.max(Number(list.loadedAt ?? 0), Number(overdue.loadedAt ?? 0));
   const sent = useRef(new Set<string>());
   const latest = useRef({ rows, applyOptimisticPatch, onMarked });
   useEffect(() => {
