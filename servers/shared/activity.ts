@@ -15,3 +15,17 @@ export const noteActivity = (call: Call, what: Partial<Activity> & { action: str
     ipAddress: '::1',
     sessionId: call.session?.signIn.slice(0, 8),
   });
+
+const AGAIN_AFTER = 10 * 60_000;
+
+/** The same, once in ten minutes: a screen that asks again with each key does nothing anew. */
+export function noteActivityOnce(call: Call, what: Parameters<typeof noteActivity>[1]): void {
+  const since = new Date(Date.now() - AGAIN_AFTER).toISOString();
+  const isKnown = activityOf(call)
+    .by('userId', call.user._id)
+    .some(
+      ({ action, resourceId, createdAt }) =>
+        action === what.action && resourceId === what.resourceId && String(createdAt) > since,
+    );
+  if (!isKnown) noteActivity(call, what);
+}

@@ -909,7 +909,9 @@ function returnPaper(call: Call) {
               each.month === month &&
               each.version === Number(version),
           ) ?? refuse(404, `There is no version ${version} of this month`));
-  const isPaper = call.query.layout === 'paper';
+  const settings = call.table('department-settings').get(department._id);
+  const usual = String(settings?.stiReportPaperLayout) === 'true' ? 'paper' : undefined;
+  const isPaper = (call.query.layout ?? usual) === 'paper';
   const sexes = isPaper ? (['M', 'F'] as const) : SEXES;
   const table = (
     section: string,

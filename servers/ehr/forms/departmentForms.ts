@@ -11,6 +11,7 @@ import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
 import { csvText } from '#servers/shared/csv';
 import { accessIn, departmentAsked, needManager } from '#servers/shared/departmentAccess';
+import { noteActivity } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { nameOf } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
@@ -191,6 +192,7 @@ function exported(call: Call) {
     return [submittedAt, patient?.mrn, ...fields.map(({ code }) => data[code])];
   });
   const head = ['Filled at', 'Hospital number', ...fields.map(({ label }) => label)];
+  noteActivity(call, department._id, { action: 'export', resource: form.name, metadata: { formCode } });
   return { csv: csvText([head, ...rows], { isQuoted: true }) };
 }
 

@@ -18,6 +18,7 @@ import { formTemplates, previewSamples, standardBlocks, touchpoints } from '#ser
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
+import { noteActivityOnce } from '#servers/shared/activity';
 import { accessIn } from '#servers/shared/departmentAccess';
 import { atFacility } from '#servers/shared/departmentPolicy';
 import { whyNotFor } from '#servers/shared/formAudience';
@@ -296,6 +297,13 @@ function previewPerson(call: Call): PreviewPerson {
   if (patientId) {
     const { patient, context, prefillBySource } = formFacts(call, String(patientId));
     if (patient.facilityId !== call.facilityId) refuse(404, 'Patient not found');
+    noteActivityOnce(call, {
+      action: 'view',
+      module: 'forms',
+      resource: 'Form preview',
+      resourceId: String(patientId),
+      patientId: String(patientId),
+    });
     const { gender, dateOfBirth } = patient;
     return { context, sources: prefillBySource, gender, dateOfBirth };
   }
@@ -519,6 +527,7 @@ export default routes('everybody', ehr => {
     'previewPatients',
     call => {
       const words = (call.query.search ?? '').trim().toLowerCase();
+      noteActivityOnce(call, { action: 'search', module: 'forms', resource: 'Patients for a form preview' });
       const found = call
         .table<Patient>('patients')
         .by('facilityId', call.facilityId)

@@ -8,8 +8,9 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { useFormKey } from '../record/useFormKey';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
+import { ED_TARGET_FIELDS } from '../services/edTargets';
 import type { DepartmentSettings } from '../services/workspace/settings';
-import { ED_TARGET_FIELDS, type SettingsForm, settingsForm, settingsToSave } from './settingsRules';
+import { type SettingsForm, settingsForm, settingsToSave } from './settingsRules';
 
 interface DepartmentSettingsPanelProps {
   departmentId: string;
