@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
+import { addDays, formatDateTime, today } from '#core/kit/dates';
 import { noteQueuedWrite } from '#core/offline/queuedWrites';
 import { RecordFall } from '../examples/Form.example';
 import { DateInput } from '../inputs/DateInput';
@@ -26,12 +27,16 @@ test('a form sends what was typed, shows refusals at their fields and says what 
   await button('Save fall').click();
   await expect.element(box('Place')).toHaveFocus();
   await expect.element(page.getByText('When did it happen?')).toBeVisible();
-  await userEvent.keyboard('Bathroom{Tab}050320260905{Tab}{Tab}905');
+  const yesterday = addDays(today(), -1);
+  const typed = yesterday.split('-').reverse().join('');
+  await userEvent.keyboard(`Bathroom{Tab}${typed}0905{Tab}{Tab}905`);
   await box('Review on').fill('12');
   // The half date would be gone once this had saved.
   await button('Save fall').click();
   await expect.element(page.getByText('Enter the full date as DD/MM/YYYY.')).toBeVisible();
+  await button('Save fall').click();
   expect(save).not.toHaveBeenCalled();
+  await box('Review on').fill('');
 
   save.mockRejectedValueOnce(
     new ApiError('Bad Request', { status: 400, data: { message: ['place must be a known room'] } }),
@@ -39,14 +44,19 @@ test('a form sends what was typed, shows refusals at their fields and says what 
   await button('Save fall').click();
   await expect.element(page.getByText('Must be a known room')).toBeVisible();
   await expect.element(box('Place')).toHaveFocus();
-  await expect.element(box('When')).toHaveValue('5 Mar 2026, 09:05');
+  await expect.element(box('When')).toHaveValue(formatDateTime(`${yesterday}T09:05`, 'short'));
 
   await userEvent.keyboard('{Escape}');
   await button('Keep editing').click();
   await button('Save fall').click();
   await expect.element(page.getByText(/Fall recorded on this device only/)).toBeVisible();
   expect(save.mock.lastCall).toEqual([
-    expect.objectContaining({ place: 'Bathroom', at: '2026-03-05T09:05', nextCheck: '09:05', reviewOn: '' }),
+    expect.objectContaining({
+      place: 'Bathroom',
+      at: `${yesterday}T09:05`,
+      nextCheck: '09:05',
+      reviewOn: '',
+    }),
   ]);
   expect(onClose).toHaveBeenCalledOnce();
   expect(await mayLeave()).toBe(true);

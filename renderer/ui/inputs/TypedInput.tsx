@@ -127,10 +127,12 @@ export function TypedInput(props: TypedInputProps) {
         {...((isUnread || isAsked) && { 'data-unread': true })}
         styles={{ input: inputStyle }}
         onFocus={event => {
-          // What nobody could read stays, to be mended.
-          if (value || entry === undefined) setEntry(rules.typed(value));
           setIsLeft(false);
-          setMessage('');
+          // What nobody could read stays, with the reason, to be mended.
+          if (value || entry === undefined) {
+            setEntry(rules.typed(value));
+            setMessage('');
+          }
           onFocus?.(event);
         }}
         onChange={event => type(event.currentTarget.value, event.currentTarget.selectionStart)}
@@ -154,7 +156,9 @@ export function TypedInput(props: TypedInputProps) {
             const check = rules.check(rules.typed(next));
             const refused = 'message' in check;
             setMessage(refused ? check.message : '');
-            if (!refused) report(next);
+            if (refused) return;
+            setEntry(undefined);
+            report(next);
           },
           begun => {
             input.current?.focus();

@@ -75,6 +75,9 @@ test('a time that was left half typed is seen before its step goes', async () =>
   await button('Next').click();
   await expect.element(page.getByRole('alert')).toBeVisible();
   await button('Next').click();
+  await expect.element(page.getByText('All of it')).not.toBeInTheDocument();
+  await page.getByRole('textbox', { name: 'Left at' }).fill('');
+  await button('Next').click();
   await expect.element(page.getByText('All of it')).toBeVisible();
 });
 

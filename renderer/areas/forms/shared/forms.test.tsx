@@ -7,7 +7,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { addDays, formatDateTime, today } from '#core/kit/dates';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { fateOfTyping } from '#ui/dialogs/keptTyping';
@@ -38,6 +38,8 @@ beforeEach(async () => {
   stay = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
 });
 
+/** A moment of long ago would be asked about. */
+const yesterday = addDays(today(), -1);
 const show = (content: ReactNode) => render(<VeltoProvider>{content}</VeltoProvider>);
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const entriesOf = async (table: string) =>
@@ -59,7 +61,7 @@ test('a built-in form is filled, and an answer that was taken back leaves its co
   await show(panel);
   await expect.element(page.getByText('Could not load this form')).toBeVisible();
   await button('Try again').click();
-  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByLabelText('Arrived on the ward').fill(`${yesterday.split('-').reverse().join('')}1015`);
   await page.getByLabelText('Reason for admission').fill('Fever');
   await page.getByLabelText('Kept by the ward').fill('A watch');
   await button('Save').click();
@@ -96,7 +98,7 @@ test('what is typed stays while the stay is only being found, and nothing is typ
   await rerender(panel(stay._id));
   await expect.element(reason).toHaveValue('Fever');
 
-  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByLabelText('Arrived on the ward').fill(`${yesterday.split('-').reverse().join('')}1015`);
   await page.getByText('Alert', { exact: true }).click();
   await world.fail({ server: 'ehr', mode: 'slow', method: 'POST', path: 'NURSING_ADMISSION' });
   await button('Save').click();
@@ -115,13 +117,13 @@ test('what a colleague enters while somebody fills in the same form is lost to n
     ...whose,
     complaint: 'Cough',
     belongings: 'A watch',
-    arrivedAt: '2026-01-01T10:15:00.000Z',
+    arrivedAt: `${yesterday}T10:15:00.000Z`,
   };
   await clinicalFormsService.addEntry('NURSING_ADMISSION', { ...first, state: { consciousness: 'alert' } });
   emitDataChanged('*', 'update');
   await expect.element(reason).toHaveValue('Fever');
 
-  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByLabelText('Arrived on the ward').fill(`${yesterday.split('-').reverse().join('')}1015`);
   await page.getByText('Alert', { exact: true }).click();
   await button('Save').click();
   await page
