@@ -1,3 +1,4 @@
+import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { patientService } from '#areas/patients/services/patientService';
 import { releaseBody } from '#areas/registries/services/bodyRelease';
 import { completeDeceasedCleanup } from '#areas/registries/services/deathFollowUps';
@@ -99,6 +100,18 @@ export default {
   acts: {
     'registers a death': { by: 'headnurse', act: registerOne },
     'registers a death at the desk': { by: 'superadmin', often: 2, act: registerOne },
+    'takes one person for another, and takes the death back': {
+      by: 'headnurse',
+      async act({ pick, press, think }) {
+        const stay = pick(await inpatientAdmissionsService.getActive());
+        if (!stay) return;
+        await press('record a death', dischargeSummary =>
+          inpatientAdmissionsService.discharge(stay._id, { dischargeSummary, dischargeOutcome: 'died' }),
+        );
+        await think();
+        await press('take the death back', () => registryService.takeBackDeath(stay.patientId));
+      },
+    },
     'puts a body into another bay': {
       by: 'headnurse',
       async act({ pick, press, think }) {
@@ -180,6 +193,16 @@ export default {
   },
 
   promises: {
+    'who is alive again has a place': {
+      async broken({ records }) {
+        const patients = await records<{ _id: string; isDeceased?: boolean }>('patients');
+        const alive = new Set(patients.filter(each => !each.isDeceased).map(({ _id }) => _id));
+        const stays = await records<{ patientId: string; dischargeOutcome?: string }>('encounters');
+        return stays
+          .filter(each => each.dischargeOutcome === 'died' && alive.has(each.patientId))
+          .map(({ patientId }) => `${patientId} lives, and has died in a ward`);
+      },
+    },
     'a death has one record, and a bay one body': {
       async broken({ records, deeds, once }) {
         const deaths = await records<Death>('deaths');
