@@ -1,22 +1,19 @@
 import { Alert } from '@mantine/core';
 import { useRef, useState } from 'react';
-import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
-import { dischargeOutcome } from '#areas/inpatient/vocabulary';
+import { isActiveStay } from '#areas/inpatient/services/stay';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { ageOf, formatDateTime } from '#core/kit/dates';
+import { ageOf } from '#core/kit/dates';
 import { eachOnce } from '#core/kit/eachOnce';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { tellOutcome } from '#ui/data/tellDone';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
-import type { Fact } from '#ui/page/FactList';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { useBarHeight } from '../chart/useBarHeight';
 import type { PatientAction } from '../services/patientParts';
-import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { offeredActions, PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
@@ -52,18 +49,6 @@ export function FullPatientProfile(props: FullPatientProfileProps) {
 
 /** Of its own dialogs; actions of other areas have theirs. */
 type Opened = 'summary' | 'card' | 'staff' | 'edit';
-
-const stayFacts = (stay: Stay): Fact[] => [
-  ['Admission', stay.admissionNumber],
-  ['Ward', [stay.ward, stay.bedNumber && `bed ${stay.bedNumber}`].filter(Boolean).join(', ')],
-  ['Admitted', formatDateTime(stay.admissionDate, 'short')],
-  ['Discharged', formatDateTime(stay.dischargeDate, 'short')],
-  ['Outcome', dischargeOutcome.label(stay.dischargeOutcome)],
-  ['Doctor in charge', stay.attendingDoctor],
-  ['Diagnosis', stay.finalDiagnosis || stay.provisionalDiagnosis],
-  ['Summary', stay.dischargeSummary],
-  ['Follow-up instructions', stay.followUpInstructions],
-];
 
 /** Why the vitals may be missing. */
 function vitalsNote({ patientId, identity, summary, history, readings }: Profile): string | undefined {
@@ -126,7 +111,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         <ProfileHeaderActions
           loading={loading}
           actions={actions}
-          hasDischargeSummary={lastStay !== undefined && encounter.type !== 'IPD'}
+          hasDischargeSummary={lastStay !== undefined}
           patientId={patientId}
           patientGender={view.gender}
           onAction={id => setOpened(actions.find(each => each.id === id))}
@@ -222,7 +207,14 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         }}
       />
       {open === 'summary' && lastStay && (
-        <RecordDialog title="Discharge summary" sub={view.name} facts={stayFacts(lastStay)} onClose={close} />
+        <PatientView
+          view="dischargeSummary"
+          admissionId={lastStay._id}
+          admission={lastStay}
+          patientId={patientId}
+          canPublish={false}
+          onClose={close}
+        />
       )}
     </AdminDashboardShell>
   );
