@@ -166,7 +166,15 @@ export function DoctorProfilePage({ user, onNavigate, onUserUpdate }: DoctorProf
                       key={row._id}
                       icon={<StoredAvatar name={patientNameOf(row)} src={row.picture} />}
                       title={patientNameOf(row)}
-                      detail={[formatTime(momentOf(row)), row.reasonForVisit].filter(Boolean).join(' · ')}
+                      detail={[
+                        row.number,
+                        formatTime(momentOf(row)),
+                        row.reasonForVisit,
+                        row.condition && `Condition: ${row.condition}`,
+                        row.treatmentAdvised && `Treatment: ${row.treatmentAdvised}`,
+                      ]
+                        .filter(Boolean)
+                        .join(' · ')}
                     >
                       <AppointmentState of={row} />
                       <Button variant="default" size="compact-sm" onClick={() => onNavigate('appointments')}>

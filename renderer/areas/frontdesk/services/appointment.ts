@@ -230,6 +230,9 @@ export const appointmentOf = recordReader(
     reasonForVisit: text('reasonForVisit', 'reason', 'notes'),
     /** What was done or advised. */
     notes: text('notes', 'treatmentAdvised'),
+    /** Written down as it was completed. */
+    condition: text('condition'),
+    treatmentAdvised: text('treatmentAdvised'),
     patientInstructions: text('patientInstructions'),
     createdAt: text('createdAt', 'bookedAt'),
     checkedInAt: text('checkedInAt'),

@@ -94,7 +94,10 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
   const [chosen, setChosen] = useState<readonly ChosenItem[]>([]);
 
   const providers = useLoaded({ load: externalDiagnosticsService.getProviders });
-  const provider = providers.data?.find(({ id }) => id === chosenProvider) ?? providers.data?.[0];
+  // The first of the list, until something of theirs is chosen: from then on nobody takes their place by itself.
+  const provider = chosenProvider
+    ? providers.data?.find(({ id }) => id === chosenProvider)
+    : providers.data?.[0];
   // What one provider offers never stands under another's name.
   const catalogue = useLoaded({
     choice: [provider?.id],
@@ -127,12 +130,14 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
     },
   );
 
-  const toggle = (item: CatalogItem) =>
+  const toggle = (item: CatalogItem) => {
+    setProvider(provider?.id);
     setChosen(before =>
       before.some(each => each.item.id === item.id)
         ? before.filter(each => each.item.id !== item.id)
         : [...before, { item, answers: new Map() }],
     );
+  };
   const answer = (item: CatalogItem) => (key: string, text: string) =>
     setChosen(before =>
       before.map(each =>
