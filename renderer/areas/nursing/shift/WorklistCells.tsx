@@ -11,7 +11,7 @@ import {
   vitalsSnapshotOf,
 } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
-import { asText } from '#core/kit/answers';
+import { asText, isRecord, listOf } from '#core/kit/answers';
 import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -160,7 +160,10 @@ export function VitalsOfRow({ row }: { row: NurseRow }) {
 }
 
 export function AllergiesOfRow({ row }: { row: NurseRow }) {
-  const state = allergyState({ listed: row.allergies ?? undefined });
+  const listed = row.allergies ?? undefined;
+  // With their reactions the gravest stands first; some lists hold no more than names.
+  const entries = listOf(listed).filter(isRecord);
+  const state = allergyState({ listed, ...(entries.length > 0 && { entries }) });
   if (state.kind === 'notAsked') return <span className="ns-asked">Not asked</span>;
   if (state.kind !== 'named')
     return (

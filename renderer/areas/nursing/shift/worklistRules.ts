@@ -37,7 +37,7 @@ function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
     bedNumber: bed.bedNumber || row.bedNumber,
     ward: bed.wardName || row.ward,
     latestVitals: row.latestVitals ?? bed.vitals,
-    allergies: row.allergies ?? bed.patient?.allergies,
+    allergies: bed.patient?.allergies ?? row.allergies,
   };
 }
 
