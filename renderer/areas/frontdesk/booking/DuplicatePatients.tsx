@@ -30,6 +30,14 @@ export function DuplicatePatients({ form }: { form: CallInForm }) {
         ))}
       </div>
       <GovernmentIdCheck onFound={form.addCandidates} />
+      {form.emailOf && (
+        <TextInput
+          label="Email of the caller"
+          description={`From the record of ${candidateName(form.emailOf)}: change or empty it if the caller is somebody else.`}
+          value={form.draft.callerEmail}
+          onChange={event => form.change({ callerEmail: event.currentTarget.value })}
+        />
+      )}
       <div className="bk-foot">
         <Button variant="default" disabled={form.busy} onClick={form.backToForm}>
           Back to form

@@ -40,6 +40,8 @@ export function useCallInForm(submit: SubmitCall, date = '') {
   const [problem, setProblem] = useState<CallProblem>();
   const [candidates, setCandidates] = useState<Duplicate[]>([]);
   const [isComparing, setIsComparing] = useState(false);
+  /** Whose record the e-mail address was taken from: the caller may be somebody else. */
+  const [emailOf, setEmailOf] = useState<Duplicate>();
   const [busy, setBusy] = useState(false);
   const underWay = useRef(false);
 
@@ -76,8 +78,12 @@ export function useCallInForm(submit: SubmitCall, date = '') {
       if (possible.length > 0) {
         setCandidates(possible);
         setIsComparing(true);
-        const email = possible.find(candidate => candidate.email)?.email;
-        if (!draft.callerEmail && email) setEntered(before => ({ ...before, callerEmail: email }));
+        const known = possible.find(candidate => candidate.email);
+        if (!draft.callerEmail && known?.email) {
+          const { email } = known;
+          setEntered(before => ({ ...before, callerEmail: email }));
+          setEmailOf(known);
+        }
         return;
       }
       const booking = callBooking(draft, getFacilityId());
@@ -105,6 +111,7 @@ export function useCallInForm(submit: SubmitCall, date = '') {
     /** The desk has looked at the candidates, and it is none of them. */
     bookAnyway: () => book(true),
     candidates,
+    emailOf,
     isComparing,
     backToForm: () => setIsComparing(false),
     addCandidates: (more: readonly Duplicate[]) => setCandidates(known => withMore(known, more)),

@@ -2,7 +2,7 @@ import { Button, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { getFacilityId } from '#core/session/sessionStore';
+import { getFacilityId, isDeathManagementEnabled } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -139,6 +139,11 @@ export function WardsAndBedsPage(props: WardsAndBedsPageProps) {
         <Button variant="default" leftSection={<IconArrowLeft size={16} />} onClick={onBack}>
           Back to the beds
         </Button>
+        {rights.mayAdd && isDeathManagementEnabled() && (
+          <Button variant="default" onClick={() => onNavigate('deceased', { managesBays: true })}>
+            Morgue bays
+          </Button>
+        )}
         {rights.mayAdd && (
           <Button leftSection={<IconPlus size={16} />} onClick={() => open({ name: 'ward' })}>
             Add ward

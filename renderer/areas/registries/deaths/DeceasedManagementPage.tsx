@@ -32,6 +32,8 @@ interface DeceasedPageProps extends ScreenProps {
 export interface DeceasedOptions {
   /** The record that opens at once. */
   deathId?: string;
+  /** Opens the set-up of the morgue's bays. */
+  managesBays?: boolean;
 }
 
 interface Opened {
@@ -49,7 +51,7 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
     initialOptions?.deathId ? { id: initialOptions.deathId } : undefined,
   );
   const [registering, register] = useState<Pick<DeathDialogProps, 'deceased'>>();
-  const [managesBays, setManagesBays] = useState(false);
+  const [managesBays, setManagesBays] = useState(rights.isAdmin && initialOptions?.managesBays === true);
   const people = useLoaded({
     remember: 'staff who certify',
     load: signal => staffService.getAllPaginatedForNurseDashboard({ role: 'Doctor' }, signal),
