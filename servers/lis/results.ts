@@ -20,7 +20,7 @@ import {
   tellOrder,
 } from '../shared/laboratory';
 import { blockingControl } from '../shared/laboratoryControls';
-import { hearersOf } from '../shared/laboratoryCriticals';
+import { hearerInstead, hearersOf } from '../shared/laboratoryCriticals';
 import {
   fieldsOf,
   isToTell,
@@ -267,7 +267,9 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     clinicianIdentityResolved: request?.clinicianIdentityResolved,
     requestNumber: request?.requestNumber,
     requestedById: request?.requestedById,
-    requestedByName: request?.requestingClinicianName,
+    requestedByName:
+      (request && hearerInstead(call, request, request.requestingFacilityId)) ??
+      request?.requestingClinicianName,
     testName: line.testName,
     value: line.value,
     unit: line.unit,
@@ -297,7 +299,10 @@ function notifyDoctor(call: Call<'id'>): Fields {
   if (alerts.get(result._id)) alerts.update(result._id, { criticalNotifiedAt: notifiedAt, ...read });
   return resultsOf(call).update(result._id, {
     notice: call.body,
-    notifiedTo: notifiedTo ?? request.requestingClinicianName,
+    notifiedTo:
+      notifiedTo ??
+      hearerInstead(call, request, request.requestingFacilityId) ??
+      request.requestingClinicianName,
     notifiedAt,
     notifiedByName: nameOfUser(call),
     wrongCriticals: undefined,

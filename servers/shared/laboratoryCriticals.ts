@@ -1,6 +1,9 @@
 import { asAmended } from '#areas/laboratory/services/amendments';
+import { accountsOf, isMember } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Department } from '../sample/places';
+import type { StaffMember } from '../sample/staff';
 import { requestsOf, resultsOf } from './laboratory';
 import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
@@ -71,6 +74,25 @@ export function openCriticals(
 export const criticalResultsOf = (call: Call, patientId: string): string[] =>
   openCriticals(call, undefined, patientId).map(({ text }) => String(text));
 
+/** Whoever has left reads nothing here any more, though an order of theirs may still be under way. */
+function worksHere(call: Call, userId: string, facilityId: unknown): boolean {
+  const account = accountsOf(call.world).get(userId);
+  return !account || (account.isActive !== false && (!facilityId || isMember(account, String(facilityId))));
+}
+
+/** Where nobody is left: the head of the department of whoever ordered it, else the administrators. */
+function standIns(call: Call, doctorId: unknown, facilityId: unknown): string[] {
+  const staff = call.table<StaffMember>('ehr:staff');
+  const { departmentId } = staff.first('userId', doctorId ?? '') ?? {};
+  const head = call.table<Department>('ehr:departments').get(departmentId)?.headOfDepartmentId;
+  if (head && worksHere(call, String(head), facilityId)) return [String(head)];
+  return staff
+    .all()
+    .filter(each => /^(super )?admin/i.test(each.role) && each.facilityIds.includes(String(facilityId)))
+    .map(({ userId }) => userId)
+    .filter(userId => worksHere(call, userId, facilityId));
+}
+
 /** Whoever ordered it, and whoever looks after the patient by now. */
 export const hearersOf = (
   call: Call,
@@ -78,10 +100,24 @@ export const hearersOf = (
     doctorId,
     patientId,
   }: { readonly doctorId?: unknown; readonly patientId?: unknown; readonly _id: string },
-  facilityId?: unknown,
-): string[] => [
-  ...new Set([doctorId, ...carersNow(call, patientId, facilityId)].filter(Boolean).map(String)),
-];
+  facilityId: unknown = call.facilityId,
+): string[] => {
+  const known = [doctorId, ...carersNow(call, patientId, facilityId)].filter(Boolean).map(String);
+  const present = [...new Set(known)].filter(userId => worksHere(call, userId, facilityId));
+  return present.length > 0 ? present : standIns(call, doctorId, facilityId);
+};
+
+/** Whom the laboratory's button names, where whoever ordered it has left. */
+export function hearerInstead(
+  call: Call,
+  request: Parameters<typeof hearersOf>[1],
+  facilityId: unknown,
+): string | undefined {
+  const { doctorId } = request;
+  if (!doctorId || worksHere(call, String(doctorId), facilityId)) return undefined;
+  const [hearer] = hearersOf(call, request, facilityId);
+  return call.table<StaffMember>('ehr:staff').first('userId', hearer ?? '')?.name;
+}
 
 /**
  * One of those who care for the patient has taken note: it is over for everybody, the laboratory too. A second one

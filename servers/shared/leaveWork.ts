@@ -2,7 +2,7 @@ import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { onTheWall, zoneOf } from '../kit/wallClock';
+import { dayThere, onTheWall, zoneOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
@@ -13,6 +13,7 @@ import { notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson } from './roster/book';
 import { freeForAbsence } from './roster/cover';
+import { shortDay } from './roster/times';
 import { leaveOperations } from './theatre';
 
 interface Cover {
@@ -70,31 +71,63 @@ function returnHandovers(call: Call, { userId, name }: Person): void {
 export function leaveBeds(call: Call, person: Person): void {
   // The night that runs now began yesterday.
   const { shiftDate } = getCurrentShift(onTheWall(call));
-  const cover = call.table<Cover>('nurse-ward-assignments');
-  for (const id of [person._id, person.userId])
-    for (const each of cover.by('nurseId', id).filter(isOf(call)))
-      if (!each.endedAt && each.shiftDate >= shiftDate)
-        cover.update(each._id, { endedAt: new Date().toISOString() });
+  // First of all: the beds stay with the shift, and whoever takes it takes them.
   freeForAbsence(call, needPerson(call, person._id), {
     startDate: shiftDate,
     endDate: '9999-12-31',
     facilityId: call.facilityId,
   });
+  const cover = call.table<Cover>('nurse-ward-assignments');
+  for (const id of [person._id, person.userId])
+    for (const each of cover.by('nurseId', id).filter(isOf(call)))
+      if (!each.endedAt && each.shiftDate >= shiftDate)
+        cover.update(each._id, { endedAt: new Date().toISOString() });
   returnHandovers(call, person);
 }
 
 const NOT_BEGUN = ['', 'scheduled', 'confirmed', 'pending', 'checked_in'];
 
+const isNotBegun = ({ status }: Appointment) =>
+  NOT_BEGUN.includes(
+    String(status ?? '')
+      .toLowerCase()
+      .replace(/[\s-]+/g, '_'),
+  );
+
+/**
+ * The desk has to find another doctor, or another day, for those who are booked on days of leave. They keep their doctor until
+ * then: leave can be taken back.
+ */
+export function tellDeskOfLeave(
+  call: Call,
+  { userId, name }: Person,
+  { startDate, endDate }: { startDate: string; endDate: string },
+): void {
+  const days = call
+    .table<Appointment>('appointments')
+    .by('providerId', userId)
+    .filter(isOf(call))
+    .filter(isNotBegun)
+    .map(({ scheduledDate }) => dayThere(call, scheduledDate))
+    .filter(day => day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10))
+    .sort();
+  if (days.length === 0) return;
+  const counts = [...new Set(days)].map(
+    day => `${shortDay(day)} (${days.filter(each => each === day).length})`,
+  );
+  for (const id of peopleWith(call, 'receptionist'))
+    notify(call, id, {
+      title: 'Appointments need another doctor',
+      message: `${name} is away. Appointments on ${counts.join(', ')}.`,
+      type: 'appointment',
+    });
+}
+
 /** Back to the department: the desk finds another doctor before the patients come. */
 function leaveAppointments(call: Call, { userId, name }: Person): void {
   const appointments = call.table<Appointment>('appointments');
   const from = startOfDay(onTheWall(call).toLocaleDateString('sv-SE'), zoneOf(call));
-  const isToCome = ({ status, scheduledDate }: Appointment & Row) =>
-    NOT_BEGUN.includes(
-      String(status ?? '')
-        .toLowerCase()
-        .replace(/[\s-]+/g, '_'),
-    ) && scheduledDate >= from;
+  const isToCome = (each: Appointment & Row) => isNotBegun(each) && each.scheduledDate >= from;
   const left = appointments.by('providerId', userId).filter(isOf(call)).filter(isToCome);
   for (const { _id } of left)
     appointments.update(_id, { providerId: '', doctorId: '', doctorName: '', providerScheduleId: undefined });

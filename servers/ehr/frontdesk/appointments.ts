@@ -12,6 +12,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
+import { isActiveStaff, refuseLeft } from '#servers/shared/staffPerson';
 
 const table = (call: Call) => call.table<Appointment>('appointments');
 const statusOf = (text: unknown) =>
@@ -113,6 +114,7 @@ function book(call: Call, fields: Fields): Fields {
   const isTimed = Boolean(body.scheduledDate && body.durationMinutes) && body.isWalkIn !== true;
   const staff = call.table<StaffMember>('staff');
   const doctor = staff.first('userId', body.providerId) ?? staff.get(body.providerId);
+  if (doctor) refuseLeft(call, doctor.userId);
   const patient = call.table<Patient>('patients').get(body.patientId);
   const departments = call.table<{ name: string }>('departments');
   const department =
@@ -295,7 +297,7 @@ function availability(call: Call) {
   const doctors = call
     .table<StaffMember & DoctorHours>('staff')
     .by('role', 'Doctor')
-    .filter(each => each.facilityIds.includes(call.facilityId))
+    .filter(each => isActiveStaff(each) && each.facilityIds.includes(call.facilityId))
     .filter(each => !call.query.providerId || each.userId === call.query.providerId);
   const away = call
     .table<Leave>('leave-requests')

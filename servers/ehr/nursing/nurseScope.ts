@@ -8,6 +8,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
+import { staffHere } from '#servers/shared/staffPerson';
 import { type Assignment, ofNurse } from './nurseWardAssignments';
 
 const LEVELS = ['assigned', 'ward', 'department', 'facility'] as const;
@@ -180,10 +181,8 @@ export default routes('everybody', ehr => {
   ehr.get(
     '/nurse-scope',
     call =>
-      call
-        .table<StaffMember>('staff')
-        .all()
-        .filter(each => NURSES.test(each.role) && each.facilityIds.includes(call.facilityId))
+      staffHere(call)
+        .filter(each => NURSES.test(each.role))
         .map(nurse => shownRow(call, nurse)),
     ADMINS,
   );

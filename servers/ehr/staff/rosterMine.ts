@@ -7,6 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { openOffers, swaps } from '#servers/sample/roster';
+import { tellDeskOfLeave } from '#servers/shared/leaveWork';
 import { attendanceRows, clockOf } from '#servers/shared/roster/attendance';
 import {
   announce,
@@ -26,6 +27,7 @@ import { freeForAbsence, give, leaveImpact, type Offer, offersIn } from '#server
 import type { Person, Place, PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { daysBetween, shortDay } from '#servers/shared/roster/times';
+import { needStaff } from '#servers/shared/staffPerson';
 
 const me = (call: Call) => personNamed(call, call.user._id);
 const needMe = (call: Call) => needPerson(call, call.user._id);
@@ -254,6 +256,7 @@ function reportAbsence(call: Call) {
       facilityId: call.facilityId,
     });
   const resolution = freeForAbsence(call, person, { ...absence, shiftDefinitionIds });
+  if (!shiftDefinitionIds?.length) tellDeskOfLeave(call, needStaff(call, person._id), absence);
   if (resolution.slotsVacated === 0) tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}`);
   announce(call);
   return answer({ success: true, data: { ...absence, resolution } }, 201);

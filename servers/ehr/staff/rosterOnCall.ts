@@ -6,6 +6,7 @@ import type { Row } from '#servers/kit/table';
 import { onCall } from '#servers/sample/roster';
 import {
   announce,
+  awayOf,
   checkPerson,
   consideredFor,
   isLive,
@@ -96,6 +97,10 @@ export default routes('everybody', ehr => {
     const person = needPerson(call, call.body.staffId);
     refuseLeft(call, person._id);
     const { onCallDate } = call.body;
+    const day = String(onCallDate).slice(0, 10);
+    // Leave that is granted afterwards stands them down too.
+    if (awayOf(call, person).some(each => !each.isWish && each.startDate <= day && each.endDate >= day))
+      refuse(409, `${person.name} is on leave on this day`, { code: 'ON_LEAVE' });
     if (
       table(call)
         .by('onCallDate', onCallDate)

@@ -178,6 +178,67 @@ test('the appointments of a doctor who leaves go back to the desk, handovers to 
   expect((await handOver(other.userId)).status).toBe(201);
 });
 
+test('what a doctor who has left had ordered reaches whoever heads the department; nobody is booked with them', async () => {
+  const { facilityId, user: head } = await world.signIn('department');
+  const staff = await world.records('ehr', 'staff');
+  const [department] = (await world.records('ehr', 'departments')).filter(
+    each => each.facilityId === facilityId,
+  );
+  await world.put('ehr', 'departments', [{ ...department, headOfDepartmentId: head.id }]);
+  const patients = await world.records('ehr', 'patients');
+  const stays = await world.records('ehr', 'encounters');
+  const gone = patients.find(
+    ({ _id }) => !stays.some(stay => stay.patientId === _id && stay.status === 'active'),
+  )!;
+  const doctor = staff.find(
+    each =>
+      each.role === 'Doctor' &&
+      each.username !== 'doctor' &&
+      each.isActive !== false &&
+      each.facilityId === facilityId,
+  )!;
+  await world.put('ehr', 'staff', [{ ...doctor, departmentId: department!._id }]);
+  const scan = {
+    patientId: gone._id,
+    doctorId: doctor.userId,
+    facilityId,
+    status: 'completed',
+    modality: 'CT',
+  };
+  await world.put('ehr', 'imaging-requests', [{ ...scan, _id: 'scan' }]);
+  expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
+
+  const found = { findings: 'Blood beside the brain', impression: 'Bleeding', resultStatus: 'critical' };
+  expect((await ask('admin', 'PATCH', '/imaging/requests/scan/report', found)).status).toBe(200);
+  const told = (await world.records('ehr', 'notifications')).filter(
+    each => each.title === 'Critical imaging result' && each.patientId === gone._id,
+  );
+  expect(told.map(each => each.recipientUserId)).toEqual([head.id]);
+  const booking = {
+    patientId: gone._id,
+    providerId: doctor.userId,
+    scheduledDate: `${addDays(today(), 5)}T08:00:00Z`,
+  };
+  expect(await ask('frontdesk', 'POST', '/appointments', booking)).toMatchObject({ code: 'STAFF_LEFT' });
+  const trail = (await world.records('ehr', 'activity-log')).filter(each => each.resourceId === doctor._id);
+  expect(trail).toMatchObject([{ action: 'delete', resource: 'Staff' }]);
+});
+
+test('nobody on leave is put on call, and the desk hears whose patients need another doctor', async () => {
+  const { facilityId, user: desk } = await world.signIn('frontdesk');
+  const doctor = (await world.records('ehr', 'staff')).find(each => each.username === 'doctor')!;
+  const day = addDays(today(), 40);
+  const booked = { providerId: doctor.userId, status: 'scheduled', scheduledDate: `${day}T09:00:00.000Z` };
+  await world.put('ehr', 'appointments', [{ ...booked, _id: 'away', facilityId }]);
+  const leave = { startDate: day, endDate: day, leaveType: 'annual' };
+  expect((await ask('headnurse', 'POST', `/staff/${doctor._id}/leave`, leave)).status).toBeLessThan(300);
+  const onCall = { onCallDate: day, tier: 1, staffId: doctor._id };
+  expect(await ask('headnurse', 'POST', '/rosters/on-call', onCall)).toMatchObject({ code: 'ON_LEAVE' });
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ recipientUserId: desk.id, title: 'Appointments need another doctor' }),
+  );
+});
+
 test('leave is decided once, and frees the shifts', async () => {
   const away = (await world.records('ehr', 'leave-requests')).map(({ staffId }) => staffId);
   const shift = (await world.records('ehr', 'roster-shifts')).find(

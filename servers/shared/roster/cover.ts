@@ -190,6 +190,32 @@ export function endSwaps(call: Call, placeId: string): void {
       if (each.status.startsWith('pending')) table.update(each._id, { status: 'cancelled' });
 }
 
+interface AskedSwap {
+  requesterId: string;
+  requesterSlotId: string;
+  counterpartyId: string;
+  status: string;
+}
+
+/** Whoever asked somebody who is away to take their shift asks somebody else. */
+function endSwapsTo(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
+  const swaps = call.table<AskedSwap>('roster-swaps');
+  for (const each of [person._id, person.userId].flatMap(id => swaps.by('counterpartyId', id))) {
+    const place = placesIn(call).get(each.requesterSlotId);
+    const isThen =
+      place && place.shiftDate >= startDate.slice(0, 10) && place.shiftDate <= endDate.slice(0, 10);
+    if (!isThen || !each.status.startsWith('pending')) continue;
+    if (facilityId && place.facilityId !== facilityId) continue;
+    swaps.update(each._id, { status: 'cancelled' });
+    tell(
+      call,
+      each.requesterId,
+      'Ask somebody else',
+      `${person.name} is away, and can’t take your ${words(place)}.`,
+    );
+  }
+}
+
 /** Puts somebody on a place, and whoever had it comes off. */
 export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fields): PlaceRow {
   const former = place.assignedNurseId;
@@ -375,6 +401,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
   if (!shiftDefinitionIds?.length) {
     endOtherCover(call, person, absence);
     endOnCall(call, person, absence);
+    endSwapsTo(call, person, absence);
     leaveCaseTeams(call, person, absence);
   }
   const live = own.filter(each => isLive(call, each));

@@ -37,11 +37,18 @@ function CurrencySetting({ facilityId, settings }: CardProps) {
     async (currency: string, tax: string) => {
       const taxRate = percentOf(tax);
       if (typeof taxRate !== 'number') throw new Error('Tax rate must be between 0 and 100.');
-      await facilitySettingsService.setBilling(facilityId, { currency, taxRate });
-      writeKey('velto_currency', currency, 'admin');
-      writeKey('velto_tax_rate', String(taxRate), 'admin');
-      form.change({ tax: String(taxRate) });
-      form.keep({ currency, tax: String(taxRate) });
+      // One save writes both: what nobody has changed here goes as a colleague has left it.
+      const now = await facilitySettingsService.getSettings(facilityId);
+      const next = {
+        currency: currency === form.saved?.currency ? now.currency || currency : currency,
+        taxRate: tax === form.saved?.tax ? (now.taxRate ?? taxRate) : taxRate,
+      };
+      await facilitySettingsService.setBilling(facilityId, next);
+      writeKey('velto_currency', next.currency, 'admin');
+      writeKey('velto_tax_rate', String(next.taxRate), 'admin');
+      const kept = { currency: next.currency, tax: String(next.taxRate) };
+      form.change(kept);
+      form.keep(kept);
       return 'Billing settings saved.';
     },
     { failed: 'Failed to save billing settings.' },
