@@ -10,6 +10,7 @@ import type { StaffMember } from '../sample/staff';
 import { presentStays } from './census';
 import { enrolmentsOf, statusNow } from './enrolments';
 import { resumeFormsOf, suspendFormsOf } from './formWindDowns';
+import { notify } from './notifications';
 
 /** Somebody who works in a department besides their own. */
 export interface DepartmentMemberRow {
@@ -161,6 +162,13 @@ export function switchDepartment(call: Call, department: Department & Row, state
     changedByLabel: `${firstName} ${lastName}`,
     reason,
   });
+  // Buttons vanish from their screens: whoever runs it has to know why.
+  if (state !== department.state && department.headOfDepartmentId)
+    notify(call, String(department.headOfDepartmentId), {
+      title: `${department.name} is ${{ read_only: 'read-only', disabled: 'switched off' }[state] ?? 'open again'}`,
+      message: reason,
+      type: 'department',
+    });
   if (state === 'disabled') suspendFormsOf(call, department, 'disabled');
   else if (state === 'enabled') resumeFormsOf(call, department);
   return call.table<Department>('departments').update(department._id, {

@@ -122,6 +122,8 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     assignedOfficerName: staff.first('userId', row.assignedOfficerId ?? '')?.name,
     riskLevel: riskLevelOf(call, row._id),
     nextDueAt: nextDue(call, row),
+    // Nobody has planned another one since: the list says why they stand there.
+    missedAt: notCome(call, row, midnightOf(call)).find(({ status }) => status === 'missed')?.dueAt,
     encounterType: encounter?.type,
     encounterStatus: encounter?.status,
     ward: encounter?.ward ?? encounter?.department,

@@ -4,8 +4,10 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { enrolmentsOf, enrolOnce } from './enrolments';
+import { casesOf, tell, UNDECIDED } from './referrals/cases';
 
 interface FilledForm {
+  _id: string;
   patientId: string;
   formCode: string;
   submittedAt: string;
@@ -35,6 +37,28 @@ export function addFollowUps(call: Call, { actions = [] }: Partial<FormPlacement
       notes: title,
       status: 'due',
       sourceFormCode: formCode,
+      formEntryId: entry._id,
       ...(preset && { forPreset: preset }),
     });
+}
+
+/**
+ * A form that was filled for the wrong patient has asked others for something. What nobody has acted on is cancelled with it;
+ * answers what somebody has to be told.
+ */
+export function withdrawRequests(call: Call, entryIds: readonly string[], reason: string): string[] {
+  const followUps = call.table<{ formEntryId?: string; status: string }>('ehr:enrolment-follow-ups');
+  for (const each of entryIds.flatMap(id => followUps.by('formEntryId', id)))
+    if (each.status === 'due') followUps.update(each._id, { status: 'cancelled' });
+  const asked = casesOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(({ formEntry }) => entryIds.includes(String((formEntry as { id?: string } | undefined)?.id)));
+  return asked.flatMap(({ _id, status, referralNumber, toDepartmentName }) => {
+    if (status === 'cancelled' || status === 'declined') return [];
+    if (!UNDECIDED.includes(status))
+      return [`Referral ${referralNumber} was accepted already: tell ${toDepartmentName}.`];
+    casesOf(call).update(_id, { status: 'cancelled' });
+    tell(call, _id, 'cancel', { toStatus: 'cancelled', notes: reason });
+    return [];
+  });
 }

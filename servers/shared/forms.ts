@@ -113,8 +113,14 @@ export const prefillOf = ({ fields }: ClinicalFormDefinition, sources: Fields): 
   );
 
 /** Works an entry out as the page did, and says what is wrong with its answers. */
-export function checkAnswers(definition: ClinicalFormDefinition, answers: FormAnswers, patient: Patient) {
-  const worked = computeForm(definition, answers, { patientBirthDate: patient.dateOfBirth });
+export function checkAnswers(
+  definition: ClinicalFormDefinition,
+  answers: FormAnswers,
+  patient: Patient,
+  /** When the patient was seen: a correction comes later, and they were not older then. */
+  now = new Date(),
+) {
+  const worked = computeForm(definition, answers, { patientBirthDate: patient.dateOfBirth, now });
   const problems = validateFormValues(definition, worked.values, ({ code }) => worked.shown.has(code));
   const inRows = Object.entries(rowsAmong(definition, answers)).flatMap(([section, rows]) =>
     Object.entries(validateRows(fieldsOfSection(definition, section), rows)).flatMap(([place, wrong]) =>

@@ -21,6 +21,8 @@ export interface Entry extends Row {
   submittedAt: string;
   submittedByName: string;
   submittedById: string;
+  /** The version that this one corrects. */
+  replaces?: string;
   /** Who filled it first, where somebody else has corrected it. */
   filledById?: string;
   current: boolean;
@@ -126,7 +128,15 @@ export function missingForms(
         !isFilled(each),
     );
     return place
-      ? [{ formCode: form.formCode, name: liveNameOf(form), touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
+      ? [
+          {
+            formCode: form.formCode,
+            name: liveNameOf(form),
+            touchpoint: place.touchpoint,
+            touchpointLabel: TOUCHPOINTS[place.touchpoint],
+            workspaceTab: place.workspaceTab,
+          },
+        ]
       : [];
   });
   // A department may be stricter than its facility, or less strict.

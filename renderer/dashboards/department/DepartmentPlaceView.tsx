@@ -1,4 +1,5 @@
 import { Suspense } from 'react';
+import { DepartmentStateNote } from '#areas/departments/shared/DepartmentStateNote';
 import { departmentScreensFor } from '#areas/departments/vocabulary';
 import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -32,6 +33,9 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
         return (
           // To the frame all screens are one view, so that one that has failed would stand for the others, too.
           <DepartmentScreenErrorBoundary resetKey={`${departmentId} ${screen}`}>
+            {screen !== 'beds' && (
+              <DepartmentStateNote state={department.state} reason={department.stateReason} />
+            )}
             <Suspense fallback={<SkeletonRows />}>
               <Screen
                 {...props}

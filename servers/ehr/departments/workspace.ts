@@ -35,8 +35,8 @@ const DAY = 86_400_000;
 const OWN = ['super_admin', 'head_of_department', 'department_admin', 'member'];
 
 const entryOf = (call: Call, department: Department & Row) => {
-  const { _id, name, state, specialtyModule } = department;
-  return { id: _id, name, state, specialtyModule, access: accessIn(call, department) };
+  const { _id, name, state, stateReason, specialtyModule } = department;
+  return { id: _id, name, state, stateReason, specialtyModule, access: accessIn(call, department) };
 };
 
 /** Where somebody works, and the departments that they may ask for. */

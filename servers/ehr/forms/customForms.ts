@@ -12,7 +12,7 @@ import { type Department, departments } from '#servers/sample/places';
 import { noteActivity } from '#servers/shared/activity';
 import { isDoctor } from '#servers/shared/carers';
 import { membersOf } from '#servers/shared/departmentAccess';
-import { addFollowUps } from '#servers/shared/formFollowUps';
+import { addFollowUps, withdrawRequests } from '#servers/shared/formFollowUps';
 import { formLimitsOf } from '#servers/shared/formGovernance';
 import {
   checkAnswers,
@@ -229,7 +229,9 @@ function opened(call: Call, entry: Entry) {
 function checked(call: Call, definition: ClinicalFormDefinition, patientId: string, former?: Entry) {
   const given = typeof call.body.data === 'object' && call.body.data ? (call.body.data as Fields) : {};
   const answers = former ? withHidden(call, definition, former, given) : given;
-  const { issues, data, scores } = checkAnswers(definition, answers, formFacts(call, patientId).patient);
+  const { patient } = formFacts(call, patientId);
+  const seenAt = former && new Date(former.submittedAt);
+  const { issues, data, scores } = checkAnswers(definition, answers, patient, seenAt);
   if (issues.length > 0)
     refuse(422, 'Some answers do not fit this form', { code: 'ANSWERS_INVALID', issues });
   return { data, scores };
@@ -295,6 +297,12 @@ function requestOf(call: Call, form: OwnForm, entry: Entry) {
     : { status: 'failed', message: 'This department is closed' };
 }
 
+/** An entry with those that its corrections have replaced: what the first has set off hangs on that one. */
+function versionsOf(call: Call, entry: Entry): string[] {
+  const before = entry.replaces ? entries(call).get(entry.replaces) : undefined;
+  return [entry._id, ...(before ? versionsOf(call, before) : [])];
+}
+
 function amend(call: Call<'id'>) {
   const former = needOwnEntry(call);
   if (!former.current) refuse(422, 'A newer version of this entry is there already');
@@ -306,11 +314,11 @@ function amend(call: Call<'id'>) {
   const entry = entries(call).add({
     ...kept,
     ...corrected,
-    ...author(call),
+    // It goes on telling who saw the patient, and when: else yesterday's score would pass for today's.
+    amendedAt: doneAt(call.body.amendedAt),
+    amendedByName: nameOf(call.user),
     reason: call.body.reason,
     replaces: _id,
-    filledById: former.filledById ?? former.submittedById,
-    submittedAt: doneAt(call.body.amendedAt),
     isSigned: false,
   });
   entries(call).update(_id, { current: false });
@@ -406,7 +414,9 @@ export default routes('everybody', ehr => {
       // Its correction would go on counting.
       if (!entry.current) refuse(422, 'This entry was corrected: mark the newer version');
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
-      return entries(call).update(entry._id, mark);
+      const withdrawn = entries(call).update(entry._id, mark);
+      const warnings = withdrawRequests(call, versionsOf(call, entry), String(reason));
+      return { ...withdrawn, warnings };
     },
     feature,
   );

@@ -70,7 +70,11 @@ function RiskForm({ departmentId, enrolment, canEdit, onChanged, sheet, onTyped,
     meanwhile: {
       read: async () =>
         factorForm(await departmentWorkspaceService.getRiskFactors(departmentId, enrolment._id)),
-      parts: definitions.map(({ code, label }) => ({ label, fields: [code] })),
+      parts: definitions.map(definition => ({
+        label: definition.label,
+        fields: [definition.code],
+        text: (form: FactorForm) => factorText(definition, form[definition.code]),
+      })),
       onlyClashes: true,
     },
     done: saved =>
@@ -117,6 +121,14 @@ const YES_NO = [
   { value: 'true', label: 'Yes' },
   { value: 'false', label: 'No' },
 ];
+
+/** As the field itself reads it. */
+const factorText = ({ kind, options = [], unit }: RiskDefinition, value: string | number | undefined) => {
+  if (value === undefined || value === '') return 'Not recorded';
+  if (kind === 'number') return [value, unit].filter(Boolean).join(' ');
+  const known = kind === 'boolean' ? YES_NO : options;
+  return known.find(each => each.value === value)?.label ?? String(value);
+};
 
 function Factor({ definition, field, disabled }: FactorProps) {
   const { label, kind, options = [] } = definition;

@@ -64,6 +64,8 @@ export const enrolmentOf = recordReader('enrolment', {
   riskLevel: code('riskLevel'),
   /** The next open follow-up. */
   nextDueAt: text('nextDueAt'),
+  /** The visit that they missed, where no other one is planned. */
+  missedAt: text('missedAt'),
   /** "IPD", "OPD" or "ED" while they are in the hospital, with where, who looks after them, and what they have. */
   encounterType: record => encounterType(record).replace(/^none$/i, ''),
   encounterStatus: code('encounterStatus', 'activeEncounter.status'),

@@ -19,6 +19,7 @@ import type { DepartmentAccess } from '../services/workspace/access';
 import { DepartmentAccessManager } from '../shared/DepartmentAccessManager';
 import { DepartmentPatientsTable } from '../shared/DepartmentPatientsTable';
 import { DepartmentSettingsPanel } from '../shared/DepartmentSettingsPanel';
+import { DepartmentStateNote } from '../shared/DepartmentStateNote';
 import { type EnrolledPatient, EnrolmentPanel } from '../shared/EnrolmentPanel';
 import { EnrolPatientPanel } from '../shared/EnrolPatientPanel';
 import { DEPARTMENT_LIST_FILTERS, type DepartmentListFilters } from '../shared/listFilters';
@@ -256,16 +257,7 @@ function Banners({ access, support }: { access: DepartmentAccess; support: boole
           patient you look at is recorded in the department's access log, which the facility can see.
         </Alert>
       )}
-      {state === 'read_only' && (
-        <Alert color="yellow" mb="sm">
-          This department is read-only: it keeps caring for its current patients, but takes no new ones.
-        </Alert>
-      )}
-      {isSwitchedOff(state) && (
-        <Alert color="yellow" mb="sm">
-          This department is switched off. Its records are shown read-only.
-        </Alert>
-      )}
+      <DepartmentStateNote state={state} />
     </>
   );
 }

@@ -33,6 +33,10 @@ export function OpeningHoursEditor({ departmentId, hours, onClose, reload }: Ope
         ...changed,
         days: WEEKDAY_NAMES.filter(day => changed.days.includes(day)),
       }),
+    meanwhile: {
+      read: async () => (await departmentWorkspaceService.calendar(departmentId)).hours ?? USUAL,
+      parts: [{ label: 'Days', fields: ['days'], text: ({ days }) => days.join(', ') }],
+    },
     reload: { reload },
     done: 'Opening hours saved',
     onDone: onClose,

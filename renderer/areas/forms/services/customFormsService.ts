@@ -89,6 +89,9 @@ export interface CustomFormPatientEntry extends Fields {
   departmentId?: string;
   submittedAt?: string;
   submittedByName?: string;
+  /** When and by whom it was corrected; who saw the patient, and when, stays. */
+  amendedAt?: string;
+  amendedByName?: string;
   /** "entered_in_error" once it was withdrawn. */
   status?: string;
   /** False for a version that a correction replaced. */
@@ -119,7 +122,14 @@ export interface OpenedFormEntry extends CustomFormPatientEntry {
 }
 
 export interface MissingForms {
-  missing: readonly { formCode: string; name: string; touchpointLabel?: string }[];
+  missing: readonly {
+    formCode: string;
+    name: string;
+    touchpointLabel?: string;
+    touchpoint?: string;
+    /** In the department workspace: the tab on which the form stands. */
+    workspaceTab?: string;
+  }[];
   /** The facility refuses to close the encounter before they are filled. */
   enforced: boolean;
 }
@@ -224,7 +234,8 @@ const saved = (answer: unknown): SavedFormEntry =>
  * it would stand there twice; the one that waits here may have been signed since.
  */
 function withoutTwins(rows: CustomFormPatientEntry[]): CustomFormPatientEntry[] {
-  const nameOf = ({ formCode, submittedAt }: CustomFormPatientEntry) => `${formCode} ${submittedAt}`;
+  const nameOf = ({ formCode, submittedAt, amendedAt = '' }: CustomFormPatientEntry) =>
+    `${formCode} ${submittedAt} ${amendedAt}`;
   const waiting = new Set(rows.filter(({ _isLocal }) => _isLocal === true).map(nameOf));
   return rows.filter(row => row._isLocal === true || !waiting.has(nameOf(row)));
 }
@@ -296,7 +307,15 @@ const entries = {
         // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
         {
           collection,
-          localOnlyFields: localEntry({ ...place, formCode, replaces: entryId, submittedAt: amendedAt }),
+          localOnlyFields: localEntry({
+            ...place,
+            formCode,
+            replaces: entryId,
+            submittedAt: former.submittedAt ?? amendedAt,
+            submittedByName: former.submittedByName ?? getCurrentUser()?.name,
+            amendedAt,
+            amendedByName: getCurrentUser()?.name,
+          }),
         },
       ),
     );

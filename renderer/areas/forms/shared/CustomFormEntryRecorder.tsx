@@ -178,8 +178,10 @@ function Notice({ recorder, fallen }: { recorder: EntryRecorder; fallen: string 
             {entry.signedByName &&
               entry.signedByName !== entry.submittedByName &&
               ` by ${entry.signedByName}`}
+            {entry.amendedAt &&
+              ` · corrected ${formatDateTime(entry.amendedAt, 'short')} by ${entry.amendedByName}`}
             {entry.reason &&
-              ` · ${state === 'entered_in_error' ? 'withdrawn' : 'corrected'}: ${entry.reason}`}
+              (state === 'entered_in_error' ? ` · withdrawn: ${entry.reason}` : `: ${entry.reason}`)}
           </span>
           <SyncPendingBadge item={entry} />
         </p>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { texts } from '#core/kit/records';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import {
@@ -210,8 +211,10 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   /** The dialog that asks for the reason shows a failure. */
   const withdraw = async (why: string) => {
     const answer = await customFormsService.enteredInError(formCode, entry?.id ?? '', why).catch(fail);
-    setSaid(isQueued(answer) ? SAID.withdrawnHere : SAID.withdrawn);
-    setIsProblem(false);
+    // Others may be at work already on what the form had asked of them.
+    const warnings = isRecord(answer) ? texts('warnings')(answer) : [];
+    setSaid([isQueued(answer) ? SAID.withdrawnHere : SAID.withdrawn, ...warnings].join(' '));
+    setIsProblem(warnings.length > 0);
     void opened.reload();
     onSaved?.(entry);
   };

@@ -4,6 +4,7 @@ import { isFeatureVisible } from '#core/access/features';
 import { ModalFrame } from '#ui/dialogs/ModalFrame';
 import { Toast } from '#ui/feedback/Toast';
 import { customFormsService, type MissingForms } from '../services/customFormsService';
+import { workspaceTabSuffix } from '../vocabulary';
 
 export interface RequiredFormsContext {
   patientId?: string;
@@ -70,10 +71,11 @@ export function useRequiredFormsCheck(): RequiredFormsCheck {
           : 'These forms are marked required here and have not been filled:'}
       </Text>
       <List my="sm" size="sm">
-        {open.missing.map(({ formCode, name, touchpointLabel }) => (
+        {open.missing.map(({ formCode, name, touchpointLabel, ...place }) => (
           <List.Item key={`${formCode} ${touchpointLabel}`}>
             <b>{name}</b>
             {touchpointLabel && ` — ${touchpointLabel}`}
+            {workspaceTabSuffix(place)}
           </List.Item>
         ))}
       </List>

@@ -86,7 +86,8 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
       const late = daysLate(row.nextDueAt);
       return (
         <CellLines>
-          {row.nextDueAt ? formatDay(row.nextDueAt) : 'None'}
+          {row.nextDueAt ? formatDay(row.nextDueAt) : row.missedAt ? 'None planned' : 'None'}
+          {row.missedAt && <small className="dpa-late">Missed {formatDay(row.missedAt)}</small>}
           {late > 0 && <small className="dpa-late">{counted(late, 'day')} late</small>}
         </CellLines>
       );

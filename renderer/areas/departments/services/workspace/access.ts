@@ -25,6 +25,7 @@ export type DepartmentAccess = RecordBy<typeof departmentAccessOf>;
 const myDepartment = recordReader('department', {
   name: text('name'),
   state: code('state'),
+  stateReason: text('stateReason'),
   specialtyModule: code('specialtyModule'),
   access: record => departmentAccessOf(isRecord(record.access) ? record.access : {}),
   /** Set while a request of theirs for it waits. */
