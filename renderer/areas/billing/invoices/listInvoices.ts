@@ -31,7 +31,10 @@ export async function listInvoices(
       page === 1 &&
       fitsTab(invoice, status) &&
       ['all', invoice.sourceSystem].includes(source) &&
-      holdsTyped(`${invoice.invoiceNumber} ${invoice.patientName} ${invoice.patient.veltoId}`, query.search ?? '');
+      holdsTyped(
+        `${invoice.invoiceNumber} ${invoice.patientName} ${invoice.patient.veltoId}`,
+        query.search ?? '',
+      );
     if (status === 'all') return invoicingService.getAll(asked, signal, waitsHere);
     return invoicingService.getFiltered({ ...asked, tab: status }, signal, waitsHere);
   };

@@ -65,8 +65,7 @@ const orderForm = (
   contractor: existing?.contractor ?? '',
   // Nobody knows yet when the parts arrive.
   plannedDate:
-    existing?.plannedDate ||
-    (template?.waitsForParts || existing?.status === 'waiting_parts' ? '' : today),
+    existing?.plannedDate || (template?.waitsForParts || existing?.status === 'waiting_parts' ? '' : today),
   plannedStart: existing?.plannedStart ?? '',
   estimatedHours: (existing?.estimatedHours ?? template?.estimatedHours ?? '') as number | '',
   safety: existing?.safety ?? '',
