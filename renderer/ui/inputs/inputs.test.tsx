@@ -42,7 +42,7 @@ describe('a date', () => {
 
     await userEvent.clear(field);
     // Without a former date nothing could be saved in its place: it stays until it is mended.
-    await userEvent.type(field, '12 Oct 2024');
+    await userEvent.fill(field, '12 Oct 2024');
     await userEvent.tab();
     await expect.element(field).toHaveValue('12 Oct 2024');
     await expect.element(field).toHaveAttribute('data-unread', 'true');
