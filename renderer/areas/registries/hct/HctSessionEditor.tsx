@@ -1,14 +1,16 @@
 import { Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
+import { departmentsService } from '#areas/departments/services/departmentsService';
 import type { FormAnswers } from '#areas/forms/services/formDefinition';
 import type { FormInputProps } from '#areas/forms/shared/formTypes';
 import { RecordForm } from '#areas/forms/shared/RecordForm';
 import { CreateReferralButton } from '#areas/referrals/shared/CreateReferralButton';
-import { CLINIC_REFERRALS } from '#areas/specialty/services/referralPresets';
+import { artSite, CLINIC_REFERRALS } from '#areas/specialty/services/referralPresets';
 import { asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SignaturePad } from '#ui/inputs/SignaturePad';
 import { PageCard } from '#ui/page/PageCard';
@@ -187,7 +189,13 @@ function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: bo
     });
     if (note !== undefined) onLinkage(note);
   };
-  const preset = finalResult === 'indeterminate' ? CLINIC_REFERRALS.dayCare : CLINIC_REFERRALS.hivCare;
+  const departments = useLoaded({
+    when: isPositive && !referralId,
+    load: signal => departmentsService.getForNewWork({}, signal),
+  });
+  const hasClinic = departments.data?.some(({ templateCode }) => templateCode === 'HIV_CARE') ?? true;
+  const forArt = hasClinic ? CLINIC_REFERRALS.hivCare : artSite();
+  const preset = finalResult === 'indeterminate' ? CLINIC_REFERRALS.dayCare : forArt;
   return (
     <>
       {finalResult && (

@@ -40,3 +40,14 @@ export const CLINIC_REFERRALS = {
   },
   other: { mode: 'internal', priority: 'routine', reasonShort: '', reasonForReferral: '' },
 } as const;
+
+/** Where the hospital has no ART clinic of its own. */
+export const artSite = (siteName = '') =>
+  ({
+    mode: 'outside',
+    outsideSearch: siteName,
+    priority: 'urgent',
+    reasonShort: 'HIV positive: start ART',
+    reasonForReferral:
+      'Confirmed HIV positive on the national algorithm. Please start ART and send back the reply slip.',
+  }) as const;

@@ -1,6 +1,6 @@
 import type { ReferralStartPreset } from '#areas/referrals/shared/CreateReferralButton';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { CLINIC_REFERRALS } from '../services/referralPresets';
+import { artSite, CLINIC_REFERRALS } from '../services/referralPresets';
 
 /** How an episode ends. */
 export const STI_EPISODE_OUTCOMES = vocabulary({
@@ -91,12 +91,5 @@ export function matchStiLabTests<Test extends CatalogueTest>(
 /** With what the clinics begin a referral for a known reason. */
 export const STI_REFERRAL_PRESETS = {
   ...(CLINIC_REFERRALS satisfies Record<string, ReferralStartPreset>),
-  artSite: (siteName = ''): ReferralStartPreset => ({
-    mode: 'outside',
-    outsideSearch: siteName,
-    priority: 'urgent',
-    reasonShort: 'HIV positive: start ART',
-    reasonForReferral:
-      'Confirmed HIV positive on the national algorithm. Please start ART and send back the reply slip.',
-  }),
+  artSite: (siteName = ''): ReferralStartPreset => artSite(siteName),
 };
