@@ -11,6 +11,7 @@ import { finalDiagnosisOf } from '#servers/shared/codeSets';
 import { newestVitals, numberOf, statusNow, statusOf } from '#servers/shared/emergencyVisits';
 import { endTasks } from '#servers/shared/followPatient';
 import { takenAt } from '#servers/shared/readings';
+import { register } from '#servers/shared/referrals/steps';
 import { endingWithDeath, presentStay, recordDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
 
@@ -87,6 +88,8 @@ function arrive(call: Call, patient: Patient, fields: Fields): Visit {
     refuse(409, `${patient.fullName} is in the emergency department already (${numberOf(open)})`, {
       code: 'OPEN_VISIT',
     });
+  // Whoever treats them has to open their record, wherever it was begun.
+  register(call, patient._id);
   const department = call.table('departments').first('name', 'Emergency');
   const { arrivalDate, chiefComplaint, assignedDoctorId, patientId, mrn, nationalId, ...others } = fields;
   const doctor = call

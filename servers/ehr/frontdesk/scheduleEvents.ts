@@ -28,7 +28,9 @@ const STEPS: Record<string, { to: string; stamp?: string }> = {
 const eventsOf = (call: Call) => call.table<ScheduleEvent>('schedule-events');
 
 function list(call: Call, more: Query = {}) {
-  const rows = select(eventsOf(call), { ...call.query, ...more }, { date: 'startTime', sort: 'startTime' });
+  const isHere = ({ facilityId }: Fields) => !facilityId || facilityId === call.facilityId;
+  const wanted = { ...call.query, ...more };
+  const rows = select(eventsOf(call), wanted, { date: 'startTime', sort: 'startTime' }, isHere);
   return paged(rows, call.query);
 }
 

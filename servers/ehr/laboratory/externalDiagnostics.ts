@@ -8,6 +8,7 @@ import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagn
 import { askForReadBack } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { notify } from '#servers/shared/notifications';
+import { readable } from '#servers/shared/recordRows';
 import { shownPatient } from '#servers/shared/shownPatient';
 
 interface Item extends Fields {
@@ -227,9 +228,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
 
   ehr.post('/external-diagnostics/orders', create);
   ehr.get('/external-diagnostics/orders', call =>
-    ordersOf(call)
-      .by('patientId', call.query.patientId)
-      .map(order => shown(call, order)),
+    readable(
+      call,
+      'diagnostic-orders',
+      call.query.patientId,
+      ordersOf(call).by('patientId', call.query.patientId),
+    ).map(order => shown(call, order)),
   );
   ehr.get('/external-diagnostics/orders/tracking', tracking);
   ehr.get('/external-diagnostics/orders/:id', call => shown(call, needOrder(call)));
