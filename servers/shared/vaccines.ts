@@ -7,7 +7,7 @@ import type { Patient } from '../sample/patients';
 import { numberIn, type PlanRow, type ScheduleTemplate } from '../sample/vaccines';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
-import { stockOfPharmacy } from './pharmacyShelves';
+import { isRecalledBatch, stockOfPharmacy } from './pharmacyShelves';
 import { giveBackDose, takeDose, type VaccineSource } from './vaccineVials';
 
 const DAY = 86_400_000;
@@ -92,6 +92,10 @@ export function shownDose(call: Call, row: PlanRow & Row, day = todayOf(call)): 
         adverseReactions: record.adverseReactions,
         notes: record.notes,
       },
+      isLotRecalled: isRecalledBatch(call, {
+        drugCode: String(record.drugCode ?? template?.stockDrugCode ?? ''),
+        batchNumber: String(record.lotNumber ?? ''),
+      }),
       administeredAt: record.administeredDate,
       lotNumber: record.lotNumber,
       administeredByName: by?.name,

@@ -2,6 +2,7 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
+import type { BirthEntry } from '#servers/sample/births';
 import type { Patient } from '#servers/sample/patients';
 import {
   clinicPatient,
@@ -27,8 +28,19 @@ const pregnanciesOf = (call: Call, patientId: string) =>
     b.estimatedDeliveryDate.localeCompare(a.estimatedDeliveryDate),
   );
 
+/** As the register of births has them now. */
+const babiesOf = (call: Call, { birthIds = [] }: Pregnancy): Fields[] =>
+  birthIds
+    .flatMap(id => call.table<BirthEntry>('births').get(id) ?? [])
+    .map(({ _id, recordType, childGender, gender, birthWeightGrams }) => ({
+      id: _id,
+      sex: childGender ?? gender,
+      weightGrams: birthWeightGrams,
+      outcome: recordType === 'stillbirth' ? 'stillborn' : 'live birth',
+    }));
+
 function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields {
-  const { gravida, para, babies, status } = pregnancy;
+  const { gravida, para, status } = pregnancy;
   const today = todayOf(call);
   const isOpen = status === 'active';
   return {
@@ -40,7 +52,7 @@ function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields 
       ...visit,
       gestationalAgeWeeks: gestationOn(pregnancy, visit.visitDate).weeks,
     })),
-    babies: typeof babies === 'number' ? undefined : babies,
+    babies: babiesOf(call, pregnancy),
     ...(isOpen && {
       gestation: gestationOn(pregnancy, today),
       nextContact: nextContactOf(pregnancy),

@@ -131,7 +131,13 @@ function create(call: Call) {
   const { patientId, departmentId, stiVisitId } = call.body as Record<string, string>;
   const patient = needAlive(call, patientId);
   const fields = fieldsSent(call);
-  const number = String(recordsOf(call).size + 1).padStart(4, '0');
+  // The highest of the year, and not their count: a number stands on the paper in place of a name.
+  const year = `HCT-${todayOf(call).slice(0, 4)}-`;
+  const given = recordsOf(call)
+    .all()
+    .filter(({ serialNo }) => serialNo.startsWith(year))
+    .map(({ serialNo }) => Number(serialNo.slice(year.length)) || 0);
+  const number = String(given.reduce((most, each) => Math.max(most, each), 0) + 1).padStart(4, '0');
   const made = recordsOf(call).add({
     ...fields,
     ...withResult(call, fields),
@@ -141,7 +147,7 @@ function create(call: Call) {
     status: 'in_progress',
     facilityId: call.facilityId,
     counsellorId: call.user._id,
-    serialNo: `HCT-${todayOf(call).slice(0, 4)}-${number}`,
+    serialNo: `${year}${number}`,
     testDate: textOf(fields.testDate) || todayOf(call),
   });
   return shownHct(call, made);

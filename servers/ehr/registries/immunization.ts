@@ -21,9 +21,12 @@ function record(call: Call) {
   // Of a day alone the hour is not known, and east of Greenwich it begins before midnight there.
   if (given.slice(0, 10) > todayOf(call) && Date.parse(given) > Date.now())
     refuse(400, 'A dose cannot be given in the future');
-  const { _id: patientId } = call.table('patients').need(call.body.patientId);
-  const administeredBy = { name: `${call.user.firstName} ${call.user.lastName}`, role: call.user.roles[0] };
-  const status = { status: 'completed', fhirStatus: 'completed', administeredBy };
+  const { _id: patientId, createdAt = '' } = call.table('patients').need(call.body.patientId);
+  const recordedBy = { name: `${call.user.firstName} ${call.user.lastName}`, role: call.user.roles[0] };
+  // What was given before the child was known here somebody has copied from its card.
+  const isGivenHere = given.slice(0, 10) >= String(createdAt).slice(0, 10);
+  const administeredBy = isGivenHere ? recordedBy : undefined;
+  const status = { status: 'completed', fhirStatus: 'completed', recordedBy, administeredBy };
   const added = recordsOf(call).add({ ...status, ...call.body, patientId, facilityId: call.facilityId });
   if (added.status === 'completed') linkToPlan(call, added);
   noteReaction(call, added);

@@ -59,6 +59,7 @@ export const plannedDoseOf = recordReader(
     administeredByName: person('administeredByName', 'immunizationRecord.administeredBy'),
     administeredByRole: role,
     lotNumber: text('lotNumber', 'immunizationRecord.lotNumber'),
+    isLotRecalled: flag('isLotRecalled'),
   },
   'schedule',
   'plan',

@@ -97,6 +97,7 @@ export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()
     return [
       givenByText(dose.administeredByName || (dose.administeredByRole && 'unknown'), dose.administeredByRole),
       dose.lotNumber && `lot ${dose.lotNumber}`,
+      dose.isLotRecalled && 'lot recalled: ask a doctor whether to repeat',
       isBeside ? 'not on the plan' : dose.givenInto,
     ]
       .filter(Boolean)
@@ -107,6 +108,8 @@ export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()
     LATE.includes(status.key) && dose.dueDate && `due ${due}`,
     dose.originalDueDate && planned !== due && `planned ${planned}`,
     status.detail,
+    // A card from elsewhere may have it.
+    status.key === 'missed' && 'Given elsewhere? Record it in the chart',
     ...new Set([dose.route, dose.site]),
   ]
     .filter(Boolean)
