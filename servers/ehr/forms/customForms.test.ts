@@ -2,22 +2,33 @@ import { expect, test } from 'vitest';
 import { defineForm } from '#areas/forms/services/formDefinition';
 import { openWorld } from '#servers/kit/testWorld';
 
-test('a form that asks another department sends it a referral with its reason', async () => {
+test('a form asks another department with its reason; corrected it keeps its time, withdrawn it asks no more', async () => {
   const world = await openWorld({ sample: true });
   const { token, facilityId } = await world.signIn('doctor');
   const patients = await world.records<{ _id: string; facilityId: string }>('ehr', 'patients');
   const patientId = patients.find(each => each.facilityId === facilityId)!._id;
-  const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms/fill/CF_EYE_REQUEST/entries`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: JSON.stringify({ patientId, data: { question: 'Papilloedema?', which: 'both' } }),
-  });
-  const { data } = (await response.json()) as { data: { _id: string; request: { referralNumber: string } } };
-  expect(data.request).toMatchObject({ status: 'sent', department: 'Eye Clinic' });
-  const sent = (await world.records('ehr', 'referrals')).find(
-    each => each.referralNumber === data.request.referralNumber,
-  );
-  expect(sent).toMatchObject({ patientId, reasonForReferral: 'Papilloedema?', formEntry: { id: data._id } });
+  const post = async (path: string, body: object) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms${path}`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return ((await response.json()) as { data: Record<string, unknown> & { _id: string } }).data;
+  };
+  const submittedAt = new Date(Date.now() - 86_400_000).toISOString();
+  const answers = { question: 'Papilloedema?', which: 'both' };
+  const entry = await post('/fill/CF_EYE_REQUEST/entries', { patientId, data: answers, submittedAt });
+  expect(entry.request).toMatchObject({ status: 'sent', department: 'Eye Clinic' });
+  const sent = async () =>
+    (await world.records<{ _id: string; formEntry?: { id: string } }>('ehr', 'referrals')).find(
+      ({ formEntry }) => formEntry?.id === entry._id,
+    );
+  expect(await sent()).toMatchObject({ patientId, reasonForReferral: 'Papilloedema?', status: 'sent' });
+
+  const corrected = await post(`/entries/${entry._id}/amend`, { data: { ...answers, which: 'left' } });
+  expect(corrected).toMatchObject({ submittedAt, amendedByName: 'Daniel Okuk' });
+  await post(`/entries/${corrected._id}/entered-in-error`, { reason: 'Wrong patient' });
+  expect(await sent()).toMatchObject({ status: 'cancelled' });
   await world.close();
 });
 
