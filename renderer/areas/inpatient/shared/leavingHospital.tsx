@@ -84,7 +84,7 @@ function warningsOf({ results, vitals, away }: Findings): string[] {
     !results && 'Nobody could be asked for critical results.',
     missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,
     !vitals && 'The vital signs could not be loaded.',
-  ].filter(text => typeof text === 'string' && text !== '');
+  ].filter((text): text is string => typeof text === 'string' && text !== '');
 }
 
 function titleOf(name: string, { results, vitals, away }: Findings): string {
