@@ -14,7 +14,7 @@ import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nurseOf, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
-import { admit, presentStay, recordDeath } from '#servers/shared/stays';
+import { admit, endingWithDeath, presentStay, recordDeath } from '#servers/shared/stays';
 import {
   type BookingRow,
   bookingHere,
@@ -363,9 +363,12 @@ function reject(call: Call<'id'>) {
 function afterwards(call: Call, booking: BookingRow, endedAt: string): void {
   const { postOpBedId, outcome } = call.body;
   if (outcome === 'death_on_table') {
-    recordDeath(call, booking.patientId, endedAt);
-    const stay = presentStay(call, booking.patientId);
-    if (stay) leaveBed(call, stay);
+    // The bed, too, is theirs again if it was no death.
+    endingWithDeath(call, booking.patientId, () => {
+      recordDeath(call, booking.patientId, endedAt);
+      const stay = presentStay(call, booking.patientId);
+      if (stay) leaveBed(call, stay);
+    });
     freeHeldBed(call, booking);
     return;
   }
