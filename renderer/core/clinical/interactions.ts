@@ -27,6 +27,9 @@ interface Interaction {
 }
 
 const PRESSURE = 'ACE inhibitors, angiotensin blockers';
+/** Not aspirin: for the heart it is taken beside both on purpose. */
+const ANTI_INFLAMMATORY =
+  'ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib';
 const FITS = 'carbamazepine, phenytoin, phenobarbital';
 
 /** What must not meet, or only with care. A hospital's pharmacist has to confirm each row before use. */
@@ -44,7 +47,7 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
-    between: [PRESSURE, 'diuretics', 'NSAIDs'],
+    between: [PRESSURE, 'diuretics', ANTI_INFLAMMATORY],
     harm: 'beside a blood pressure medicine and a diuretic can make the kidneys fail.',
     advice: 'Paracetamol instead; else check creatinine within a week.',
     source: 'BNF',

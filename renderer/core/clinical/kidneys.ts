@@ -32,7 +32,8 @@ const IS_RATE = /\be-?gfr\b|glomerular filtration/i;
  */
 export function filtrationRate(creatinine: number, { ageDays, sex, heightCm }: Person): number | undefined {
   const mg = convertTest('creatinine', creatinine, 'µmol/L', 'mg/dL');
-  if (!mg || ageDays === undefined) return undefined;
+  // In the first weeks they are as weak in health, and the doses for newborns allow for it.
+  if (!mg || ageDays === undefined || ageDays < 28) return undefined;
   const years = ageDays / YEAR;
   if (years < 18) return heightCm ? Math.round((0.413 * heightCm) / mg) : undefined;
   const isFemale = /^f/i.test(String(sex ?? ''));
@@ -56,7 +57,7 @@ export function kidneyFunctionIn(
   const found = results
     .filter(({ testName }) => IS_CREATININE.test(testName) || IS_RATE.test(testName))
     .flatMap(({ testName, value, unit = '', resultedAt = '' }) => {
-      const text = String(value ?? '');
+      const text = String(value ?? '').replace(/(?<=\d),(?=\d{3}\b)/g, '');
       const number = Number(/\d+(?:\.\d+)?/.exec(text)?.[0]);
       const age = (now.getTime() - Date.parse(resultedAt)) / DAY;
       if (!(number > 0) || !(age < YEAR)) return [];

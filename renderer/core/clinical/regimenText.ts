@@ -1,9 +1,10 @@
 import { isKnownMedicine } from './allergyComparison';
 import { COMBINATIONS } from './allergyFamilies';
 
-const BETWEEN = /\s*(?:[,;+/]|\b(?:and|with|plus|then|followed by)\b)\s*/i;
+const BETWEEN = /\s*(?:[,;+]|\/(?!\s*m[2²])|\b(?:and|with|plus|then|followed by)\b)\s*/i;
 /** How much and how often is no name. */
-const BESIDE = /\s+(?:\d|weekly|daily|monthly|every|once|twice|per|for|x\s?\d|cycles?\b|low|high|dose).*$/i;
+const BESIDE =
+  /\s+(?:\d|weekly|daily|monthly|every|once|twice|per|for|x\s?\d|cycles?\b|days?\b|low|high|dose).*$/i;
 
 /**
  * The medicines of a regimen that somebody wrote as a text, and what in it names none that is known here. They are parted

@@ -35,6 +35,7 @@ test.each([
     { startDate: '2026-03-01', frequency: 'custom', instructions: 'once a week, on Monday' },
     'current',
   ],
+  ['began at once and goes on', { startDate: '2026-03-01', frequency: 'Twice daily (STAT)' }, 'current'],
   ['is taken once daily', { startDate: '2026-03-01', frequency: 'once_daily' }, 'current'],
   ['is for two weeks', { startDate: '2026-03-01', duration: 2, durationUnit: 'weeks' }, 'current'],
 ])('a medicine that %s', (_, order, state) => {

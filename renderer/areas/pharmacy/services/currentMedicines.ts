@@ -29,7 +29,7 @@ export const missingApproval = ({ approval, isDispensed }: MedicationOrder): str
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
 const ONCE =
-  /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)$|\(stat\)$/i;
+  /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)( \(stat\))?$/i;
 
 interface Rhythm {
   frequency?: unknown;
