@@ -400,7 +400,7 @@ test('what the record fills in says so until somebody has entered it: a weight m
   await show(<CustomFormEntryRecorder {...form} onClose={vi.fn()} />);
   const weight = page.getByLabelText('Weight (kg)');
   await expect.element(weight).toHaveValue('61');
-  const notes = page.getByText('From the record. Check it.');
+  const notes = page.getByText(/^From the record.*Check it\.$/);
   const before = notes.elements().length;
   await weight.fill('58');
   await expect.poll(() => notes.elements().length).toBe(before - 1);
