@@ -4,9 +4,11 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
+import { readsSexualHealth } from './carers';
 import { requestsOf, resultsOf } from './laboratory';
 import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
+import { tellsOfSexualHealth } from './referrals/scope';
 
 /** Where dangerous results lie until somebody who cares for the patient has taken note. */
 const TABLES = {
@@ -41,6 +43,14 @@ function isPreliminary(call: Call, id: string): boolean {
   return request !== undefined && !request.dispatchedAt;
 }
 
+/** That something is dangerous is for everybody who has the patient before them; what it is may be for fewer. */
+function asReadBy(call: Call, row: Row): Row {
+  const tells = tellsOfSexualHealth({ testName: what(row), name: row.panel });
+  if (!tells || readsSexualHealth(call)) return row;
+  const hidden = { name: undefined, panel: undefined, unit: undefined, fields: [] };
+  return { ...row, ...hidden, testName: 'Laboratory result', value: 'critical' };
+}
+
 /** What is open at this facility, with the name and the place of now. */
 export function openCriticals(
   call: Call,
@@ -52,6 +62,7 @@ export function openCriticals(
     const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
     return rows
       .filter(row => row.facilityId === call.facilityId && isOpen(source, row))
+      .map(row => asReadBy(call, row))
       .map(row => {
         const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(call, row.patientId);
         return {

@@ -5,13 +5,14 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
+let facilityId: string;
 const today = toIsoDay(new Date());
 const ago = (days: number) => addDays(today, -days);
 const _id = 'p1';
 const own = { patientId: _id, enrolmentId: 'e1' };
 
 beforeEach(async () => {
-  ({ world } = await startWork('doctor', { sample: false }));
+  ({ world, facilityId } = await startWork('doctor', { sample: false }));
   await world.put('ehr', 'patients', [{ _id, fullName: 'Anna Vagi', gender: 'female', isActive: true }]);
   await world.put('ehr', 'department-enrolments', [{ _id: 'e1', patientId: _id, status: 'active' }]);
 });
@@ -107,4 +108,12 @@ test('a birth ends the pregnancy and is told for six weeks; the cashier reads no
     { ...delivered, delivery: { deliveredAt: `${ago(50)}T12:00:00Z` } },
   ]);
   expect(await told()).toEqual([]);
+});
+
+test('the desk reads that a result is critical, and not that it is one of HIV', async () => {
+  const result = { _id: 'h', patientId: _id, facilityId, panel: 'HIV viral load' };
+  await world.put('ehr', 'critical-results', [{ ...result, testName: 'Viral load', value: '90000' }]);
+  expect(await told()).toEqual(['Viral load 90000']);
+  await workAs(world, 'frontdesk');
+  expect(await told()).toEqual(['Laboratory result critical']);
 });
