@@ -209,7 +209,8 @@ function layBack(call: Call, stay: Stay): Stay {
   const { bedSince } = stay;
   const without = { bedId: undefined, bedNumber: undefined, bedSince: undefined };
   const waiting = staysOf(call).update(stay._id, without);
-  if (['available', 'cleaning'].includes(stateOf(call, bed))) {
+  // Of another hospital's beds its own wards decide.
+  if (bed.facilityId === call.facilityId && ['available', 'cleaning'].includes(stateOf(call, bed))) {
     call.table<Bed>('beds').update(bed._id, { status: 'available', terminalClean: false });
     return staysOf(call).update(takeBed(call, waiting, bed._id)._id, { bedSince });
   }
@@ -226,7 +227,7 @@ function layBack(call: Call, stay: Stay): Stay {
       requestedAt: new Date().toISOString(),
       requestedById,
       requestedByName: `${firstName} ${lastName}`,
-      facilityId: call.facilityId,
+      facilityId: stay.facilityId,
     });
   return waiting;
 }
@@ -253,8 +254,8 @@ export function takeBackDeath(call: Call, patientId: string): void {
   const { doctorId } = staysOf(call).by('patientId', patientId).sort(byStart).at(-1) ?? {};
   const hearers = [
     doctorId,
-    ...carersNow(call, patientId),
-    ...(stay ? peopleWith(call, 'head nurse') : []),
+    ...carersNow(call, patientId, stay?.facilityId),
+    ...(stay ? peopleWith(call, 'head nurse', stay.facilityId) : []),
   ].filter(id => id !== undefined && id !== '');
   const message = [
     `${patient.fullName} is alive${place ? `, and ${place}` : ''}.`,
@@ -284,7 +285,9 @@ export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Sta
 function endWardMedicines(call: Call, { patientId }: Stay, discontinuedAt: string): void {
   for (const order of currentMedicinesOf(call, patientId)) {
     const visit = staysOf(call).get(order.encounterId);
-    if ((visit?.type ?? order.visitType) !== 'IPD' || !isOfTheWard(medicationOrderOf(order))) continue;
+    // What the emergency department began went on in the ward.
+    const isOfStay = ['IPD', 'ED'].includes(String(visit?.type ?? order.visitType));
+    if (!isOfStay || !isOfTheWard(medicationOrderOf(order))) continue;
     const ended = { status: 'discontinued', discontinuedAt, discontinueReason: STAY_HAS_ENDED };
     endOrder(call, order, ended, STAY_HAS_ENDED);
   }

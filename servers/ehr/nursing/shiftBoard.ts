@@ -8,7 +8,7 @@ import type { Patient } from '#servers/sample/patients';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { doseTimes, shiftAround } from '#servers/shared/doseTimes';
 import { news2 } from '#servers/shared/news2';
-import { allergyEntriesOf } from '#servers/shared/patientNow';
+import { allergyEntriesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { isOver } from './drugRounds';
@@ -77,10 +77,7 @@ function bedOnBoard(call: Call, bedId: string): Fields {
     const { terminalClean, departedAt = null } = bed ?? {};
     return { ...place, requiresTerminalCleaning: terminalClean === true, departedAt };
   }
-  const stay = call
-    .table<Encounter>('encounters')
-    .by('patientId', patient._id)
-    .find(each => each.status === 'active');
+  const stay = presentEncounter(call, patient._id);
   const doses = openDoses(call, patient._id);
   const due = doses.filter(at => at <= Date.now() + HOUR);
   const tasks = call.table('clinical-tasks').by('patientId', patient._id);

@@ -194,6 +194,17 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   );
 });
 
+test('a death is taken back from another hospital, too: where they lay, the ward finds the bed', async () => {
+  const there = { facilityId: 'other', wardId: 'w9' };
+  await world.put('ehr', 'beds', [{ ...there, _id: 'far', bedNumber: 'F-1', status: 'cleaning' }]);
+  const stay = { ...there, _id: 'e9', patientId: 'ada', type: 'IPD', status: 'active', bedId: 'far' };
+  await world.put('ehr', 'encounters', [{ ...stay, startedAt: '2026-01-01T08:00:00.000Z' }]);
+  const ada = (await world.records('ehr', 'patients')).find(each => each._id === 'ada')!;
+  await world.put('ehr', 'patients', [{ ...ada, isDeceased: true }]);
+  expect((await ask('admin', 'PATCH', '/patients/ada', { isDeceased: false })).status).toBe(200);
+  expect(await world.records('ehr', 'transfers')).toMatchObject([{ toWardId: 'w9', facilityId: 'other' }]);
+});
+
 test.each([
   [{ bornAt: '2026-12-29T08:30:00Z' }, '2026-12-29T14:00:00Z', '5 hours'],
   [{ bornAt: '2026-12-29T08:30:00Z' }, '2026-12-31T23:30:00Z', '2 days'],
