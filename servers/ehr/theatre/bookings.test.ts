@@ -75,7 +75,7 @@ test('an operation is planned only in a theatre that exists, and on a day to com
 test('one patient gets one theatre, people stand in one emergency at a time, and all of them hear of it', async () => {
   const slot = (patientId: string) =>
     post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
-  const [one, other] = patients as [string, string];
+  const [one, other, third] = patients as [string, string, string];
   const first = await slot(one);
   expect(await slot(one)).toMatchObject({ status: 409, code: 'PATIENT_TAKEN' });
   const second = await slot(other);
@@ -89,4 +89,11 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
     each => each.title === 'Emergency operation' && each.patientId === one,
   );
   expect(told.length).toBeGreaterThanOrEqual(peopleOf(first).length);
+  const staff = await world.records('ehr', 'staff');
+  await world.put(
+    'ehr',
+    'staff',
+    staff.map(each => ({ ...each, isActive: false })),
+  );
+  expect(peopleOf(await slot(third)), 'of those who have left').toEqual([]);
 });

@@ -14,6 +14,7 @@ import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nurseOf, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
+import { staffHere } from '#servers/shared/staffPerson';
 import { admit, endingWithDeath, presentStay, recordDeath } from '#servers/shared/stays';
 import {
   type BookingRow,
@@ -258,7 +259,7 @@ function emergency(call: Call) {
   const isFree = free <= Date.now();
   const end = free + Number(call.body.durationMinutes ?? 60) * MINUTE;
   const busy = busyAt(call, free, end);
-  const staff = call.table<StaffMember & { title?: string }>('staff').by('facilityId', call.facilityId);
+  const staff = staffHere(call) as (StaffMember & { title?: string })[];
   const atHand = staff.filter(each => !busy.has(each.userId) && !busy.has(each.name));
   const onCall = atHand.find(each => /surgeon/i.test(each.title ?? ''));
   const anaesthetist = atHand.find(each => /anaesth/i.test(each.title ?? ''));
