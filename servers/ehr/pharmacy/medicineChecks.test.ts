@@ -138,9 +138,14 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has taken note');
 });
 
-test('potassium chloride is never replaced by another salt, nor one insulin by another', async () => {
-  for (const medicationName of ['potassium chloride', 'insulin soluble']) {
-    const { alternatives = [] } = await orders.getPrescribingAvailability({ medicationName });
-    expect(alternatives.filter(({ reason }) => reason === 'same_class')).toEqual([]);
-  }
+test.each([
+  ['loratadine', true],
+  ['potassium chloride', false],
+  ['insulin soluble', false],
+  ['levothyroxine', false],
+  ['pethidine', false],
+  ['noradrenaline', false],
+])('another medicine in place of %s is offered: %s', async (medicationName, isOffered) => {
+  const { alternatives = [] } = await orders.getPrescribingAvailability({ medicationName });
+  expect(alternatives.some(({ reason }) => reason === 'same_class')).toBe(isOffered);
 });

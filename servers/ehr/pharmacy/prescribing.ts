@@ -17,6 +17,7 @@ import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
 import { openCriticals } from '#servers/shared/laboratoryCriticals';
+import { patientHere } from '#servers/shared/patientHere';
 import { allergyEntriesOf, latestWeight, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 
@@ -309,8 +310,11 @@ export function otherPharmacies(call: Call, drug?: SampleDrug) {
     });
 }
 
-/** Their medicines share a shelf and nothing else: one in place of another kills. */
-const NO_SUBSTITUTE = /minerals|insulins|anticoagulants/;
+/**
+ * Of these classes one medicine can take the place of another. Others share a shelf and nothing else: carbimazole for
+ * levothyroxine, fentanyl for morphine or one insulin for another would kill.
+ */
+const STAND_IN = /^(ACE inhibitors|angiotensin blockers|statins|macrolides|acid reducers|antihistamines|laxatives)$/;
 
 function availability(call: Call): Fields {
   const { medicineId, medicationName, strength } = call.query;
@@ -324,9 +328,9 @@ function availability(call: Call): Fields {
     .all()
     .filter(each => each._id !== drug._id && each.quantityOnHand > 0 && each.dosageForm === drug.dosageForm);
   const same = others.filter(each => each.genericName === drug.genericName);
-  const alike = NO_SUBSTITUTE.test(drug.drugClass)
-    ? []
-    : others.filter(each => each.genericName !== drug.genericName && each.drugClass === drug.drugClass);
+  const alike = STAND_IN.test(drug.drugClass)
+    ? others.filter(each => each.genericName !== drug.genericName && each.drugClass === drug.drugClass)
+    : [];
   const reason = (each: SampleDrug) =>
     each.genericName !== drug.genericName
       ? 'same_class'
@@ -353,7 +357,7 @@ const DAY = 86_400_000;
 
 function suggestions(call: Call): Fields {
   const { icdCode = '', patientId } = call.query;
-  const patient = call.table<Patient>('patients').get(patientId);
+  const patient = call.table<Patient>('patients').get(patientId) && patientHere(call, patientId);
   const ageYears = patient
     ? Math.floor((Date.now() - Date.parse(patient.dateOfBirth)) / DAY / 365.25)
     : undefined;
