@@ -236,7 +236,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.post(
     '/emergency',
     call => answer({ success: true, data: shown(call, arrive(call, whoCame(call), call.body)) }, 201),
-    registering,
+    { roles: registering.roles, allPatients: true },
   );
   ehr.post(
     '/emergency/quick',

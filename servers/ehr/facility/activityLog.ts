@@ -208,6 +208,7 @@ export default routes('everybody', ehr => {
       const { _id, id, createdAt, ...event } = call.body;
       return noteActivity(call, { action: 'view', resource: String(event.resourceType ?? ''), ...event });
     },
-    { laboratory: true },
+    // Also that a record of another hospital was looked for.
+    { laboratory: true, allPatients: true },
   );
 });

@@ -6,6 +6,7 @@ import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
+import { register as takeIn } from '#servers/shared/referrals/steps';
 
 interface Candidate {
   patientId: string;
@@ -111,8 +112,10 @@ const brief = ({ _id, firstName, lastName }: Patient) => ({ id: _id, firstName, 
 function register(call: Call) {
   const { decision, candidates } = match(call);
   const [best] = candidates;
-  if (decision === 'match' && best)
+  if (decision === 'match' && best) {
+    takeIn(call, best.patientId);
     return { decision, patient: brief(call.table<Patient>('patients').need(best.patientId)) };
+  }
   if (decision === 'new') return { decision, patient: brief(addPatient(call, call.body)) };
   const { _id: taskId } = call.table('mpi-review').add({
     status: 'pending',
@@ -168,16 +171,21 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const rows = call.table('mpi-review').by('facilityId', call.facilityId);
     return listed(rows.sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt))));
   });
-  ehr.patch('/mpi/dedup-review/:id/resolve', call =>
-    decide(call, ({ demographics }) => {
-      const { action, patientId } = call.body;
-      if (action === 'create') {
-        const { _id } = addPatient(call, demographics as Fields);
-        return { status: 'resolved_new', patientId: _id };
-      }
-      const { _id, fullName } = call.table<Patient>('patients').need(patientId);
-      return { status: 'resolved_linked', patientId: _id, resolutionNotes: `Is ${fullName}` };
-    }),
+  ehr.patch(
+    '/mpi/dedup-review/:id/resolve',
+    call =>
+      decide(call, ({ demographics }) => {
+        const { action, patientId } = call.body;
+        if (action === 'create') {
+          const { _id } = addPatient(call, demographics as Fields);
+          return { status: 'resolved_new', patientId: _id };
+        }
+        const { _id, fullName } = call.table<Patient>('patients').need(patientId);
+        takeIn(call, _id);
+        return { status: 'resolved_linked', patientId: _id, resolutionNotes: `Is ${fullName}` };
+      }),
+    // Whoever walks in may be known to another hospital alone.
+    { allPatients: true },
   );
   ehr.patch('/mpi/dedup-review/:id/reject', call =>
     decide(call, () => ({ status: 'rejected', resolutionNotes: call.body.notes })),

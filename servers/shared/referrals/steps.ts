@@ -3,8 +3,10 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { noteActivity } from '../activity';
 import { needOpenDepartment } from '../departmentFigures';
 import { enrolOnce } from '../enrolments';
+import { facilitiesOf, isRegisteredAt } from '../patientHere';
 import { needAlive } from '../patientNow';
 import {
   actionsFor,
@@ -53,13 +55,21 @@ const need = (value: unknown, message: string): string => text(value) || refuse(
 const moment = (value: unknown, message: string): string =>
   Number.isNaN(Date.parse(text(value))) ? refuse(422, message) : text(value);
 
-/** The patient now has a record at the facility that looks after them. */
+/** The patient now has a record at the facility that looks after them: who took them in can be looked up. */
 export function register(call: Call, patientId: string): void {
   const patients = call.table<Patient>('patients');
   const patient = patients.need(patientId);
-  const known = patient.currentFacilityIds ?? [patient.facilityId];
-  if (!known.includes(call.facilityId))
-    patients.update(patientId, { currentFacilityIds: [...known, call.facilityId] });
+  const known = facilitiesOf(patient);
+  if (known.includes(call.facilityId)) return;
+  patients.update(patientId, { currentFacilityIds: [...known, call.facilityId] });
+  if (isRegisteredAt(patient, call.facilityId)) return;
+  noteActivity(call, {
+    action: 'create',
+    module: 'patients',
+    resource: 'Patient of another facility',
+    resourceId: patient._id,
+    summary: patient.fullName,
+  });
 }
 
 /** Whoever is accepted by a department is its patient from then on. */
