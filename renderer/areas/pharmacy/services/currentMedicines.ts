@@ -1,3 +1,4 @@
+import { writtenRhythm } from '#core/clinical/medicineFacts';
 import { asText } from '#core/kit/answers';
 import { addDays, parseMoment, today, toIsoDay } from '#core/kit/dates';
 import type { MedicationOrder } from './medicationOrdersService';
@@ -39,7 +40,7 @@ interface Rhythm {
 /** How often, by its code; what no code says is the first sentence of the instructions: "Once only. With food". */
 export const rhythmOf = ({ frequency, instructions }: Rhythm): string => {
   const code = asText(frequency).trim();
-  return code === 'custom' || code === '' ? asText(instructions).split('.')[0]!.trim() : code;
+  return code === 'custom' || code === '' ? writtenRhythm(instructions) : code;
 };
 
 /** One dose and no more. */
