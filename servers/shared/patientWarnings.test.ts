@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { patientService } from '#areas/patients/services/patientService';
+import { apiClient } from '#core/http/apiClient';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
@@ -116,4 +117,21 @@ test('the desk reads that a result is critical, and not that it is one of HIV', 
   expect(await told()).toEqual(['Viral load 90000']);
   await workAs(world, 'frontdesk');
   expect(await told()).toEqual(['Laboratory result critical']);
+});
+
+test('the desk reads that somebody is here, and not in which confidential clinic', async () => {
+  await world.put('ehr', 'departments', [{ _id: 'art', name: 'ART Clinic', confidential: true, facilityId }]);
+  const visit = { _id: 'v', patientId: _id, facilityId, type: 'OPD', status: 'active', departmentId: 'art' };
+  const why = { department: 'ART Clinic', diagnosis: 'HIV disease', startedAt: `${today}T08:00:00Z` };
+  await world.put('ehr', 'encounters', [{ ...visit, ...why }]);
+  const read = async () =>
+    JSON.stringify([
+      await apiClient.get(`/patients/${_id}`),
+      await apiClient.get(`/encounters/patient/${_id}`),
+      await apiClient.get('/encounters/facility-patients'),
+    ]);
+  expect((await read()).match(/ART Clinic/g)?.length).toBeGreaterThan(2);
+  await workAs(world, 'frontdesk');
+  expect(await read()).toContain('OPD');
+  expect(await read()).not.toMatch(/ART Clinic|HIV/);
 });

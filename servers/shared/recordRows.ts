@@ -92,3 +92,10 @@ export const recordRows = <T extends object = Row>(
       Row &
       Fields)[],
   );
+
+/** Of a visit to a confidential clinic only those who treat the patient read where and why; others, that somebody is here. */
+export function visitAsRead<T extends Fields>(call: Call, visit: T): T {
+  const clinic = call.table<{ confidential?: boolean }>('ehr:departments').get(visit.departmentId);
+  if (!clinic?.confidential || readsSexualHealth(call)) return visit;
+  return { ...visit, departmentId: '', department: '', diagnosis: '', icdCode: '', reasonForVisit: '' };
+}

@@ -10,14 +10,14 @@ import type { Patient } from '#servers/sample/patients';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { needAlive } from '#servers/shared/patientNow';
-import { recordRows } from '#servers/shared/recordRows';
+import { recordRows, visitAsRead } from '#servers/shared/recordRows';
 import { recordConsultation } from '../doctor/consultationRecords';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 
 function shown(call: Call, stay: Encounter): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const { _id, patientId, ...context } = stay;
+  const { _id, patientId, ...context } = visitAsRead(call, { ...stay });
   return {
     ...patient,
     ...context,
@@ -130,7 +130,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/encounters/patient/:patientId', call =>
     recordRows<Encounter>(call, 'encounters', call.params.patientId)
       .filter(stay => !call.query.facilityId || stay.facilityId === call.query.facilityId)
-      .sort((a, b) => b.startedAt.localeCompare(a.startedAt)),
+      .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
+      .map(stay => visitAsRead(call, stay)),
   );
   ehr.post('/encounters/assign-doctor', call => {
     checkRequired(call.body, ['entityId', 'entityType', 'doctorId']);

@@ -17,6 +17,7 @@ import { facilitiesOf, isRegisteredAt, patientHere } from '#servers/shared/patie
 import { allergiesOf, carersNow, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { lastBirth } from '#servers/shared/pregnancyNow';
+import { visitAsRead } from '#servers/shared/recordRows';
 import { register } from '#servers/shared/referrals/steps';
 import { needRight } from '#servers/shared/rights';
 import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
@@ -108,8 +109,10 @@ function changeDeath(call: Call, patientId: string, isDeceased: boolean, at: unk
 /** The record with where the patient is now and who cares for them. */
 function shown(call: Call, patient: Patient): Fields {
   const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
-  const stay = presentEncounter(call, patient._id) ?? presentEncounter(call, patient._id, patient.facilityId);
-  const last = stay ?? stays.sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0];
+  const present =
+    presentEncounter(call, patient._id) ?? presentEncounter(call, patient._id, patient.facilityId);
+  const latest = present ?? stays.sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0];
+  const [stay, last] = [present, latest].map(each => each && visitAsRead(call, each));
   return {
     ...patient,
     allergies: allergiesOf(call, patient),
@@ -450,7 +453,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   });
   ehr.get('/patients/:id/with-diagnoses', call => {
     const patient = needPatient(call);
-    const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
+    const stays = call
+      .table<Encounter>('encounters')
+      .by('patientId', patient._id)
+      .map(stay => visitAsRead(call, stay));
     const diagnoses = stays.map(({ diagnosis, icdCode, startedAt }) => ({
       name: diagnosis,
       icdCode,
