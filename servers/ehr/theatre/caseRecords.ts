@@ -448,8 +448,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       refuse(409, 'The patient has left recovery already.', { code: 'ALREADY_DECIDED' });
     const patient = call.table<Patient>('patients').get(recovery.patientId);
     const hasBed = Boolean(presentEncounter(call, recovery.patientId)?.bedId);
-    // Without a bed no ward expects them: somebody has to find one.
-    const hearers = hasBed ? nurseOf(call, recovery.patientId) : carersNow(call, recovery.patientId);
+    const nurses = hasBed ? nurseOf(call, recovery.patientId) : [];
+    // Without a bed no ward expects them, and not every bed has a nurse in each shift.
+    const hearers = nurses.length > 0 ? nurses : carersNow(call, recovery.patientId);
     for (const hearer of patient?.isDeceased ? [] : hearers)
       notify(call, hearer, {
         title: 'Patient comes from recovery',
