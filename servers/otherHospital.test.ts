@@ -106,14 +106,41 @@ test('whoever works in a second hospital, with all rights there, opens no record
   expect([...open].sort()).toEqual(MEANT_TO_BE_OPEN.toSorted());
 });
 
-test('nor does a body reach one: another hospital’s doctor takes over no stay', async () => {
+test('nor does a body or a question: another hospital’s doctor takes over no stay, writes on no record and reads none', async () => {
   const stays = await world.records('ehr', 'encounters');
-  const stay = stays.find(each => each.facilityId === harbour._id && each.status === 'active')!;
+  const shared = JSON.stringify(await world.records('ehr', 'data-sharing'));
+  const patients = await world.records('ehr', 'patients');
+  const isStranger = ({ patientId }: Row) =>
+    !shared.includes(String(patientId)) &&
+    !JSON.stringify(patients.find(({ _id }) => _id === patientId)).includes(hilltop._id);
+  const stay = stays.find(
+    each => each.facilityId === harbour._id && each.status === 'active' && isStranger(each),
+  )!;
+  const { patientId } = stay;
   const { token, user } = await world.signIn('doctor2');
-  const answer = await fetch(`${world.settings.apiBaseUrl}/encounters/assign-doctor`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: JSON.stringify({ entityType: 'admission', entityId: stay._id, doctorId: user.id }),
+  const ask = async (path: string, body?: object) => {
+    const answer = await fetch(world.settings.apiBaseUrl + path, {
+      method: body ? 'POST' : 'GET',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return answer.status;
+  };
+  const refused: [path: string, body?: object][] = [
+    ['/encounters/assign-doctor', { entityType: 'admission', entityId: stay._id, doctorId: user.id }],
+    ['/medications/orders', { patientId, medicationName: 'Amoxicillin 500 mg' }],
+    ['/appointments', { patientId, scheduledDate: new Date().toISOString() }],
+    [`/custom-forms/fill/available?touchpoint=ipd.daily&patientId=${patientId}`],
+    [`/medications/prescribing/suggestions?icdCode=J18&patientId=${patientId}`],
+  ];
+  for (const [path, body] of refused) expect([path, await ask(path, body)]).toEqual([path, 404]);
+
+  // Whoever comes in an emergency is taken in, which can be looked up.
+  expect(await ask('/emergency', { patientId, chiefComplaint: 'Chest pain' })).toBe(201);
+  expect(await ask(`/patients/${patientId}`)).toBe(200);
+  const trail = await world.records('ehr', 'activity-log');
+  expect(trail.find(each => each.resourceId === patientId && each.userId === user.id)).toMatchObject({
+    facilityId: hilltop._id,
+    resource: 'Patient of another facility',
   });
-  expect(answer.status).toBe(404);
 });

@@ -46,7 +46,7 @@ const places = new WeakMap<FastifyRequest, Place>();
 const texts = new WeakMap<FastifyRequest, string>();
 /** By these names a query or a body speaks of a record, and not of a person or a place elsewhere. */
 const RECORDS =
-  /^(entity|encounter|admission|visit|bed|ward|(medication)?order|request|booking|appointment|invoice|task|result|sample)Id$/i;
+  /(entity|encounter|admission|visit|bed|ward|order|request|booking|appointment|invoice|task|result|sample)Ids?$/i;
 const LOOPBACK = /^(127\.0\.0\.1|localhost|[\w.-]+\.localhost|\[::1\])(:\d+)?$/;
 
 /** Pages of this machine and of the installed application; a page of the internet has no business here. */
@@ -298,7 +298,7 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
   };
   const tables = <T extends object = Row>(name: string) => tableOf<T>(world, route.server, name);
   const told = Object.entries({ ...asked, ...fields }).filter(([name]) => RECORDS.test(name));
-  const all = [...Object.values(params), ...told.map(([, value]) => String(value))];
+  const all = [...Object.values(params), ...told.flatMap(([, value]) => [value].flat().map(String))];
   const named = new Set(route.anyFacility || !session ? [] : all);
   const call: Call = {
     world,

@@ -50,7 +50,16 @@ test('a message reaches the people of its room at once, and nobody else', async 
   await vi.waitFor(() => expect(frontdesk.hears('chat:error')).toHaveLength(1));
   expect((await frontdesk.ask('GET', `/chat/rooms/${room.id}/messages`)).status).toBe(403);
   expect([frontdesk, elsewhere].flatMap(each => each.hears('chat:new-message'))).toEqual([]);
-  expect(await world.records('ehr', 'chat-messages')).toHaveLength(1);
+
+  // An answer to a message of another room quotes nothing of it.
+  const { data: own } = await frontdesk.ask('POST', '/chat/rooms', { participants: [{ userId: nurse.id }] });
+  const [{ _id: parentMessageId } = {}] = await world.records('ehr', 'chat-messages');
+  const said = await frontdesk.ask('POST', `/chat/rooms/${own.id}/messages`, {
+    content: 'Hm',
+    parentMessageId,
+  });
+  expect(JSON.stringify(said)).not.toContain('Bed 4');
+  expect(await world.records('ehr', 'chat-messages')).toHaveLength(2);
 });
 
 test('older messages come page by page, each once', async () => {

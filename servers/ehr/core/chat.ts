@@ -76,7 +76,9 @@ function shownRoom(asking: Asking, room: Room & Row): Fields {
 }
 
 function shownMessage(asking: Asking, message: Message & Row): Fields {
-  const parent = message.parentMessageId && messages(asking).get(message.parentMessageId);
+  const answered = message.parentMessageId && messages(asking).get(message.parentMessageId);
+  // What was written elsewhere is for those who are there.
+  const parent = answered && answered.roomId === message.roomId ? answered : undefined;
   const attachmentSignedUrl = message.attachmentUrl ? addressOf(asking, message.attachmentUrl) : undefined;
   return { ...message, attachmentSignedUrl, ...(parent && { parentMessage: parent }) };
 }
