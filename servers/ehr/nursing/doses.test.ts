@@ -57,6 +57,16 @@ test('a dose too soon is taken from whoever has confirmed it', async () => {
   expect((await give(0, { timeConfirmed: true })).status).toBe(201);
 });
 
+test('an interaction is asked about at a dose until a prescriber has said why both are given', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const [earlier, later] = ['2026-01-01T08:00:00Z', '2026-01-02T08:00:00Z'];
+  const other = { ...row, _id: 'o2', medicationName: 'metronidazole', createdAt: later };
+  await world.put('ehr', 'orders', [{ ...row, medicationName: 'warfarin', createdAt: earlier }, other]);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'INTERACTION_WARNING' });
+  await world.put('ehr', 'orders', [{ ...other, interactionOverrideReason: 'INR is watched' }]);
+  expect((await give(0)).status).toBe(201);
+});
+
 test('a dose that two nurses gave names both, for everybody, and the doctor hears of it', async () => {
   const { user } = await world.signIn('doctor');
   const [row] = await world.records('ehr', 'orders');

@@ -168,10 +168,16 @@ function tellDoctors(call: Call, order: Row, title: string, message: string): vo
     });
 }
 
+/** Whoever ordered the later of two medicines has said why both are given: no nurse is asked again at each dose. */
+const isOpenBeside = (order: Row) => (other: Fields) => {
+  const [own, others] = [order, other].map(({ createdAt }) => String(createdAt ?? ''));
+  return !(others! > own! ? other : order).interactionOverrideReason;
+};
+
 /** What speaks against a dose is asked as long as it can be held back. Later the doctors hear of it instead. */
 function checkWarnings(call: Call, order: Row, at: number): void {
   const { allergyOverrideReason, interactionOverrideReason } = call.body;
-  const warnings = warningsOf(call, { ...order, medicationName: order.medicationName });
+  const warnings = warningsOf(call, order, isOpenBeside(order));
   const allergy = warnings.find(each => each.kind === 'allergy');
   const interaction = warnings.find(each => each.kind === 'interaction' && each.severity === 'critical');
   if (allergy && !allergyOverrideReason) {

@@ -118,8 +118,12 @@ const questionsOf = (call: Call, order: Fields): Fields[] => {
     : [];
 };
 
-/** What speaks against giving somebody a medicine. */
-export function warningsOf(call: Call, order: Fields): Fields[] {
+/** What speaks against giving somebody a medicine, beside those of the others that `counts` takes. */
+export function warningsOf(
+  call: Call,
+  order: Fields,
+  counts: (other: Fields) => boolean = () => true,
+): Fields[] {
   const patient = call.table<Patient>('patients').get(order.patientId);
   if (!patient) return [];
   const wanted = knownAs(call, order);
@@ -127,7 +131,7 @@ export function warningsOf(call: Call, order: Fields): Fields[] {
   const beside = Array.isArray(order.alsoPrescribed) ? (order.alsoPrescribed as Fields[]) : [];
   const others = [
     ...takes(call, patient._id)
-      .filter(({ _id }) => _id === undefined || _id !== order._id)
+      .filter(each => (each._id === undefined || each._id !== order._id) && counts(each))
       .map(each => ({ ...knownAs(call, each), isTaken: true })),
     ...beside.map(each => ({ ...knownAs(call, each), isTaken: false })),
   ];
