@@ -1,4 +1,5 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
+import { INTAKE_FORMS } from './formsIntake';
 import { choice, choices, formParts, question } from './formsKit';
 
 export interface BuiltInForm extends ClinicalFormDefinition {
@@ -136,6 +137,9 @@ export const BUILT_IN_FORMS: readonly BuiltInForm[] = [
       ],
     ]),
     { storageStrategy: 'submission' },
+  ),
+  ...INTAKE_FORMS.map(([code, name, parts]) =>
+    form(code, name, 'specialty', parts, { storageStrategy: 'submission' }),
   ),
   form(
     'LABOUR_WARD_ADMISSION',

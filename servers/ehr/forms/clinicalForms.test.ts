@@ -1,5 +1,14 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { DEPARTMENT_SPECIALTY_CATALOGUE } from '#areas/specialty/vocabulary';
 import { openWorld } from '#servers/kit/testWorld';
+import { BUILT_IN_FORMS } from '#servers/sample/formsBuiltIn';
+
+test('every form that a specialty wants of a consultation exists, or that would never end', () => {
+  const codes = BUILT_IN_FORMS.map(({ formCode }) => formCode);
+  const wanted = DEPARTMENT_SPECIALTY_CATALOGUE.flatMap(({ defaultIntakeForms }) => defaultIntakeForms);
+  expect(wanted.length).toBeGreaterThan(0);
+  expect(wanted.filter(code => !codes.includes(code))).toEqual([]);
+});
 
 test('a continuation sheet answers with entries, with one from a scanned paper that has no date, and empty', async () => {
   const world = await openWorld({ sample: true });

@@ -7,6 +7,7 @@ import {
 import { ConsultationUrgency } from '#areas/doctor/shared/consultations';
 import { CONSULTATION_OBJECTIVES } from '#areas/doctor/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
@@ -60,12 +61,13 @@ export function ConsultationReviewDialog({
     load: signal => consultationRequestsService.getById(id, signal),
   });
   const staff = useLoaded({ load: signal => staffService.getAllPaginated({}, signal) });
+  const known = useLoaded({ load: signal => clinicalFormsService.list({}, signal) });
   const consultation = { ...given, ...whole.data };
   const department = consultation.departmentName || 'target';
   const asking = consultation.requestingDoctorName || 'the requesting doctor';
   const consultants = consultantsOf(staff.data ?? []);
   // Until somebody chooses among them, the forms are those of the whole request, which may name another specialty.
-  const formsIn = ({ forms }: ReviewDraft) => forms ?? formRowsOf(consultation);
+  const formsIn = ({ forms }: ReviewDraft) => forms ?? formRowsOf(consultation, known.data);
   const draft = useDraft<ReviewDraft, unknown>({
     first: { decision: 'accept', consultantId: '', notes: '', reason: '' },
     check: checkReview,
@@ -136,7 +138,7 @@ export function ConsultationReviewDialog({
       <Title order={3} mt="lg" mb="sm">
         Department Response
       </Title>
-      {whole.loading && !whole.data ? (
+      {(whole.loading && !whole.data) || (known.loading && !known.data) ? (
         <SkeletonRows />
       ) : (
         <>

@@ -58,6 +58,8 @@ test('forms go to whom they were given; a refusal names nobody', () => {
     consultantReport: 'Full',
     declineReason: 'Full',
   });
+  expect(formRowsOf(request, [{ formCode: 'CARDIAC_ASSESSMENT' }])).toHaveLength(1);
+  expect(formRowsOf(request, [{ formCode: 'ENT_ASSESSMENT' }])).toEqual([]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import type {
   ConsultationResponse,
 } from '#areas/doctor/services/consultationRequestsService';
 import { CONSULTATION_STATUSES, consultationStatusOf, consultationUrgencyOf } from '#areas/doctor/vocabulary';
+import type { ClinicalFormSummary } from '#areas/forms/services/clinicalFormsService';
 import { type Specialty, specialtyOfDepartment } from '#areas/specialty/vocabulary';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { asText, idOf, inside } from '#core/kit/answers';
@@ -79,13 +80,14 @@ const titled = (form: string) =>
     .toLowerCase()
     .replace(/\b\p{L}/gu, letter => letter.toUpperCase());
 
-export const formRowsOf = (request: ConsultationRequest): FormRow[] =>
-  (specialtyOf(request)?.defaultIntakeForms ?? []).map(formCode => ({
-    formCode,
-    formName: titled(formCode),
-    isTicked: true,
-    assignee: 'consultant',
-  }));
+/** A request ends with its last form: one that the facility does not have would keep it open for ever. */
+export const formRowsOf = (
+  request: ConsultationRequest,
+  known?: readonly Pick<ClinicalFormSummary, 'formCode'>[],
+): FormRow[] =>
+  (specialtyOf(request)?.defaultIntakeForms ?? [])
+    .filter(code => !known || known.some(({ formCode }) => formCode === code))
+    .map(formCode => ({ formCode, formName: titled(formCode), isTicked: true, assignee: 'consultant' }));
 
 const CONSULTANT = /doctor|physician|consultant|^(super[ _])?admin$/;
 
