@@ -32,11 +32,12 @@ const MAIN_STEPS: Readonly<Record<string, readonly [AttendanceStep, string]>> = 
   unfilled: ['board', 'Find cover'],
 };
 
-export function attendanceActionFor({ state }: { state: string }) {
+export function attendanceActionFor({ state }: { state: string }, isOver = false) {
   const [main, label] = MAIN_STEPS[state] ?? ['none', ''];
   return {
     main: main as AttendanceStep,
-    label,
+    // Cover comes too late then; somebody may have stepped in.
+    label: main === 'board' && isOver ? 'Enter who worked it' : label,
     excuse: state === 'no_show' || state === 'no_record',
     correct: state === 'on_shift' || state === 'completed' || state === 'left_early',
   };

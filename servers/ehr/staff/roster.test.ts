@@ -241,6 +241,30 @@ describe('the day of a nurse', () => {
     expect((await get('headnurse', at('slot'), [shift._id])).assignedStaffName).toBe('Anna Wari');
   });
 
+  test('whoever stepped in last night is entered in the morning, with a reason; what was worked stays', async () => {
+    const [nurse, head] = await alone('nurse@velto.example', 'headnurse@velto.example');
+    const ended = Date.now() - HOUR;
+    const [shiftStart, shiftEnd] = [ended - 8 * HOUR, ended].map(time => new Date(time).toISOString());
+    const hours = { shiftDate: localDay(ended - 8 * HOUR), shiftStart, shiftEnd };
+    const { _id } = await shiftOf('nobody', { ...hours, status: 'vacated' });
+    const body = { nurseId: nurse!._id };
+    expect((await post('headnurse', at('offer'), [_id])).body).toMatchObject({ code: 'SHIFT_OVER' });
+    expect((await post('headnurse', at('assign'), [_id], body)).body).toMatchObject({
+      code: 'REASON_MISSING',
+    });
+    const told = async () => (await world.records('ehr', 'notifications')).length;
+    const before = await told();
+    const entered = await post('headnurse', at('assign'), [_id], { ...body, reason: 'Came when rung' });
+    expect(entered.data).toMatchObject({ assignedNurseId: nurse!._id, status: 'assigned' });
+    expect(await told()).toBe(before + 1);
+    const other = { nurseId: head!._id, reason: 'Came too' };
+    expect((await post('headnurse', at('assign'), [_id], other)).body).toMatchObject({ code: 'SHIFT_OVER' });
+    const times = { reason: 'As she says', clockInAt: shiftStart, clockOutAt: shiftEnd };
+    expect((await post('headnurse', at('recordTimes'), [_id], times)).status).toBe(200);
+    const history: Held[] = await get('headnurse', at('attendanceHistory'), [_id]);
+    expect(history.find(each => each.reason === 'Came when rung')?.text).toMatch(/^Entered afterwards/);
+  });
+
   test('whoever is at work keeps the shift when its roster is taken back, and a closed draft was never live', async () => {
     await alone('nurse@velto.example');
     const shift = await shiftOf('nurse@velto.example');

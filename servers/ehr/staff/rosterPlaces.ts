@@ -31,6 +31,7 @@ import {
   free,
   give,
   hasCome,
+  note,
   offer,
   offersIn,
   uncoverWard,
@@ -44,23 +45,31 @@ function needPlace(call: Call<'id'>): PlaceRow {
   const place = placesIn(call).need(call.params.id) as PlaceRow;
   return isHere(call)(place) ? place : refuse(404, 'Not found: shift');
 }
-function needChangeable(call: Call<'id'>, action: string): PlaceRow {
+const isOver = (call: Call, place: PlaceRow) =>
+  isLive(call, place) && Date.parse(place.shiftEnd) < Date.now();
+
+/** `whoWorked`: a place that stayed open can be given to whoever stepped in, also once its shift is over. */
+function needChangeable(call: Call<'id'>, action: string, { whoWorked = false } = {}): PlaceRow {
   needPlanner(call, action);
   const place = needPlace(call);
   if (periodsIn(call).get(place.rosterPeriodId)?.status === 'closed')
     refuse(409, 'This roster is closed', { code: 'ROSTER_STATE' });
   if (place.status === 'cancelled')
     refuse(409, 'This shift was cancelled meanwhile', { code: 'SHIFT_CANCELLED' });
-  // Who really worked it is told by its attendance.
-  if (isLive(call, place) && Date.parse(place.shiftEnd) < Date.now())
+  // What somebody has worked stays: its attendance tells the rest.
+  if (isOver(call, place) && (!whoWorked || place.assignedNurseId))
     refuse(409, 'This shift is over', { code: 'SHIFT_OVER' });
   return place;
 }
 
 function assign(call: Call<'id'>) {
-  const place = needChangeable(call, 'assign');
+  const place = needChangeable(call, 'assign', { whoWorked: true });
   checkRequired(call.body, ['nurseId']);
-  const { nurseId, override, reason } = call.body;
+  const { nurseId, override } = call.body;
+  const reason = String(call.body.reason ?? '').trim();
+  const isPast = isOver(call, place);
+  if (isPast && !reason)
+    refuse(422, 'This shift is over: say why somebody is entered for it now', { code: 'REASON_MISSING' });
   const person = needPerson(call, nurseId);
   refuseLeft(call, nurseId);
   // Their role may have changed since the list of candidates was read.
@@ -75,12 +84,14 @@ function assign(call: Call<'id'>) {
       code: 'NOT_POSSIBLE',
       violations: blocking,
     });
-  if (violations.length > 0 && (override !== true || !reason))
+  // No rule undoes what was worked.
+  if (violations.length > 0 && !isPast && (override !== true || !reason))
     refuse(409, 'This assignment breaks a rostering rule', { code: 'ROSTER_RULE_VIOLATION', violations });
   const given = give(call, place, person, {
     explanation: { assignedBy: 'manual', violations },
-    overrideReason: reason ? String(reason) : null,
+    overrideReason: isPast && violations.length === 0 ? null : reason || null,
   });
+  if (isPast) note(call, place._id, person._id, {}, `Entered afterwards: ${person.name}`, reason);
   announce(call);
   return shownPlace(call)(given);
 }

@@ -238,7 +238,8 @@ export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fie
       tell(call, former, 'A shift was taken off your roster', words(place));
     }
     coverWard(call, given);
-    tell(call, person._id, 'A new shift', `${words(place)} is yours.`);
+    if (isOpen(place)) tell(call, person._id, 'A new shift', `${words(place)} is yours.`);
+    else tell(call, person._id, 'A shift was entered for you', `${words(place)}, as you worked it.`);
   }
   return given;
 }

@@ -252,9 +252,10 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
   const isRunning = period && period.startDate < weekOf(today).start && period.endDate >= today;
   const seesPast = showsPast || !isRunning;
   const { slot } = board;
-  // What has been worked is history: its attendance tells who really was there.
-  const isOver = slot && board.isLive && Date.parse(slot.shiftEnd) < serverNow().getTime();
-  const isSlotChangeable = slot && board.isChangeable && slot.status !== 'cancelled' && !isOver;
+  const isOver = board.isLive && Date.parse(slot?.shiftEnd ?? '') < serverNow().getTime();
+  const isSlotChangeable = slot !== undefined && board.isChangeable && slot.status !== 'cancelled';
+  // What has been worked is history. Whoever stepped in for nobody can still be entered.
+  const isHistory = isOver && slot?.assignedNurseId !== '';
   const reload = [slots, board.violations, board.uncovered];
   const day = wentTo || (period && today >= period.startDate && today <= period.endDate ? today : '');
   return (
@@ -415,8 +416,9 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
           issue={issues.get(slot._id)}
           unitName={unit.name}
           isLive={board.isLive}
-          editable={abilities.canAssign && isSlotChangeable === true}
-          canCancel={abilities.canCancelSlot && isSlotChangeable === true}
+          isOver={isOver}
+          editable={abilities.canAssign && isSlotChangeable && !isHistory}
+          canCancel={abilities.canCancelSlot && isSlotChangeable && !isOver}
           reload={reload}
           onClose={board.close}
         />

@@ -33,6 +33,8 @@ interface RosterSlotDialogProps {
   unitName: string;
   /** People see this roster: whatever is done here is told to them at once. */
   isLive: boolean;
+  /** It has been worked, or nobody came: all that can be said by now is who did. */
+  isOver: boolean;
   /** May give the shift to somebody. */
   editable: boolean;
   canCancel: boolean;
@@ -56,7 +58,7 @@ const prefixed = (words: string, action: Action<never[]>) => ({
 
 /** Who works one shift, why, and who else could. */
 export function RosterSlotDialog(props: RosterSlotDialogProps) {
-  const { slot, issue, unitName, isLive, editable, canCancel, reload, onClose } = props;
+  const { slot, issue, unitName, isLive, isOver, editable, canCancel, reload, onClose } = props;
   const [first] = useState(slot);
   const [asking, setAsking] = useState<Asking>();
   const prompt = usePrompt();
@@ -85,6 +87,20 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
         send(candidate, { override: true, reason: earlier ? `${earlier} — override: ${reason}` : reason }),
     });
 
+  const enter = (candidate: SlotCandidate) => {
+    const broken = brokenOf(candidate);
+    setAsking({
+      title: `Did ${candidateName(candidate)} work this shift?`,
+      message: [
+        ...broken.map(({ message }) => message),
+        'Only they are told. Their times are recorded next, with the attendance.',
+      ].join(' '),
+      label: 'Why is it entered now?',
+      confirmLabel: 'Enter them',
+      act: reason => send(candidate, broken.length > 0 ? { override: true, reason } : { reason }),
+    });
+  };
+
   const assign = useAction(
     async (candidate: SlotCandidate, reason?: string) => {
       try {
@@ -100,6 +116,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
     { reload, done: false, onDone: isDone => isDone && onClose() },
   );
   const choose = async (candidate: SlotCandidate, reason?: string) => {
+    if (isOver) return enter(candidate);
     // Whoever has it loses it, and on a live roster reads so at once.
     const isMeant =
       state !== 'filled' ||
@@ -113,7 +130,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
   };
   const chooseAnyway = (candidate: SlotCandidate) => {
     const broken = brokenOf(candidate);
-    if (broken.length > 0) askWhy(candidate, broken.map(({ message }) => message).join(' '));
+    if (broken.length > 0 && !isOver) askWhy(candidate, broken.map(({ message }) => message).join(' '));
     else void choose(candidate, otherRoleReason(candidate));
   };
 
@@ -192,10 +209,12 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
             </Alert>
           )}
           {editable && (
-            <p className="rs-told" data-live={isLive || undefined}>
-              {isLive
-                ? 'This roster is live: whoever you choose or take off is told at once.'
-                : 'Draft: nobody is told before it is published.'}
+            <p className="rs-told" data-live={(isLive && !isOver) || undefined}>
+              {isOver
+                ? 'This shift is over. If somebody stepped in, enter who worked it.'
+                : isLive
+                  ? 'This roster is live: whoever you choose or take off is told at once.'
+                  : 'Draft: nobody is told before it is published.'}
             </p>
           )}
           {issue && issue.violations.length > 0 && <p className="rs-issue">{issueText(issue)}</p>}
@@ -220,7 +239,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
                 <b>Why it is open</b>
                 {detail || 'Nobody has been picked for it yet.'}
               </p>
-              {editable && isLive && (
+              {editable && isLive && !isOver && (
                 <Button
                   variant="default"
                   size="xs"
@@ -238,7 +257,13 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
           <AssignmentExplanationPanel explanation={slot.explanation} nameFor={nameFor} />
           {editable && (
             <>
-              <h3>{state === 'filled' ? 'Or give it to someone else' : 'Choose who works it'}</h3>
+              <h3>
+                {isOver
+                  ? 'Who worked it?'
+                  : state === 'filled'
+                    ? 'Or give it to someone else'
+                    : 'Choose who works it'}
+              </h3>
               <Loaded
                 from={candidates}
                 failed="Who is available could not be loaded."
@@ -265,7 +290,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
           message={asking.message}
           label={asking.label}
           confirmLabel={asking.confirmLabel}
-          danger
+          danger={!isOver}
           reload={reload}
           onConfirm={async reason => {
             await asking.act(reason);

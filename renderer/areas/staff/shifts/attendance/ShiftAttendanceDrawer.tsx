@@ -60,7 +60,7 @@ export function ShiftAttendanceDrawer(props: ShiftAttendanceDrawerProps) {
           )}
           {onBoard && (
             <Button size="xs" variant="default" onClick={() => onBoard(row)}>
-              {main === 'board' ? 'Find cover on the Roster Board' : 'Open the Roster Board'}
+              {main === 'board' ? `${label} on the Roster Board` : 'Open the Roster Board'}
             </Button>
           )}
         </Group>

@@ -79,6 +79,12 @@ test('whoever was replaced is left alone; an open clock-in can be set right', ()
   expect(mayCorrectTimes(row({ state: 'excused' }))).toBe(false);
 });
 
+test('cover is looked for until a shift is over; then somebody can say who stepped in', () => {
+  const gap = row({ state: 'unfilled' });
+  const toCome = row({ state: 'unfilled', shiftEnd: new Date(Date.now() + 3_600_000).toISOString() });
+  expect([gap, toCome].map(each => actionFor(each).label)).toEqual(['Enter who worked it', 'Find cover']);
+});
+
 test('times: an emptied clock-in is asked for, and only what was asked is sent', () => {
   const late = row({ state: 'late' });
   const form = { ...firstTimes('clockIn', late, at('07:00'), asIs), reason: 'Forgot to clock in' };

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 import type { Column } from '#ui/table/tableRules';
 import type { AttendanceRow } from '../../services/rosterRecords';
@@ -140,7 +141,9 @@ export function statusDetail({
 
 /** What a manager can do about a row; nothing about somebody whom another one covers. */
 export const actionFor = (row: AttendanceRow): ReturnType<typeof attendanceActionFor> =>
-  row.coveredBy ? { main: 'none', label: '', excuse: false, correct: false } : attendanceActionFor(row);
+  row.coveredBy
+    ? { main: 'none', label: '', excuse: false, correct: false }
+    : attendanceActionFor(row, Date.parse(row.shiftEnd) < serverNow().getTime());
 
 /** The rows as a file, one line for each person. */
 export const ATTENDANCE_COLUMNS: Pick<Column<AttendanceRow>, 'title' | 'value'>[] = [
