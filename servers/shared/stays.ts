@@ -14,7 +14,7 @@ import { enrolmentsOf } from './enrolments';
 import { endTasks } from './followPatient';
 import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { notify, peopleWith } from './notifications';
-import { carersNow, needAlive } from './patientNow';
+import { babiesBeside, carersNow, needAlive } from './patientNow';
 import { endOrder } from './prescriptions';
 import { needRight } from './rights';
 import { cancelOperations, tellOperating } from './theatre';
@@ -300,7 +300,21 @@ export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): S
   const end = () => endNow(call, stay, fields);
   const hasDied =
     fields.dischargeOutcome === 'died' || call.table<Patient>('patients').get(stay.patientId)?.isDeceased;
-  return hasDied ? endingWithDeath(call, stay.patientId, end) : end();
+  if (!hasDied) return end();
+  const babies = babiesBeside(call, stay.patientId);
+  const hearers = new Set([...carersNow(call, stay.patientId), ...peopleWith(call, 'head nurse')]);
+  const ended = endingWithDeath(call, stay.patientId, end);
+  // A healthy newborn is looked after with its mother: from now on no list names it.
+  for (const patientId of babies)
+    for (const hearer of hearers)
+      notify(call, hearer, {
+        title: 'A newborn needs a bed',
+        message: `${call.table<Patient>('patients').get(patientId)?.fullName} lay beside its mother, who has died, and has no bed of its own.`,
+        type: 'critical',
+        priority: 'urgent',
+        patientId,
+      });
+  return ended;
 }
 
 function endNow(call: Call, stay: Stay, fields: Fields): Stay {

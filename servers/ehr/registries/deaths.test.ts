@@ -140,6 +140,9 @@ test('whoever is alive after all lies in their bed again, or has one asked for; 
     await world.put('ehr', 'encounters', [{ ...stay, ...place, _id: `stay-${id}`, patientId: id }]);
     await world.put('ehr', 'orders', [{ ...order, _id: `order-${id}`, patientId: id }]);
   }
+  await world.put('ehr', 'patients', [
+    { _id: 'eve', fullName: 'Baby of Ada Low', linkedMotherId: 'ada', dateOfBirth: startedAt, facilityId },
+  ]);
   const takeBack: (() => Promise<unknown>)[] = [];
   for (const patientId of ['ada', 'ben']) {
     const { data: death } = await ask('headnurse', 'POST', '/registry/deaths', dead(patientId));
@@ -166,9 +169,15 @@ test('whoever is alive after all lies in their bed again, or has one asked for; 
     { patientId: 'ben', toWardId: 'w1', status: 'pending' },
   ]);
   expect(await there('orders', 'order-ada')).toMatchObject({ status: 'discontinued' });
-  const told = (await world.records<{ title: string; message: string }>('ehr', 'notifications'))
+  const news = await world.records<{ title: string; message: string; patientId: string }>(
+    'ehr',
+    'notifications',
+  );
+  const told = news
     .filter(({ title }) => title === 'Death recorded by mistake')
     .map(({ message }) => message);
+  const needing = news.filter(({ title }) => title === 'A newborn needs a bed');
+  expect(new Set(needing.map(({ patientId }) => patientId))).toEqual(new Set(['eve']));
   expect(told).toContain(
     'Ada Low is alive, and lies in MW-ada. Ended with the record, to be decided on anew: Amoxicillin.',
   );
