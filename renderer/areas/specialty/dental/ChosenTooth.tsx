@@ -101,6 +101,20 @@ export function ChosenTooth(props: ChosenToothProps) {
   };
   const found = chart.teeth.get(tooth)?.surfaces ?? {};
   const own = chart.entries.filter(entry => entry.toothNumber === tooth && !entry.voidedAt);
+  const record = async () => {
+    const leaving = own.filter(
+      ({ kind: of, status, code }) => of === 'procedure' && status !== 'done' && code !== 'other',
+    );
+    const isMeant =
+      what !== 'missing' ||
+      leaving.length === 0 ||
+      (await prompt.confirm({
+        title: `Is ${toothInWords(tooth)} missing?`,
+        message: `What is planned on it leaves the plan: ${leaving.map(each => inSentence(entryLabel(each))).join(', ')}.`,
+        confirmLabel: 'Record missing',
+      }));
+    if (isMeant) await add.run();
+  };
   const needsSurface = isOnSurfaces(what) && surfaces.length === 0;
   const isReady = what !== '' && !needsSurface && (what !== 'other' || note.trim().length > 1);
   const word = what && inSentence(entryLabel({ kind, code: what }));
@@ -182,7 +196,7 @@ export function ChosenTooth(props: ChosenToothProps) {
       </div>
       {canEdit && (
         <div className="dn-do">
-          <Button disabled={!isReady} loading={add.busy} onClick={() => add.run()}>
+          <Button disabled={!isReady} loading={add.busy} onClick={() => void record()}>
             {what ? `${isFinding ? 'Record' : 'Plan'} ${word} on ${place}` : isFinding ? 'Record' : 'Plan'}
           </Button>
           <Button
