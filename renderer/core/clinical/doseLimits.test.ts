@@ -65,6 +65,15 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     'Weigh',
   ],
   [
+    'a grown-up nobody has weighed, where only the weight tells',
+    { drug: 'gentamicin', route: 'intravenous' },
+    800,
+    'mg',
+    { ageDays: 15_000 },
+    'not checked',
+  ],
+  ['the same where it does not matter', { drug: 'paracetamol' }, 1000, 'mg', { ageDays: 15_000 }, ''],
+  [
     'a volume of a solution in per cent',
     { drug: 'lidocaine (2%)', form: 'injection' },
     20,

@@ -562,7 +562,9 @@ export function checkDose(
         : UNCHECKED_CHILD
       : entry.isBySurface
         ? 'Reckoned by body surface: a second person checks it'
-        : '';
+        : needsWeight && !isCompared
+          ? 'The dose was not checked: it goes by weight, and none is known'
+          : '';
   return {
     refused: '',
     beyond: [
