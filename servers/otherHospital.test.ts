@@ -118,9 +118,9 @@ test('nor does a body or a question: another hospital’s doctor takes over no s
   )!;
   const { patientId } = stay;
   const { token, user } = await world.signIn('doctor2');
-  const ask = async (path: string, body?: object) => {
+  const ask = async (path: string, body?: object, method = body ? 'POST' : 'GET') => {
     const answer = await fetch(world.settings.apiBaseUrl + path, {
-      method: body ? 'POST' : 'GET',
+      method,
       headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
     });
@@ -134,6 +134,14 @@ test('nor does a body or a question: another hospital’s doctor takes over no s
     [`/medications/prescribing/suggestions?icdCode=J18&patientId=${patientId}`],
   ];
   for (const [path, body] of refused) expect([path, await ask(path, body)]).toEqual([path, 404]);
+
+  // Nor does anything that is theirs come to lie there.
+  expect(await ask('/pharmacy/suppliers', { name: 'Hill Medical' })).toBe(200);
+  const supplier = async () =>
+    (await world.records('ehr', 'suppliers')).find(each => each.name === 'Hill Medical')!;
+  const { _id, facilityId } = await supplier();
+  expect(await ask(`/pharmacy/suppliers/${_id}`, { phone: '1', facilityId: harbour._id }, 'PATCH')).toBe(200);
+  expect(await supplier()).toMatchObject({ phone: '1', facilityId });
 
   // Whoever comes in an emergency is taken in, which can be looked up.
   expect(await ask('/emergency', { patientId, chiefComplaint: 'Chest pain' })).toBe(201);

@@ -10,7 +10,7 @@ import {
 } from '#areas/catering/services/cateringWords';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn } from '#servers/kit/table';
 import { reportSchedules } from '#servers/sample/catering';
 import { countNow, countsOf } from '#servers/shared/catering/board';
@@ -414,7 +414,7 @@ export default routes('everybody', ehr => {
   on('updateSchedule', call => {
     needSupervisor(call);
     const { _id } = needOwn(call, schedules(call), call.params.schedule);
-    return schedules(call).update(_id, call.body);
+    return schedules(call).update(_id, changesIn(call));
   });
   on('deleteSchedule', call => {
     needSupervisor(call);

@@ -1,6 +1,6 @@
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
-import { type Call, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
@@ -298,7 +298,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
     '/bed-management/wards/:id',
     call => {
       const ward = wardHere(call, call.params.id);
-      const updated = wardTable(call).update(ward._id, call.body);
+      const updated = wardTable(call).update(ward._id, changesIn(call));
       for (const bed of bedsOf(call).by('wardId', ward._id))
         if (bed.wardName !== updated.name) bedsOf(call).update(bed._id, { wardName: String(updated.name) });
       return counted(call, [updated])[0];
