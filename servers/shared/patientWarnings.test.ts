@@ -123,14 +123,17 @@ test('the desk reads that somebody is here, and not in which confidential clinic
   await world.put('ehr', 'departments', [{ _id: 'art', name: 'ART Clinic', confidential: true, facilityId }]);
   const visit = { _id: 'v', patientId: _id, facilityId, type: 'OPD', status: 'active', departmentId: 'art' };
   const why = { department: 'ART Clinic', diagnosis: 'HIV disease', startedAt: `${today}T08:00:00Z` };
+  const care = { patientId: _id, facilityId, departmentId: 'art', role: 'primary', doctorId: 'd' };
+  await world.put('ehr', 'care-assignments', [{ _id: 'c', ...care }]);
   await world.put('ehr', 'encounters', [{ ...visit, ...why }]);
   const read = async () =>
     JSON.stringify([
       await apiClient.get(`/patients/${_id}`),
       await apiClient.get(`/encounters/patient/${_id}`),
       await apiClient.get('/encounters/facility-patients'),
+      await apiClient.get(`/patients/${_id}/care-team`),
     ]);
-  expect((await read()).match(/ART Clinic/g)?.length).toBeGreaterThan(2);
+  expect((await read()).match(/ART Clinic/g)?.length).toBeGreaterThan(3);
   await workAs(world, 'frontdesk');
   expect(await read()).toContain('OPD');
   expect(await read()).not.toMatch(/ART Clinic|HIV/);

@@ -9,6 +9,7 @@ import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { enrolAt, receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { visitAsRead } from '#servers/shared/recordRows';
 
 type OfPatient = Call<'id'>;
 
@@ -21,12 +22,15 @@ function clinician(call: Call, userId: string): Fields | undefined {
 
 const departmentName = (call: Call, id: unknown) => call.table<{ name: string }>('departments').get(id)?.name;
 
-const shown = (call: Call, row: CareAssignment & Row): Fields => ({
-  ...row,
-  id: row._id,
-  doctor: clinician(call, row.doctorId),
-  departmentName: departmentName(call, row.departmentId),
-});
+function shown(call: Call, assignment: CareAssignment & Row): Fields {
+  const row = visitAsRead(call, assignment);
+  return {
+    ...row,
+    id: row._id,
+    doctor: clinician(call, row.doctorId),
+    departmentName: departmentName(call, row.departmentId),
+  };
+}
 
 function team(call: OfPatient) {
   const facilityId = call.query.facilityId || call.facilityId;
@@ -35,7 +39,8 @@ function team(call: OfPatient) {
     .by('patientId', call.params.id)
     .filter(each => each.facilityId === facilityId);
   const active = own.filter(each => !each.unassignedAt);
-  const stay = presentEncounter(call, call.params.id, facilityId);
+  const present = presentEncounter(call, call.params.id, facilityId);
+  const stay = present && visitAsRead(call, present);
   const fromStay =
     stay?.doctorId && !active.some(each => each.doctorId === stay.doctorId)
       ? [
