@@ -67,6 +67,15 @@ test('an interaction is asked about at a dose until a prescriber has said why bo
   expect((await give(0)).status).toBe(201);
 });
 
+test('a single dose that was held is not due again in the next shift, which reads that it was', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, frequency: 'stat', createdAt: minutesAgo(600) }]);
+  const held = { status: 'held', actualTime: minutesAgo(590), reasonCode: 'safety_warning' };
+  expect((await ask('/medications/orders/o1/administer', held)).status).toBe(201);
+  const { data } = await ask('/medications/patients/mary/mar');
+  expect(data).toMatchObject({ medications: [{ doseSlots: [{ slotId: 'o1.once', status: 'held' }] }] });
+});
+
 test('a dose that two nurses gave names both, for everybody, and the doctor hears of it', async () => {
   const { user } = await world.signIn('doctor');
   const [row] = await world.records('ehr', 'orders');

@@ -88,7 +88,10 @@ function shiftView(call: Call<'patientId'>) {
         const recorded = bySlot.get(slotId);
         // A single dose is open for days, but not on the plan of another day.
         if (day && at < from) return false;
-        return recorded ? Math.max(at, Date.parse(recorded.actualTime)) >= from : !hasEnded;
+        if (!recorded) return !hasEnded;
+        // The next shift has to read why a single dose was not given: it would look due again.
+        if (slotId === onceSlotOf(order) && recorded.status !== 'given' && !hasEnded) return true;
+        return Math.max(at, Date.parse(recorded.actualTime)) >= from;
       })
       .map(slot => slotOf(slot, bySlot.get(slot.slotId), now, own));
     const doses = timesGiven(own);

@@ -318,7 +318,8 @@ export function otherPharmacies(call: Call, drug?: SampleDrug) {
  * Of these classes one medicine can take the place of another. Others share a shelf and nothing else: carbimazole for
  * levothyroxine, fentanyl for morphine or one insulin for another would kill.
  */
-const STAND_IN = /^(ACE inhibitors|angiotensin blockers|statins|macrolides|acid reducers|antihistamines|laxatives)$/;
+const STAND_IN =
+  /^(ACE inhibitors|angiotensin blockers|statins|macrolides|acid reducers|antihistamines|laxatives)$/;
 
 function availability(call: Call): Fields {
   const { medicineId, medicationName, strength } = call.query;
