@@ -120,6 +120,7 @@ test.each([
   ['given hours ago', {}, 300, ''],
   ['its interval is in its words', { frequency: 'Every 6 hours (PRN)' }, 300, '1 h too early'],
   ['inhaled', { route: 'inhalation' }, 2, ''],
+  ['against anaphylaxis', { medicationName: 'Adrenaline (1 mg/mL)', route: 'intramuscular' }, 5, ''],
   ['under the tongue', { route: 'Sublingual (SL)' }, 2, ''],
 ])('a medicine as needed is asked about: %s', (_, fields, minutes, question) => {
   const asNeeded = medicationOrderOf({ ...order, frequency: 'prn', ...fields });
