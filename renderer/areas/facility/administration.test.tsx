@@ -181,7 +181,7 @@ test('days of sharing that nobody can read are not saved as none', async () => {
   const days = page.getByRole('textbox', { name: /^Keep sharing new results/ });
   await days.fill('4o');
   await button('Save').click();
-  await expect.element(page.getByText(/are a whole number from 0 to 365/)).toBeVisible();
+  await expect.element(page.getByText('Not a number')).toBeVisible();
   await days.fill('45');
   await button('Save').click();
   await expect.element(page.getByText('Saved.')).toBeVisible();

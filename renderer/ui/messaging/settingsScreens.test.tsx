@@ -83,6 +83,17 @@ test('a facility switches its e-mails, also while its server is out of reach', a
   await expect.element(kind('Daily census')).not.toBeChecked();
   await expect.element(page.getByText('Unsaved changes')).not.toBeInTheDocument();
 
+  const reset = async () => {
+    await button('Reset to defaults').click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Reset to defaults' }).click();
+  };
+  await reset();
+  await expect.element(page.getByText('Settings reset to defaults.')).toBeVisible();
+  await expect.element(kind('Daily census')).toBeChecked();
+  await flip(kind('Daily census'));
+  await button('Save changes').click();
+  await expect.element(page.getByText('Saved.')).toBeVisible();
+
   await world.fail({ server: 'ehr', mode: 'down' });
   await flip(kind('Stock running low'));
   await button('Save changes').click();
@@ -91,9 +102,8 @@ test('a facility switches its e-mails, also while its server is out of reach', a
   await expect.element(kind('Daily census')).not.toBeChecked();
   await expect.element(kind('Stock running low')).not.toBeChecked();
 
-  await world.heal();
-  await button('Reset to defaults').click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Reset to defaults' }).click();
-  await expect.element(page.getByText('Settings reset to defaults.')).toBeVisible();
+  // It waits behind the change that waits: nothing was reset yet but here.
+  await reset();
   await expect.element(kind('Daily census')).toBeChecked();
+  await expect.element(page.getByText('Settings reset to defaults.')).not.toBeInTheDocument();
 });

@@ -119,7 +119,7 @@ test('a caller who may be a patient already is compared with them first', async 
   await pick('Doctor', String(doctor.name));
   await button('Book Call Appointment').click();
   await expect.element(page.getByRole('heading', { name: 'Possible existing patient' })).toBeVisible();
-  await expect.element(page.getByText(String(patient.fullName))).toBeVisible();
+  await expect.element(page.getByText(String(patient.fullName), { exact: true })).toBeVisible();
 
   const idNumber = field('ID Number');
   await idNumber.fill('X-1');
