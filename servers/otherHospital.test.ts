@@ -152,3 +152,29 @@ test('nor does a body or a question: another hospital’s doctor takes over no s
     resource: 'Patient of another facility',
   });
 });
+
+test('no change turns a medicine, a stay or a finding into another patient’s', async () => {
+  const { token, facilityId } = await world.signIn('doctor');
+  const isHere = (each: Row) => each.facilityId === facilityId;
+  const orders = (await world.records('ehr', 'orders')).filter(isHere);
+  const order = orders.find(each => each.kind === 'medication' && each.status === 'active')!;
+  const stays = (await world.records('ehr', 'encounters')).filter(isHere);
+  const stay = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
+  const [finding] = (await world.records('ehr', 'critical-results')).filter(isHere);
+  const other = stays.find(each => ![order, stay, finding].some(row => row?.patientId === each.patientId))!;
+  const changed: [table: string, row: Row, path: string, body: object][] = [
+    ['orders', order, `/medications/orders/${order._id}`, { notes: 'With food' }],
+    ['critical-results', finding!, `/external-diagnostics/items/${finding!._id}/critical-ack`, {}],
+    ['encounters', stay, `/inpatient/admissions/${stay._id}/discharge`, { dischargeOutcome: 'discharged' }],
+  ];
+  for (const [table, row, path, body] of changed) {
+    const answer = await fetch(world.settings.apiBaseUrl + path, {
+      method: 'PATCH',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ ...body, patientId: other.patientId, facilityId: hilltop._id }),
+    });
+    expect([path, answer.status]).toEqual([path, 200]);
+    const after = (await world.records('ehr', table)).find(({ _id }) => _id === row._id);
+    expect(after).toMatchObject({ patientId: row.patientId, facilityId });
+  }
+});

@@ -1,5 +1,5 @@
 import { dateTest, paged, type Query, select } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
+import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { tasks } from '#servers/sample/care';
 import { doctorEvents } from '#servers/sample/doctorDay';
@@ -113,7 +113,7 @@ export default routes('patient:read', ehr => {
   for (const [name, { to, stamp }] of Object.entries(STEPS)) {
     ehr.patch(`/schedule-events/:id/${name}`, call => {
       const noted = stamp ? { [stamp]: new Date().toISOString() } : {};
-      return eventsOf(call).update(call.params.id, { ...noted, ...call.body, status: to });
+      return eventsOf(call).update(call.params.id, { ...noted, ...changesIn(call), status: to });
     });
   }
   ehr.patch('/schedule-events/:id/note', call =>

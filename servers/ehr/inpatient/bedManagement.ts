@@ -200,7 +200,7 @@ function newBed(call: Call, fields: Fields) {
 function updateBed(call: Call<'id'>) {
   const bed = bedHere(call, call.params.id);
   const state = stateOf(call, bed);
-  const { status, ...fields } = call.body;
+  const { status, ...fields } = changesIn(call);
   if (fields.wardId) fields.wardName = wardHere(call, fields.wardId).name;
   if (fields.dailyRate !== undefined) fields.formerRates = formerRatesOf(call, bed, fields.dailyRate);
   if (status === undefined || status === state) return changeBed(call, bed, fields);

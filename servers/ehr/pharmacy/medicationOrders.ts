@@ -1,7 +1,7 @@
 import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
+import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
@@ -101,7 +101,7 @@ export default routes('patient:read', ehr => {
     const order = running(call);
     const goesOn = stateOfMedicine(order) === 'paused' && call.body.status === 'active';
     if (goesOn) refuseDangers(call, againOf(order, call.body));
-    return changeOrder(call, order, call.body);
+    return changeOrder(call, order, changesIn(call));
   });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;
