@@ -73,9 +73,16 @@ function checkApproval(call: Call, order: Row): void {
   refuse(422, `This medicine was not approved${why}`, { code: 'APPROVAL_REFUSED' });
 }
 
-/** An allergy may have been recorded after the prescription was approved. */
+/** An allergy may have been recorded after the prescription was written: its reason knew nothing of that one. */
 function checkAllergies(call: Call, order: Row): void {
-  if (order.allergyOverrideReason || String(call.body.allergyOverrideReason ?? '').trim()) return;
+  if (String(call.body.allergyOverrideReason ?? '').trim()) return;
+  const isNews = call
+    .table('allergies')
+    .by('patientId', order.patientId)
+    .some(
+      ({ createdAt, status }) => status === 'active' && String(createdAt ?? '') > String(order.createdAt),
+    );
+  if (order.allergyOverrideReason && !isNews) return;
   const allergy = warningsOf(call, order).find(({ kind }) => kind === 'allergy');
   if (allergy) refuse(409, String(allergy.message), { code: PHARMACY_CODES.allergy });
 }

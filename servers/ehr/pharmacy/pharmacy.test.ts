@@ -293,6 +293,14 @@ test('an allergy that came after the approval stops the medicine until somebody 
   const { patientId, medicationName, name } = (await held('orders', 'o1'))!;
   await world.put('ehr', 'patients', [{ _id: String(patientId), allergies: [medicationName ?? name] }]);
   await expect(dispense('o1', 5)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
+  // What its prescriber gave a reason for was something else.
+  const answered = {
+    allergyOverrideReason: 'Weighed today',
+    overrideAcknowledgedAt: new Date().toISOString(),
+  };
+  await world.put('ehr', 'orders', [{ _id: 'o1', ...answered }]);
+  await world.put('ehr', 'allergies', [{ patientId, allergen: medicationName ?? name, status: 'active' }]);
+  await expect(dispense('o1', 5)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
   await dispense('o1', 5, aspirin, { allergyOverrideReason: 'Took it last month without harm' });
   expect(await held('orders', 'o1')).toMatchObject({ totalDispensed: 5 });
 });
