@@ -126,15 +126,13 @@ test('the desk reads that somebody is here, and not in which confidential clinic
   const care = { patientId: _id, facilityId, departmentId: 'art', role: 'primary', doctorId: 'd' };
   await world.put('ehr', 'care-assignments', [{ _id: 'c', ...care }]);
   await world.put('ehr', 'encounters', [{ ...visit, ...why }]);
-  const read = async () =>
-    JSON.stringify([
-      await apiClient.get(`/patients/${_id}`),
-      await apiClient.get(`/encounters/patient/${_id}`),
-      await apiClient.get('/encounters/facility-patients'),
-      await apiClient.get(`/patients/${_id}/care-team`),
-    ]);
-  expect((await read()).match(/ART Clinic/g)?.length).toBeGreaterThan(3);
-  await workAs(world, 'frontdesk');
-  expect(await read()).toContain('OPD');
-  expect(await read()).not.toMatch(/ART Clinic|HIV/);
+  const lists = ['visits', 'timeline', 'summary'].map(part => `/patient-medical-history/${_id}/${part}`);
+  const record = [`/patients/${_id}`, `/patients/${_id}/care-team`, `/encounters/patient/${_id}`];
+  const read = (path: string) => apiClient.get(path).then(answer => JSON.stringify(answer));
+  for (const path of [...record, ...lists, '/patients/directory', '/encounters/facility-patients']) {
+    await workAs(world, 'doctor');
+    expect(await read(path), path).toMatch(/ART Clinic|HIV/);
+    await workAs(world, 'frontdesk');
+    expect(await read(path), path).not.toMatch(/ART Clinic|HIV/);
+  }
 });

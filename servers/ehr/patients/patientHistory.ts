@@ -11,7 +11,7 @@ import { icd10Of } from '#servers/shared/codeSets';
 import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
-import { recordRows } from '#servers/shared/recordRows';
+import { recordRows, visitAsRead } from '#servers/shared/recordRows';
 
 type OfPatient = Call<'patientId'>;
 
@@ -21,7 +21,8 @@ const newestFirst = <T extends Row>(rows: readonly T[], field = 'createdAt'): T[
 const rowsOf = <T extends object = Row>(call: OfPatient, table: string) =>
   recordRows<T>(call, table, call.params.patientId);
 
-const staysOf = (call: OfPatient) => newestFirst(rowsOf<Encounter>(call, 'encounters'), 'startedAt');
+const staysOf = (call: OfPatient) =>
+  newestFirst(rowsOf<Encounter>(call, 'encounters'), 'startedAt').map(stay => visitAsRead(call, stay));
 
 const visitOf =
   (call: OfPatient) =>
@@ -71,7 +72,8 @@ function timeline(call: OfPatient): Fields[] {
 function summary(call: OfPatient): Fields {
   const patient = call.table('patients').need(call.params.patientId);
   const stays = staysOf(call);
-  const stay = presentEncounter(call, call.params.patientId);
+  const present = presentEncounter(call, call.params.patientId);
+  const stay = present && visitAsRead(call, present);
   const last = stay ?? stays[0];
   const medicines = rowsOf(call, 'orders').filter(
     order => order.kind === 'medication' && stateOfMedicine(order) === 'current',
@@ -80,7 +82,7 @@ function summary(call: OfPatient): Fields {
   return {
     patient: {
       ...patient,
-      pastClinic: stays.find(each => each !== stay)?.department,
+      pastClinic: stays.find(each => each._id !== stay?._id)?.department,
       ward: stay?.ward,
       bed: stay?.bedNumber,
     },
@@ -88,7 +90,7 @@ function summary(call: OfPatient): Fields {
       activeDiagnosis: stay?.diagnosis,
       diagnosis: last?.diagnosis,
       medications,
-      pastClinic: stays.find(each => each !== stay)?.department,
+      pastClinic: stays.find(each => each._id !== stay?._id)?.department,
       latestVitals: latestOf(readingsOf(call, call.params.patientId)),
     },
     activeMedications: medicines,

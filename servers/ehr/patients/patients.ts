@@ -325,7 +325,7 @@ function directoryRow(call: Call, patient: Patient): Fields {
       status: stageOf(stay),
       wardName: stay.ward,
       bedNumber: stay.bedNumber,
-      clinic: stay.type === 'OPD' ? stay.department : undefined,
+      clinic: stay.type === 'OPD' ? row.department : undefined,
       priority: stay.priority,
       assignedDoctors: [...new Set(doctors)].flatMap(person =>
         person
