@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { addDays, today } from '#core/kit/dates';
 import { begin } from './kit';
 
 const button = (place: Page | Locator, name: string | RegExp) =>
@@ -78,7 +79,9 @@ test('a new nurse gets her password, her beds, a task and a department', async (
   await button(panel, 'Assign Task').click();
   const task = page.getByRole('dialog', { name: 'New task' });
   await task.getByRole('textbox', { name: 'Title' }).fill('Read the ward’s rules');
-  await task.getByRole('textbox', { name: 'Due date & time' }).fill('010120991200');
+  await task
+    .getByRole('textbox', { name: 'Due date & time' })
+    .fill(`${addDays(today(), 1).split('-').reverse().join('')}1200`);
   await page.keyboard.press('Tab');
   await button(task, 'Create task').click();
   await panel.getByText('Read the ward’s rules').waitFor();

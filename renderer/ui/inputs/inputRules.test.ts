@@ -104,6 +104,7 @@ test.each([
   ['2026-12-31T23:50', ''],
   ['2026-05-01T08:00', ''],
   ['2028-01-01T08:00', '1 Jan 2028, 08:00? That is in 12 months.'],
+  ['2099-01-01T12:00', '1 Jan 2099, 12:00? That is in 72 years.'],
 ])('a moment of %s on New Year’s Day of 2027 asks "%s"', (moment, question) => {
   expect(askAboutMoment(moment, new Date('2027-01-01T09:00'))).toBe(question);
 });

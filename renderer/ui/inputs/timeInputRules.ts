@@ -46,8 +46,9 @@ export function askAboutMoment(value: string, now = serverNow()): string {
   const moment = parseMoment(value);
   const days = moment ? Math.round((now.getTime() - moment.getTime()) / DAY) : 0;
   if (Math.abs(days) < LONG_DAYS) return '';
-  const months = counted(Math.round(Math.abs(days) / 30.44), 'month');
-  return `${written(value)}? That is ${days > 0 ? `${months} ago` : `in ${months}`}.`;
+  const months = Math.round(Math.abs(days) / 30.44);
+  const apart = months < 24 ? counted(months, 'month') : counted(Math.round(months / 12), 'year');
+  return `${written(value)}? That is ${days > 0 ? `${apart} ago` : `in ${apart}`}.`;
 }
 
 const datePart = (entry: string) => entry.slice(0, 14);

@@ -7,6 +7,7 @@ import type { FormInputProps } from '#areas/forms/shared/formTypes';
 import { RecordForm } from '#areas/forms/shared/RecordForm';
 import { CreateReferralButton } from '#areas/referrals/shared/CreateReferralButton';
 import { artSite, CLINIC_REFERRALS } from '#areas/specialty/services/referralPresets';
+import { specialtyOfDepartment } from '#areas/specialty/vocabulary';
 import { asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -193,7 +194,7 @@ function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: bo
     when: isPositive && !referralId,
     load: signal => departmentsService.getForNewWork({}, signal),
   });
-  const hasClinic = departments.data?.some(({ templateCode }) => templateCode === 'HIV_CARE') ?? true;
+  const hasClinic = departments.data?.some(each => specialtyOfDepartment(each)?.code === 'HIV_CARE') ?? true;
   const forArt = hasClinic ? CLINIC_REFERRALS.hivCare : artSite();
   const preset = finalResult === 'indeterminate' ? CLINIC_REFERRALS.dayCare : forArt;
   return (
