@@ -22,6 +22,14 @@ test('the head of the dental clinic takes the month along: its register, a sprea
   const folder = await mkdtemp(join(tmpdir(), 'reports-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const button = (name: string | RegExp) => page.getByRole('button', { name });
+  // On the first of a month nothing was done in it yet.
+  const recordedAt = new Date().toISOString();
+  const entries = (await world.records('ehr', 'dental-entries')).slice(0, 20);
+  await world.put(
+    'ehr',
+    'dental-entries',
+    entries.map(({ _id }) => ({ _id, recordedAt })),
+  );
   await button('Dental').first().click();
   await button('Reports').click();
   await button(/^Dental procedures/).click();

@@ -1,3 +1,4 @@
+import type { AssignResult, TemplateInstance } from '#areas/patients/services/documentReviewRecord';
 import {
   parsePaperBoolean,
   parsePaperDate,
@@ -6,7 +7,6 @@ import {
   splitDateTime,
 } from '#areas/patients/services/paperValues';
 import { isNoKnownAllergies, matchOption, textOf } from '#areas/patients/services/templateRules';
-import type { AssignResult, TemplateInstance } from '#areas/patients/services/documentReviewRecord';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';

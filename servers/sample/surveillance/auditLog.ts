@@ -52,6 +52,11 @@ export function auditLog(sample: Sample): object[] {
     const name = dice.pick(PEOPLE);
     const place = module === 'Authentication' ? undefined : dice.pick(places);
     const isFailed = action === 'LOGIN_FAILED';
+    const actedAt = (minute: number) => {
+      const time = (later: number) => sample.time(later - Math.floor(at / 13), 1 + (at % 13), minute);
+      // In the morning nobody has done what is still to come.
+      return Date.parse(time(0)) > Date.now() ? time(-14) : time(0);
+    };
     return {
       _id: sampleId('surveillance audit', at),
       countryCode: 'PG',
@@ -73,7 +78,7 @@ export function auditLog(sample: Sample): object[] {
         facilityType: place.facilityType,
         location: place.districtName,
       }),
-      createdAt: sample.time(-Math.floor(at / 13), 1 + (at % 13), dice.int(0, 59)),
+      createdAt: actedAt(dice.int(0, 59)),
       ...more,
     };
   });
