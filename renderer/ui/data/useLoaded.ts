@@ -111,19 +111,10 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   };
 }
 
-/**
- * What another piece of the page has loaded under a name of its own, kept up to date by it, or why there is nothing; asks
- * nobody itself.
- */
-export function useKnown<T>(
-  remember: string,
-  choice: readonly unknown[],
-): Pick<LoadedState<T>, 'data' | 'error'> {
+/** What another piece of the page has loaded under a name of its own, kept up to date by it; asks nobody itself. */
+export function useKnown<T>(remember: string, choice: readonly unknown[]): T | undefined {
   const client = useQueryClient();
   const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
-  const state = () => client.getQueryState<Answer<T>>([remember, choice, none]);
-  return {
-    data: useSyncExternalStore(follow, () => state()?.data?.value),
-    error: useSyncExternalStore(follow, () => state()?.error),
-  };
+  const read = () => client.getQueryData<Answer<T>>([remember, choice, none])?.value;
+  return useSyncExternalStore(follow, read);
 }
