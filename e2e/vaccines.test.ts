@@ -37,9 +37,15 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
   );
   const dueDate = `${new Date(Date.now() - 3 * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
   await world.put('ehr', 'vaccine-schedules', [{ ...planned, dueDate, originalDueDate: dueDate }]);
-  // Old enough for it: before six weeks the dose would not count.
+  // Old enough for it, and weeks after its birth doses: before, it would not count.
   const dateOfBirth = new Date(Date.now() - 50 * 86_400_000).toISOString();
   await world.put('ehr', 'patients', [{ _id: planned!.patientId, dateOfBirth, bornAt: dateOfBirth }]);
+  const birthDoses = (await records('immunization')).filter(each => each.patientId === planned!.patientId);
+  await world.put(
+    'ehr',
+    'immunization',
+    birthDoses.map(({ _id }) => ({ _id, administeredDate: dateOfBirth })),
+  );
   const late = (await records('patients')).find(each => each._id === planned!.patientId);
 
   await button(page, 'Births & Children').click();
