@@ -85,6 +85,16 @@ export const birthCalls = {
     expectList(await readAsSent('/registry/births/daily-series', query, signal), 'series'),
   getBirthDashboardStats: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readAsSent('/registry/births/dashboard-stats', query, signal)),
+  getRegistryDashboardStats: async (query?: Fields, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(
+      await apiClient.get(
+        '/registry/births/dashboard-stats',
+        { ...getFacilityScope(), ...query },
+        { signal },
+      ),
+    ),
+  listWards: async (query?: Fields, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(await apiClient.get('/wards', { ...getFacilityScope(), ...query }, { signal }), 'wards'),
   getBirthStats: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readAsSent('/reporting/dashboard/births', query, signal)),
   getNicuStats: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>

@@ -159,9 +159,16 @@ export const deathCalls = {
       decidedOn: { read: at(deathId), facts: { body: ['Released', 'bodyStatus'] } },
     }),
   getDeathsDailySeries: list('/registry/deaths/daily-series', 'series'),
+  getDeathDailySeries: list('/registry/deaths/daily-series', 'series'),
   getDeathDashboardStats: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readAsSent('/registry/deaths/dashboard-stats', query, signal)),
   getDeathCauseBreakdown: list('/registry/deaths/cause-breakdown', 'causes'),
+  /** Of every facility that the person may see. */
+  getDeathsCauseBreakdown: async (signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await apiClient.get('/registry/deaths/cause-breakdown', { _noMerge: true }, { signal }),
+      'causes',
+    ),
   /** Who has died here and stands in no register yet, nor waits on this device to be entered there. */
   getPendingDeathRegistrations: async (query?: ReadQuery, signal?: AbortSignal): Promise<PendingDeath[]> => {
     const found = pendingDeathOf.list(

@@ -50,7 +50,7 @@ export const oncologyDepartmentOf = <Department extends OncologyDepartment>(
       asWords(templateCode) === 'oncology',
   ) ?? departments.find(each => namesOf(each).some(speaksOfCancer));
 
-export const departmentIdOf = ({ id, _id }: OncologyDepartment): string => String(id ?? _id ?? '');
+export const departmentIdOf = ({ id, _id }: OncologyDepartment): string => String(_id ?? id ?? '');
 
 /** Whether a referral was sent to the department for cancer. */
 export function goesToOncology(referral: SentReferral, department: OncologyDepartment): boolean {
