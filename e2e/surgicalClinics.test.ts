@@ -10,6 +10,13 @@ interface Waiting {
   theatreBookingId?: string;
 }
 
+interface Booking {
+  _id: string;
+  status: string;
+  procedureNameSnapshot: string;
+  scheduledStart: string;
+}
+
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
 async function openClinic(page: Page, department: string, clinic: string) {
@@ -68,10 +75,7 @@ test('a hearing is measured and drawn, an operation requested, slotted, and with
   };
   const booking = async () => {
     const { theatreBookingId } = await held();
-    const rows = await world.records<{ _id: string; status: string; procedureNameSnapshot: string }>(
-      'ehr',
-      'theatre-bookings',
-    );
+    const rows = await world.records<Booking>('ehr', 'theatre-bookings');
     return rows.find(({ _id }) => _id === theatreBookingId)!;
   };
   expect(await booking()).toMatchObject({
@@ -82,7 +86,10 @@ test('a hearing is measured and drawn, an operation requested, slotted, and with
   // The coordinator gives it a theatre.
   const { token, facilityId } = await world.signIn('admin');
   const [theatre] = await world.records<{ _id: string }>('ehr', 'operating-theatres');
-  const { _id } = await booking();
+  const { _id, scheduledStart } = await booking();
+  // In three weeks nobody else has the theatre, at whatever hour this runs.
+  const later = new Date(Date.parse(scheduledStart) + 21 * 86_400_000).toISOString();
+  await world.put('ehr', 'theatre-bookings', [{ _id, scheduledStart: later }]);
   const approved = await fetch(`${world.settings.apiBaseUrl}/operating-theatres/bookings/${_id}/approve`, {
     method: 'PATCH',
     headers: {

@@ -61,7 +61,11 @@ export function blockingControl(
   };
   const latest = new Map<string, ControlRun & Row>();
   for (const run of controlsOf(call).by('laboratoryId', laboratory)) {
-    const isOther = !controlTellsOf(run, test) || (equipmentId && run.equipmentId !== equipmentId);
+    // A panel calls its value "ALT" where the control is of "Alanine aminotransferase".
+    const testCode = testOf(call, laboratory, run.testId)?.testCode;
+    const isOther =
+      !controlTellsOf({ testId: run.testId, testName: run.testName, testCode }, test) ||
+      (equipmentId && run.equipmentId !== equipmentId);
     if (isOther || run.status === 'pending') continue;
     const key = `${run.equipmentId} ${run.testId} ${run.level}`;
     const other = latest.get(key);

@@ -36,7 +36,8 @@ function personOf(
   );
   // The record itself, or what it belongs to: a result names nobody, its request does.
   const about = [itemId, shown.requestId, ...segments, ...[decidedOn?.read ?? []].flat().flatMap(segmentsOf)];
-  const owner = about.map(name => ownerOf(asText(name))).find(Boolean);
+  // Whose bed it is changes: a name that came along with the write goes before what was noted earlier.
+  const owner = shown.patientName ? undefined : about.map(name => ownerOf(asText(name))).find(Boolean);
   const ofRecord = [body, item ?? {}, shown, owner ?? {}].map(record =>
     idOf(firstOf(record.patientId, record.patient, record.confirmedPatientId)),
   );

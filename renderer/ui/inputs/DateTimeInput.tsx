@@ -22,7 +22,7 @@ export function DateTimeInput({ max, min, name = 'moment', placeholder, ...field
       {...field}
       name={name}
       placeholder={placeholder ?? 'DD / MM / YYYY, HH:MM'}
-      maxLength={21}
+      maxLength={24}
       rules={momentRules({ max, min })}
       asks={askAboutMoment}
       picker={(choose, begin) => (

@@ -75,8 +75,8 @@ export function TypedInput(props: TypedInputProps) {
   const question = value && value === entered ? asks?.(value) : '';
   const isAsked = Boolean(question) && question !== answered;
   // Nothing else stands there that could be saved in its place.
-  const isUnread = !value && entry !== undefined && leavingMessage(entry, rules) !== '';
   const [message, setMessage] = useState('');
+  const isUnread = !value && Boolean(entry) && (message !== '' || leavingMessage(entry!, rules) !== '');
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number | undefined>(undefined);
   useLayoutEffect(() => {
@@ -97,6 +97,11 @@ export function TypedInput(props: TypedInputProps) {
     setMessage('message' in check ? check.message : '');
     if ('value' in check) report(check.value);
     else if (!next && value) report('');
+  };
+
+  /** What was refused may hold by now: a minute has passed, or the other date was mended. */
+  const lookAgain = () => {
+    if (message && entry && !value && 'value' in rules.check(entry)) type(entry, null);
   };
 
   return (
@@ -127,6 +132,7 @@ export function TypedInput(props: TypedInputProps) {
         {...((isUnread || isAsked) && { 'data-unread': true })}
         styles={{ input: inputStyle }}
         onFocus={event => {
+          lookAgain();
           setIsLeft(false);
           // What nobody could read stays, with the reason, to be mended.
           if (value || entry === undefined) {
@@ -137,6 +143,7 @@ export function TypedInput(props: TypedInputProps) {
         }}
         onChange={event => type(event.currentTarget.value, event.currentTarget.selectionStart)}
         onKeyDown={event => {
+          if (event.key === 'Enter') lookAgain();
           // Enter saves the form: not with half a date in it.
           const unfinished = event.key === 'Enter' && entry ? leavingMessage(entry, rules) : '';
           if (!unfinished) return;
@@ -144,6 +151,7 @@ export function TypedInput(props: TypedInputProps) {
           setMessage(unfinished);
         }}
         onBlur={event => {
+          lookAgain();
           const refusal = entry === undefined ? '' : leavingMessage(entry, rules, value);
           if (refusal) noteRefusal(input.current);
           setMessage(refusal);

@@ -38,7 +38,8 @@ export function checkEntry(entry: string, limits: DateLimits): EntryCheck {
   }
   if (digits.length < 8) return { state: 'incomplete' };
   const date = `${year}-${month}-${day}`;
-  if (year === '0000' || dateOnly(date) !== date)
+  // The digits of 2012-10-12 begin with a day, too: nobody here means the year 1012.
+  if (year < '1800' || dateOnly(date) !== date)
     return { message: `${day}/${month}/${year} isn't a real date.` };
   const latest = latestOf(limits);
   if (latest && date > latest) return { message: `Can't be after ${quotedDate(latest)}.` };

@@ -217,6 +217,11 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
           </Group>
         }
       >
+        {charges.data?.some(row => row._isLocal) && (
+          <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
+            A charge still waits on this device. Let it be sent before you bill this account.
+          </Text>
+        )}
         {openBedDays > 0 && (
           <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
             {counted(openBedDays, 'day')} in bed ({formatMoney(openBedAmount)}) not posted yet. They count in

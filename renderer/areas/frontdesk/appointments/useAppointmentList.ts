@@ -98,6 +98,9 @@ export function useMissedAppointments(list: ShownAppointments, onMarked: () => v
     if (missed.length === 0) return;
     for (const id of missed) sent.current.add(id);
     const mark = async (id: string) => {
+      // What was read since yesterday may be an hour old: they may have come, or have another time.
+      const now = await appointmentsService.getById(id);
+      if (missedAppointments([now]).length === 0) return sent.current.delete(id);
       // Never from the queue: by then they may have come.
       await appointmentsService.noShow(id, {}, { noOffline: true });
       latest.current.applyOptimisticPatch(id, { status: 'no_show' });

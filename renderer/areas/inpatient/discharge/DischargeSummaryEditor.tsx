@@ -136,7 +136,7 @@ function Editor({
   const [ownPublished, setPublished] = useState(loaded.published);
   // Somebody else may have published one since this was opened.
   const published = ownPublished ?? loaded.published;
-  const [view, setView] = useState<'write' | 'read'>(loaded.published ? 'read' : 'write');
+  const [view, setView] = useState<'write' | 'read'>(loaded.published || !canPublish ? 'read' : 'write');
   const prompt = usePrompt();
   const sheet = useRef<HTMLDivElement>(null);
   const bodyMaps = useLatestBodyMaps(loaded.patientId);

@@ -10,8 +10,8 @@ const plain = (name: unknown) => asText(name).trim().toLowerCase();
 
 /** A control tells of its own test, and of each panel with a value of its name: they are measured in one run. */
 export const controlTellsOf = (
-  { testId, testName }: { testId?: unknown; testName?: unknown },
+  { testId, testName, testCode }: { testId?: unknown; testName?: unknown; testCode?: unknown },
   test: ControlledTest,
 ): boolean =>
   (asText(testId) !== '' && testId === test.testId) ||
-  (plain(testName) !== '' && test.values.some(name => plain(name) === plain(testName)));
+  [testName, testCode].some(own => plain(own) !== '' && test.values.some(name => plain(name) === plain(own)));
