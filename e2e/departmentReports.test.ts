@@ -14,7 +14,10 @@ async function saved(page: Page, button: string, folder: string) {
   await field.fill(join(folder, name));
   await dialog.getByRole('button', { name: 'Save' }).click();
   await dialog.waitFor({ state: 'detached' });
-  return { name, content: await readFile(join(folder, name), 'latin1') };
+  // The dialog closes before the file stands there.
+  const read = () => readFile(join(folder, name), 'latin1').catch(() => '');
+  await expect.poll(read).not.toBe('');
+  return { name, content: await read() };
 }
 
 test('the head of the dental clinic takes the month along: its register, a spreadsheet and the national form', async () => {

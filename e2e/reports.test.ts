@@ -12,6 +12,8 @@ async function save(page: Page, name: string): Promise<string> {
   await dialog.getByLabel('File').fill(file);
   await dialog.getByRole('button', { name: 'Save' }).click();
   await dialog.waitFor({ state: 'detached' });
+  // The dialog closes before the file stands there.
+  await expect.poll(() => readFile(file).catch(() => Buffer.of())).not.toHaveLength(0);
   return file;
 }
 
