@@ -10,7 +10,7 @@ import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { groupsOf } from '#servers/shared/reports/days';
 import { cases } from '#servers/shared/surveillance/figures';
-import { addDays, todayOf } from '#servers/shared/surveillance/period';
+import { addDays, greenwichToday } from '#servers/shared/surveillance/period';
 import { type IndicatorRow, indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
@@ -168,7 +168,7 @@ export default surveillance((serve, server) => {
   serve(
     'evaluateAlerts',
     call => {
-      const today = todayOf(call);
+      const today = greenwichToday();
       // The last day that is over: of today the reports are still coming in.
       const day = addDays(today, -1);
       const events = [

@@ -4,7 +4,7 @@ import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import { type PairRow, pairs } from '#servers/sample/surveillance/pairs';
-import { addDays, daysBetween } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, greenwichToday } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
 
@@ -106,7 +106,7 @@ export default surveillance((serve, server) => {
   serve('getMpiStats', call => {
     const queue = queueOf(call);
     const count = (...statuses: string[]) => queue.filter(pair => statuses.includes(pair.status)).length;
-    const today = new Date().toISOString().slice(0, 10);
+    const today = greenwichToday();
     return {
       pending: count('pending'),
       autoMatched: count('auto_matched'),

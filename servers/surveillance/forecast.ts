@@ -3,7 +3,7 @@ import { AREAS } from '#servers/sample/surveillance/areas';
 import { groupsOf } from '#servers/shared/reports/days';
 import { bedsInUse, cases, dailySums, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
-import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, greenwichToday, periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
@@ -27,7 +27,7 @@ function inArea(call: Call): Call {
 /** What was counted on each day: visits, or the events of an indicator. */
 function countsOf(call: Call, days: number): DayCount[] {
   const { to } = periodOf(call, 1);
-  const yesterday = addDays(todayOf(call), -1);
+  const yesterday = addDays(greenwichToday(), -1);
   // The running day is not over: a forecast would start from its drop.
   const last = to > yesterday ? yesterday : to;
   const period = { from: addDays(last, 1 - days), to: last };
@@ -123,7 +123,7 @@ function missingIn(roles: ReturnType<typeof staffingOf>): number | null {
 }
 
 function bedsOf(call: Call) {
-  const fortnight = { from: addDays(todayOf(call), -13), to: todayOf(call) };
+  const fortnight = { from: addDays(greenwichToday(), -13), to: greenwichToday() };
   const { beds: ceiling } = bedsInUse(call, fortnight);
   const past = dailySums(call, fortnight).map(({ date, sums }) => ({
     date,
@@ -135,7 +135,7 @@ function bedsOf(call: Call) {
   const now = told.at(-1) ?? 0;
   const growth = Math.max(0.2, (now - (told[0] ?? now)) / Math.max(1, told.length));
   const coming = Array.from({ length: Number(call.query.horizonDays ?? 14) }, (_, at) => ({
-    date: addDays(todayOf(call), at + 1),
+    date: addDays(greenwichToday(), at + 1),
     kind: 'forecast',
     occupied: Math.min(ceiling, Math.round(now + growth * (at + 1))),
   }));

@@ -2,7 +2,7 @@ import type { Call } from '#servers/kit/routes';
 import { testsOf } from '#servers/sample/surveillance/days';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { sum } from '#servers/shared/surveillance/figures';
-import { addDays, daysBetween, periodOf, todayOf } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, periodOf, sampleDay } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
@@ -10,7 +10,7 @@ import { staffOf } from '#servers/shared/surveillance/staff';
 const laboratoriesOf = (call: Call) => facilitiesOf(call, { ...call.query, facilityType: 'lab' });
 
 const workOf = (call: Call, laboratory: ReportingFacility, date: string) =>
-  testsOf(call.world.sample, laboratory, daysBetween(todayOf(call), date));
+  testsOf(call.world.sample, laboratory, sampleDay(call, date));
 
 /** What the laboratories of a country are asked for, and who works there. */
 export default surveillance(serve => {

@@ -20,14 +20,7 @@ import {
   totalsOf,
 } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
-import {
-  addDays,
-  daysBetween,
-  daysOf,
-  periodOf,
-  todayOf,
-  wholeDays,
-} from '#servers/shared/surveillance/period';
+import { addDays, daysOf, periodOf, sampleDay, wholeDays } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, eventsOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
@@ -51,7 +44,7 @@ function bedsOf(call: Call) {
 }
 
 function activityRow(call: Call, facility: ReportingFacility, date: string) {
-  const day = daysBetween(todayOf(call), date);
+  const day = sampleDay(call, date);
   const figures = figuresOf(call.world.sample, facility, day);
   const visits = figures && figures.opd + figures.ed + figures.ipd;
   const { newPatients, appointments } = figures ?? {};
@@ -83,7 +76,9 @@ function comparisonRow(
   rows: SurveillanceEventRow[],
   day: number,
 ) {
-  const reporting = facilities.filter(each => each.reportedUntil >= day).length;
+  const reporting = facilities.filter(
+    each => each.reportedUntil >= day || rows.some(row => row.facilityId === each._id),
+  ).length;
   const of = (code: string) => cases(rows.filter(row => row.programCode === code));
   const communicable = of('COMMUNICABLE') + of('DENGUE') + of('TB');
   const dengue = of('DENGUE');
@@ -148,7 +143,7 @@ export default surveillance((serve, server) => {
     });
   });
   serve('getBirthsDeathsTrend', call => ({
-    series: dailySums(call, wholeDays(call, periodOf(call))).map(({ date, sums }) => ({
+    series: dailySums(call, wholeDays(periodOf(call))).map(({ date, sums }) => ({
       date,
       births: sums?.births ?? null,
       deaths: sums?.deaths ?? null,
@@ -249,7 +244,7 @@ export default surveillance((serve, server) => {
 
   serve('getRegionalComparison', call => {
     const date = periodOf(call, 1).to;
-    const day = daysBetween(todayOf(call), date);
+    const day = sampleDay(call, date);
     const { groupBy: by = 'region', programCode } = call.query;
     const field = by === 'facility' ? '_id' : by === 'district' ? 'districtCode' : 'regionCode';
     const rows = groupsOf(

@@ -13,7 +13,7 @@ import {
   templates,
 } from '#servers/sample/surveillance/reports';
 import { csvText } from '#servers/shared/csv';
-import { addDays, todayOf } from '#servers/shared/surveillance/period';
+import { addDays, greenwichToday } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf } from '#servers/shared/surveillance/scope';
@@ -182,7 +182,7 @@ export default surveillance((serve, server) => {
     'generateReports',
     call => {
       const frequency = String(call.body.frequency ?? '');
-      const [from, to] = lastPeriod(todayOf(call), frequency);
+      const [from, to] = lastPeriod(greenwichToday(), frequency);
       const periodStart = String(call.body.periodStart ?? from);
       const periodEnd = String(call.body.periodEnd ?? to);
       if (!DAY.test(periodStart) || !DAY.test(periodEnd) || periodStart > periodEnd)
@@ -251,7 +251,7 @@ export default surveillance((serve, server) => {
     const data = csvText([['Report', 'Frequency', 'From', 'To', 'Status', 'Generated'], ...lines], {
       newline: '\n',
     });
-    return { filename: `report-log-${todayOf(call)}.csv`, contentType: 'text/csv', data };
+    return { filename: `report-log-${greenwichToday()}.csv`, contentType: 'text/csv', data };
   });
 
   serve('getReportRecipients', call => call.table('report-recipients').all());

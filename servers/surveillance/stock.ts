@@ -12,7 +12,7 @@ import {
   stock,
 } from '#servers/sample/surveillance/stock';
 import { groupsOf } from '#servers/shared/reports/days';
-import { addDays, daysBetween, todayOf } from '#servers/shared/surveillance/period';
+import { addDays, daysBetween, greenwichToday } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf } from '#servers/shared/surveillance/scope';
 
@@ -72,7 +72,7 @@ export default surveillance((serve, server) => {
   });
   serve('getPharmacyExpiryAlerts', call => {
     const daysAhead = Number(call.query.daysAhead) || 30;
-    const today = todayOf(call);
+    const today = greenwichToday();
     const rows = rowsOf<BatchRow>(call, 'pharmacy-batches')
       .filter(each => each.remainingQuantity > 0 && each.expiryDate && each.status !== 'recalled')
       .sort((a, b) => a.expiryDate!.localeCompare(b.expiryDate!));

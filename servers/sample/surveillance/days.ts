@@ -7,8 +7,8 @@ export const NO_REPORTS = [-9, -10];
 const todays = new WeakMap<Sample, number>();
 
 /**
- * A day as Greenwich counts it, by which screens ask, whichever day it is here; `greenwichDay(sample, -3)` three days ago.
- * Today stays the same as long as the sample, whose rows lead to it.
+ * A day as Greenwich counts it, by which screens ask, whichever day it is here; `greenwichDay(sample, -3)` three days
+ * before the sample was made, which its rows lead to. Today moves on meanwhile.
  */
 export function greenwichDay(sample: Sample, offset = 0): string {
   const today = todays.get(sample) ?? Date.now();
@@ -37,7 +37,7 @@ export interface DayFigures {
   inpatients: number;
 }
 
-/** Whether a facility has told of that day, as days from today. */
+/** Whether a facility has told of that day, as days from that of the sample. */
 export const hasReported = (facility: ReportingFacility, day: number): boolean =>
   day <= facility.reportedUntil && !NO_REPORTS.includes(day);
 
@@ -95,7 +95,7 @@ export function testsOf(sample: Sample, laboratory: ReportingFacility, day: numb
   const appointments = dice.int(10, 60);
   return {
     totalTests,
-    // Today's are still at work.
+    // Some of the last day's are still at work.
     completed: totalTests - (day === 0 ? dice.int(5, 23) : dice.int(0, 5)),
     urgent: dice.int(1, 12),
     appointments,

@@ -6,8 +6,8 @@ const DAY_MS = 86_400_000;
 const isDay = (text: string | undefined) => /^\d{4}-\d\d-\d\d/.test(text ?? '');
 const isoDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 
-/** The sample's today in Greenwich, by which all its days are counted. */
-export const todayOf = ({ world }: Call): string => greenwichDay(world.sample);
+/** Today in Greenwich, by which all days of surveillance are counted. */
+export const greenwichToday = (): string => isoDay(Date.now());
 
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY_MS);
@@ -25,7 +25,7 @@ const backwards: Record<string, number> = {
 /** The first and the last day that a request speaks of, in whichever of the usual ways it says so. */
 export function periodOf(call: Call, usual = 7): { from: string; to: string } {
   const { query } = call;
-  const today = todayOf(call);
+  const today = greenwichToday();
   const asked = [query.from, query.fromDate, query.dateFrom, query.startDate].find(Boolean);
   const until = [query.to, query.toDate, query.dateTo, query.endDate, query.date].find(Boolean);
   if ((asked && !isDay(asked)) || (until && !isDay(until))) refuse(400, 'Dates are written like 2026-12-31');
@@ -41,20 +41,23 @@ export function periodOf(call: Call, usual = 7): { from: string; to: string } {
 }
 
 /** Without the running day, which half of the country has yet to report: every line would fall at its end. */
-export function wholeDays(call: Call, { from, to }: { from: string; to: string }) {
-  const yesterday = addDays(todayOf(call), -1);
+export function wholeDays({ from, to }: { from: string; to: string }) {
+  const yesterday = addDays(greenwichToday(), -1);
   return { from, to: to > yesterday && from <= yesterday ? yesterday : to };
 }
 
-/** Each day of a period with its distance from today, as the figures of facilities are kept. */
+/** How far a day lies from that of the sample, as the figures of facilities are kept. */
+export const sampleDay = ({ world }: Call, date: string): number =>
+  daysBetween(greenwichDay(world.sample), date);
+
+/** Each day of a period, also as the figures of facilities are kept. */
 export function daysOf(
   call: Call,
   { from, to }: { from: string; to: string },
 ): { date: string; day: number }[] {
-  const today = todayOf(call);
   const count = Math.min(Math.max(daysBetween(from, to), 0), 400);
   return Array.from({ length: count + 1 }, (_, at) => {
     const date = addDays(from, at);
-    return { date, day: daysBetween(today, date) };
+    return { date, day: sampleDay(call, date) };
   });
 }
