@@ -111,10 +111,18 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   };
 }
 
-/** What another piece of the page has loaded under a name of its own, kept up to date by it; asks nobody itself. */
-export function useKnown<T>(remember: string, choice: readonly unknown[]): T | undefined {
+/**
+ * What another piece of the page has loaded under a name of its own, kept up to date by it, or why there is nothing; asks
+ * nobody itself.
+ */
+export function useKnown<T>(
+  remember: string,
+  choice: readonly unknown[],
+): Partial<Pick<LoadedState<T>, 'data' | 'error' | 'fromCache'>> {
   const client = useQueryClient();
   const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
-  const read = () => client.getQueryData<Answer<T>>([remember, choice, none])?.value;
-  return useSyncExternalStore(follow, read);
+  const state = () => client.getQueryState<Answer<T>>([remember, choice, none]);
+  const answer = useSyncExternalStore(follow, () => state()?.data);
+  const error = useSyncExternalStore(follow, () => state()?.error);
+  return { data: answer?.value, error, fromCache: answer?.fromCache };
 }

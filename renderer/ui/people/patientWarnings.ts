@@ -1,4 +1,5 @@
 import { type PatientWarning, warningsIn } from '#core/clinical/patientWarnings';
+import { isRefusal } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { useKnown } from '../data/useLoaded';
 import type { IdentifiedPatient } from './patientIdentity';
@@ -6,8 +7,16 @@ import type { IdentifiedPatient } from './patientIdentity';
 /** Under this name the page loads a patient's record, once for all who show it. */
 export const PATIENT_RECORD = 'patient record';
 
+/** Silence would read as "nothing to know of". */
+const NOT_LOADED: PatientWarning = { kind: 'unknown', text: 'Warnings not loaded', isUrgent: false };
+
 /** What the record says to everybody. It was loaded with the allergies, so that no screen asks for it. */
 export function usePatientWarnings(patient: IdentifiedPatient): readonly PatientWarning[] {
-  const record = useKnown<{ warnings?: readonly PatientWarning[] }>(PATIENT_RECORD, [idOf(patient)]);
-  return record?.warnings ?? warningsIn(patient.warnings);
+  const { data, error, fromCache } = useKnown<{ warnings?: readonly PatientWarning[] }>(PATIENT_RECORD, [
+    idOf(patient),
+  ]);
+  const told = data?.warnings ?? warningsIn(patient.warnings);
+  // A refusal is an answer: whoever may not open the record reads none of it. The device may know no more than a list said.
+  const isMissing = data ? fromCache && !data.warnings : error && !isRefusal(error);
+  return isMissing ? [...told, NOT_LOADED] : told;
 }

@@ -172,8 +172,8 @@ export const patientFields = {
   allergies: ({ allergies }: Fields) => (allergies === undefined ? undefined : names(allergies)),
   chronicConditions: listed('ongoingConditions', 'chronicConditions'),
   acuteConditions: listed('acuteConditions'),
-  /** What the head says on every screen, whoever found it. */
-  warnings: ({ warnings }: Fields) => warningsIn(warnings),
+  /** What the head says on every screen, whoever found it; `undefined` in a row of a list, which has none. */
+  warnings: ({ warnings }: Fields) => (warnings === undefined ? undefined : warningsIn(warnings)),
   /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */
   pregnancy: ({ pregnancy }: Fields): PregnancyNow | undefined =>
     isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined,
