@@ -1,3 +1,5 @@
+import { PdfPages, type Weight } from './pdfPages';
+
 export type LetterSection = readonly [heading: string, lines: readonly string[]];
 
 interface LetterOptions {
@@ -11,19 +13,17 @@ export async function letter(
   sections: readonly LetterSection[],
   { code }: LetterOptions = {},
 ): Promise<Uint8Array> {
-  // Loaded with the first document: it is large, and most runs ask for none.
-  const { jsPDF } = await import('jspdf');
-  const page = new jsPDF({ unit: 'mm', format: 'a4' });
-  if (code) page.addImage(code, 'PNG', 168, 12, 26, 26);
+  const pages = await PdfPages.open({ unit: 'mm' });
+  if (code) pages.page.addImage(code, 'PNG', 168, 12, 26, 26);
   let y = 24;
-  const write = (text: string, size: number, style: 'normal' | 'bold') => {
-    page.setFontSize(size).setFont('helvetica', style);
-    for (const line of page.splitTextToSize(text, y < 44 && code ? 140 : 170) as string[]) {
+  const write = (text: string, size: number, weight: Weight) => {
+    pages.use(size, weight);
+    for (const line of pages.linesOf(text, y < 44 && code ? 140 : 170)) {
       if (y > 275) {
-        page.addPage();
+        pages.page.addPage();
         y = 24;
       }
-      page.text(line, 20, y);
+      pages.write(line, 20, y);
       y += size / 2;
     }
   };
@@ -33,5 +33,5 @@ export async function letter(
     write(heading, 12, 'bold');
     for (const line of lines) write(line, 10, 'normal');
   }
-  return new Uint8Array(page.output('arraybuffer'));
+  return pages.toBytes();
 }

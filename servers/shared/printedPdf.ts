@@ -1,4 +1,4 @@
-import { deflateSync } from 'node:zlib';
+import { PdfPages } from './pdfPages';
 
 /** A table of a paper: its columns share the width as these numbers say. */
 export interface PrintedTable {
@@ -32,111 +32,98 @@ export interface Label {
 
 const [SHORT, LONG, MARGIN, LINE] = [595, 842, 42, 15] as const;
 
-const escaped = (text: string) =>
-  [...text.replaceAll(/[–—]/g, '-').replaceAll(/[“”]/g, '"').replaceAll('’', "'")]
-    .map(letter => {
-      const code = letter.charCodeAt(0);
-      if ('()\\'.includes(letter)) return `\\${letter}`;
-      if (code < 127) return letter;
-      return code < 256 ? `\\${code.toString(8).padStart(3, '0')}` : '?';
-    })
-    .join('');
-
-/** About as wide as Helvetica is on average; papers need no more. */
-const fitting = (width: number, size: number) => Math.max(4, Math.floor(width / (size * 0.52)));
-
-function wrapped(text: string, letters: number): string[] {
-  const lines = [''];
-  for (const word of text.split(/\s+/)) {
-    const line = `${lines.at(-1)} ${word}`.trim();
-    if (line.length <= letters || !lines.at(-1)) lines[lines.length - 1] = line;
-    else lines.push(word);
-  }
-  return lines;
+interface Look {
+  size?: number;
+  bold?: boolean;
+  /** 0 is black, 1 is white. */
+  ink?: number;
 }
 
-class Pages {
-  readonly pages: string[][] = [];
+/** The pages of one paper, in points from the top left. */
+class Sheets {
+  count = 1;
   constructor(
+    private readonly pages: PdfPages,
     readonly width: number,
     readonly height: number,
   ) {}
 
-  draw(operation: string): void {
-    this.pages.at(-1)!.push(operation);
+  static async open(width: number, height: number): Promise<Sheets> {
+    const orientation = width > height ? 'landscape' : 'portrait';
+    return new Sheets(
+      await PdfPages.open({ unit: 'pt', format: [width, height], orientation }),
+      width,
+      height,
+    );
   }
 
-  text(x: number, y: number, text: string, { size = 9, bold = false, ink = 0 } = {}): void {
-    const place = `${x.toFixed(1)} ${(this.height - y).toFixed(1)}`;
-    this.draw(`BT ${ink} g /F${bold ? 2 : 1} ${size} Tf ${place} Td (${escaped(text)}) Tj ET`);
+  turn(): void {
+    this.pages.page.addPage();
+    this.count++;
+  }
+
+  lines(text: string, width: number, { size = 9, bold = false }: Look = {}): string[] {
+    this.pages.use(size, bold ? 'bold' : 'normal');
+    return this.pages.linesOf(text, width);
+  }
+
+  text(x: number, y: number, text: string, { size = 9, bold = false, ink = 0 }: Look = {}): void {
+    this.pages.use(size, bold ? 'bold' : 'normal');
+    this.pages.page.setTextColor(ink * 255, ink * 255, ink * 255);
+    this.pages.write(text, x, y);
   }
 
   rule(x: number, y: number, width: number, ink = 0.75): void {
-    const at = (this.height - y).toFixed(1);
-    this.draw(`${ink} G 0.6 w ${x} ${at} m ${x + width} ${at} l S`);
+    this.pages.page
+      .setDrawColor(ink * 255)
+      .setLineWidth(0.6)
+      .line(x, y, x + width, y);
+  }
+
+  box(x: number, y: number, width: number, height: number, isDark = false): void {
+    this.pages.page
+      .setDrawColor(178)
+      .setFillColor(0, 0, 0)
+      .setLineWidth(0.5)
+      .rect(x, y, width, height, isDark ? 'F' : 'S');
   }
 
   toPdf(): Buffer {
-    const objects: Buffer[] = [];
-    const add = (text: string, stream?: Buffer) =>
-      objects.push(
-        stream
-          ? Buffer.concat([
-              Buffer.from(`<<${text}/Length ${stream.length}>>\nstream\n`),
-              stream,
-              Buffer.from('\nendstream'),
-            ])
-          : Buffer.from(text),
-      );
-    add('<</Type/Catalog/Pages 2 0 R>>');
-    add('');
-    for (const name of ['Helvetica', 'Helvetica-Bold'])
-      add(`<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/${name}>>`);
-    const box = `/MediaBox[0 0 ${this.width} ${this.height}]/Resources<</Font<</F1 3 0 R/F2 4 0 R>>>>`;
-    const kids = this.pages.map(page => {
-      const content = add('/Filter/FlateDecode', deflateSync(Buffer.from(page.join('\n'), 'latin1')));
-      return `${add(`<</Type/Page/Parent 2 0 R${box}/Contents ${content} 0 R>>`)} 0 R`;
-    });
-    objects[1] = Buffer.from(`<</Type/Pages/Count ${kids.length}/Kids[${kids.join(' ')}]>>`);
-    const parts = [Buffer.from('%PDF-1.5\n')];
-    let length = parts[0]!.length;
-    const places = objects.map((object, index) => {
-      const place = length;
-      const part = Buffer.concat([Buffer.from(`${index + 1} 0 obj\n`), object, Buffer.from('\nendobj\n')]);
-      parts.push(part);
-      length += part.length;
-      return `${String(place).padStart(10, '0')} 00000 n \n`;
-    });
-    const count = objects.length + 1;
-    const trailer = `trailer\n<</Size ${count}/Root 1 0 R>>\nstartxref\n${length}\n%%EOF`;
-    parts.push(Buffer.from(`xref\n0 ${count}\n0000000000 65535 f \n${places.join('')}${trailer}`));
-    return Buffer.concat(parts);
+    return Buffer.from(this.pages.toBytes());
   }
 }
 
 /** A paper as a facility prints it: its name, a title, tables, lines to sign on. */
-export function printedPdf({ from, title, sub = '', landscape, parts, signatures = [] }: Paper): Buffer {
-  const out = landscape ? new Pages(LONG, SHORT) : new Pages(SHORT, LONG);
+export async function printedPdf({
+  from,
+  title,
+  sub = '',
+  landscape,
+  parts,
+  signatures = [],
+}: Paper): Promise<Buffer> {
+  const out = await (landscape ? Sheets.open(LONG, SHORT) : Sheets.open(SHORT, LONG));
   const width = out.width - 2 * MARGIN;
   let y = 0;
-  const turn = () => {
-    out.pages.push([]);
+  const begin = () => {
     out.text(MARGIN, MARGIN, from, { bold: true });
-    out.text(out.width - MARGIN - 36, MARGIN, `Page ${out.pages.length}`, { size: 8, ink: 0.4 });
+    out.text(out.width - MARGIN - 36, MARGIN, `Page ${out.count}`, { size: 8, ink: 0.4 });
     out.rule(MARGIN, MARGIN + 6, width);
     y = MARGIN + 28;
   };
   const need = (height: number) => {
-    if (y + height > out.height - MARGIN) turn();
+    if (y + height <= out.height - MARGIN) return;
+    out.turn();
+    begin();
   };
-  turn();
+  begin();
   out.text(MARGIN, y, title, { size: 16, bold: true });
   y += 16;
   if (sub) out.text(MARGIN, y, sub, { size: 10, ink: 0.35 });
   y += 20;
   for (const part of parts) {
     if (typeof part === 'string') {
-      for (const line of wrapped(part, fitting(width, 10))) {
+      for (const line of out.lines(part, width, { size: 10 })) {
         need(LINE);
         out.text(MARGIN, y, line, { size: 10 });
         y += LINE;
@@ -148,7 +135,9 @@ export function printedPdf({ from, title, sub = '', landscape, parts, signatures
     const widths = part.columns.map(([, share]) => (width * share) / total);
     const cells = (row: readonly unknown[], bold: boolean) => {
       const lines = row.map((cell, at) =>
-        wrapped(cell === null || cell === undefined ? '' : String(cell), fitting(widths[at] ?? width, 9)),
+        out.lines(cell === null || cell === undefined ? '' : String(cell), (widths[at] ?? width) - 6, {
+          bold,
+        }),
       );
       const height = Math.max(...lines.map(each => each.length)) * 11 + 5;
       need(height);
@@ -186,26 +175,22 @@ export function printedPdf({ from, title, sub = '', landscape, parts, signatures
 }
 
 /** Labels to cut out, three beside each other. */
-export function labelsPdf(labels: readonly Label[]): Buffer {
-  const out = new Pages(SHORT, LONG);
+export async function labelsPdf(labels: readonly Label[]): Promise<Buffer> {
+  const out = await Sheets.open(SHORT, LONG);
   const [across, down] = [3, 8];
   const [width, height] = [(SHORT - 40) / across, (LONG - 40) / down];
   for (const [at, { head, large, lines, isDark }] of labels.entries()) {
     const place = at % (across * down);
-    if (place === 0) out.pages.push([]);
+    if (place === 0 && at > 0) out.turn();
     const [x, y] = [20 + (place % across) * width, 20 + Math.floor(place / across) * height];
-    const box = `${x + 2} ${LONG - y - height + 2} ${width - 4} ${height - 4} re`;
-    out.draw(isDark ? `0 g ${box} f` : `0.7 G 0.5 w ${box} S`);
+    out.box(x + 2, y + 2, width - 4, height - 4, isDark);
     const ink = isDark ? 1 : 0;
     out.text(x + 9, y + 17, head, { size: 9, ink });
     out.text(x + 9, y + 38, large, { size: 15, bold: true, ink });
-    const small = lines.flatMap(line => wrapped(line, fitting(width - 16, 8)));
+    const small = lines.flatMap(line => out.lines(line, width - 16, { size: 8 }));
     for (const [index, line] of small.slice(0, 4).entries())
       out.text(x + 9, y + 53 + index * 10, line, { size: 8, ink });
   }
-  if (labels.length === 0) {
-    out.pages.push([]);
-    out.text(MARGIN, MARGIN, 'No labels', { size: 12 });
-  }
+  if (labels.length === 0) out.text(MARGIN, MARGIN, 'No labels', { size: 12 });
   return out.toPdf();
 }

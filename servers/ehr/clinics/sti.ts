@@ -512,11 +512,11 @@ function withdrawDoses(call: Call, enrolment: Enrolment, visit: Visit): string[]
   const doses = expected(call, enrolment._id, DOSE).filter(({ visitId }) => visitId === visit._id);
   for (const { id } of doses)
     call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'cancelled' });
-  const open = visit.diagnoses
+  const orders = visit.diagnoses
     .flatMap(({ prescriptionIds = [] }) => prescriptionIds)
     .flatMap(id => call.table('orders').get(id) ?? [])
-    .filter(order => !isEnded(order) && !order.isDispensed)
-    .map(order => String(order.medicationName));
+    .filter(order => !isEnded(order) && !order.isDispensed);
+  const open = [...new Set(orders.map(order => String(order.medicationName)))];
   return [
     ...(doses.length > 0
       ? [`No longer expected: ${doses.map(({ notes, due }) => `${notes} on ${due}`).join(', ')}.`]
@@ -612,11 +612,16 @@ function prescribe(call: Call) {
   if (!diagnosis || !regimen?.drugs) refuse(422, 'Save the syndrome with a regimen first');
   if ((diagnosis.prescriptionIds ?? []).length > 0)
     refuse(409, 'This was sent to the pharmacy already', { code: 'ALREADY_DECIDED' });
-  const { created, failed } = prescribeRegimen(call, enrolment, regimen.drugs);
-  const laterDoses = Array.from({ length: (regimen.doses ?? 1) - 1 }, (_, index) => {
+  const { drugs, doses = 1 } = regimen;
+  const laterDoses = Array.from({ length: doses - 1 }, (_, index) => {
     const due = new Date(Date.parse(`${todayOf(call)}T12:00:00Z`) + (index + 1) * 7 * DAY).toISOString();
     return { dose: index + 2, due: due.slice(0, 10) };
   });
+  // Each dose is an order of its own: what is only expected, nobody has in stock on its day.
+  const later = laterDoses.flatMap(({ dose, due }) =>
+    drugs.map(drug => ({ ...drug, startDate: due, instructions: `Dose ${dose} of ${doses}, on ${due}` })),
+  );
+  const { created, failed } = prescribeRegimen(call, enrolment, [...drugs, ...later]);
   if (created.length > 0) {
     for (const { dose, due } of laterDoses)
       expectAgain(call, enrolment, due, `${DOSE}${dose} of ${regimen.doses}: ${regimen.label}`, {
@@ -838,12 +843,12 @@ const facilityNameOf = (call: Call, facilityId: unknown) =>
   String(call.table<{ name: string }>('facilities').get(facilityId)?.name ?? '');
 
 /** Nobody's partner stands on it: the paper goes with the client, and to others. */
-function visitPaper(call: Call) {
+async function visitPaper(call: Call) {
   const { enrolment, patient } = clinicPatient(call);
   const visit = visitAsked(call, enrolment);
   const episode = episodesTable(call).need(visit.episodeId);
   const labels = STI_CATALOGUE.labResultLabels as Record<string, string>;
-  const file = printedPdf({
+  const file = await printedPdf({
     from: facilityNameOf(call, enrolment.facilityId),
     title: 'Form SURV 3',
     sub: `${patient.nuic ?? enrolment.deptRegNo} · ${visit.visitKind === 'first' ? 'First visit' : 'Review'} ${visit.visitDate}`,
@@ -890,7 +895,7 @@ const PRINTED_ENDS = [
   { key: 'total', label: 'Total' },
 ];
 
-function returnPaper(call: Call) {
+async function returnPaper(call: Call) {
   const { department } = needTab(call, 'specialty');
   const asked = monthAsked(call);
   const { year, month } = asked;
@@ -932,7 +937,7 @@ function returnPaper(call: Call) {
     'attendance.total.TG',
     (report.attendance.total as Record<string, number>).TG ?? 0,
   );
-  const file = printedPdf({
+  const file = await printedPdf({
     from: facilityNameOf(call, department.facilityId),
     title: 'STI monthly report',
     sub: [`${year}-${String(month).padStart(2, '0')}`, call.query.version && `version ${call.query.version}`]

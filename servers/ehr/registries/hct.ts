@@ -226,11 +226,11 @@ function summary(call: Call) {
   };
 }
 
-function paper(call: Call) {
+async function paper(call: Call) {
   const row = recordAsked(call);
   const patient = call.table<{ nuic?: string; mrn?: string }>('patients').get(row.patientId);
   const facility = call.table<{ name: string }>('facilities').get(row.facilityId);
-  const file = printedPdf({
+  const file = await printedPdf({
     from: facility?.name ?? '',
     title: 'HIV counselling and testing',
     sub: `${row.serialNo} · ${patient?.nuic ?? patient?.mrn ?? ''}`,
