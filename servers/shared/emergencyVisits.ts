@@ -17,6 +17,12 @@ export const statusNow = (call: Call, visit: Encounter): string => {
 
 export const numberOf = (visit: { _id: string }): string => `ED-${visit._id.slice(0, 6).toUpperCase()}`;
 
+/** What was seen last; a temperature that somebody takes in between sees nothing. */
+export const newestAssessment = (triages: readonly EmergencyTriage[]): Fields | undefined =>
+  triages
+    .toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt))
+    .find(({ triageAssessment }) => triageAssessment)?.triageAssessment;
+
 /** The newest of each thing measured: whoever looks again and measures one thing alone says nothing of the others. */
 export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | undefined =>
   triages.length === 0

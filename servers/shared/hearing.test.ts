@@ -17,6 +17,16 @@ test.each([
   expect(ears.right).toMatchObject(found);
 });
 
+test('a deaf ear whose test the other one may have heard has no type until it was masked', () => {
+  const ears = {
+    right: { air: at(10, 10, 15, 10) },
+    left: { air: at(60, 65, 70, 75), bone: at(10, 10, 15, 15) },
+  };
+  const leftOf = (masked: boolean) => (audiogramSummary(ears, masked).ears as { left: object }).left;
+  expect(leftOf(false)).toMatchObject({ type: '', needsMasking: true });
+  expect(leftOf(true)).toMatchObject({ type: 'conductive' });
+});
+
 test('an ear that was tested at three frequencies has no average, and nothing is said of both', () => {
   const summary = audiogramSummary({ right: { air: at(10, 10, 10) }, left: { air: at(60, 60, 60, 60) } });
   expect(summary).toMatchObject({ grade: undefined, asymmetric: false });
@@ -38,4 +48,11 @@ test.each([
   [{ ecv: 1 }, undefined],
 ])('%o is type %s', (ear, type) => {
   expect(middleEarOf(ear).type).toBe(type);
+});
+
+test.each([
+  [4, 'A perforation, or an open grommet'],
+  [30, 'Fluid in the middle ear'],
+])('a flat ear with a canal of 1.7 ml, at %i years', (years, found) => {
+  expect(middleEarOf({ flat: true, ecv: 1.7 }, years).interpretation).toBe(found);
 });

@@ -13,8 +13,20 @@ const mean = (values: readonly number[]) => values.reduce((sum, each) => sum + e
 const NORMAL_BONE = 20;
 const GAP = 15;
 
+/** From such a difference on, the better ear hears what the worse one is given. */
+const CROSSES = 40;
+
+const isHeardByOther = (air: Thresholds, { air: otherAir = {}, bone: otherBone = {} }: EarThresholds) =>
+  PTA_FREQUENCIES_HZ.some(
+    hertz => air[hertz]! - (otherBone[hertz] ?? otherAir[hertz] ?? air[hertz]!) >= CROSSES,
+  );
+
 /** How an ear hears: the average of four frequencies, and where the loss sits once bone was tested too. */
-function earOf({ air = {}, bone = {} }: EarThresholds = {}): Fields {
+function earOf(
+  { air = {}, bone = {} }: EarThresholds = {},
+  other: EarThresholds = {},
+  masked = false,
+): Fields {
   const heard = PTA_FREQUENCIES_HZ.flatMap(hertz => air[hertz] ?? []);
   const both = PTA_FREQUENCIES_HZ.filter(hertz => air[hertz] !== undefined && bone[hertz] !== undefined);
   const airBoneGap =
@@ -23,14 +35,17 @@ function earOf({ air = {}, bone = {} }: EarThresholds = {}): Fields {
   const pta = Math.round(mean(heard));
   const grade = hearingGradeOf(pta);
   if (airBoneGap === undefined) return { pta, grade };
+  // A dead ear looks like this, too: its bone conduction is that of the other one.
+  if (airBoneGap >= GAP && !masked && isHeardByOther(air, other))
+    return { pta, grade, type: '', airBoneGap, needsMasking: true };
   const isBoneNormal = mean(both.map(hertz => bone[hertz]!)) < NORMAL_BONE;
   const type =
     airBoneGap >= GAP ? (isBoneNormal ? 'conductive' : 'mixed') : grade === 'normal' ? '' : 'sensorineural';
   return { pta, grade, type, airBoneGap };
 }
 
-export function audiogramSummary(thresholds: EarsThresholds): Fields {
-  const ears = { right: earOf(thresholds.right), left: earOf(thresholds.left) };
+export function audiogramSummary({ right, left }: EarsThresholds, masked = false): Fields {
+  const ears = { right: earOf(right, left, masked), left: earOf(left, right, masked) };
   const averages = [ears.right.pta, ears.left.pta].filter(pta => typeof pta === 'number');
   return {
     ears,
@@ -46,11 +61,17 @@ export interface MiddleEar {
   ecv?: number;
 }
 
+/** What an ear canal holds at most while the drum is whole, in ml. */
+const largestCanal = (years: number): number => (years < 7 ? 1 : 2);
+
 /** The type of a tympanogram and what it speaks for; none where no peak was measured. */
-export function middleEarOf(ear: MiddleEar): MiddleEar & { type?: string; interpretation?: string } {
+export function middleEarOf(
+  ear: MiddleEar,
+  years = Number.POSITIVE_INFINITY,
+): MiddleEar & { type?: string; interpretation?: string } {
   const { flat, peakPressure, peakCompliance, ecv } = ear;
   if (flat) {
-    const isLarge = (ecv ?? 0) > 2;
+    const isLarge = (ecv ?? 0) > largestCanal(years);
     return {
       ...ear,
       type: 'B',

@@ -1,4 +1,5 @@
 import { LEAST_THRESHOLD, MOST_THRESHOLD } from '#core/clinical/hearing';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { isRecord } from '#core/kit/answers';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -13,6 +14,7 @@ import {
   type StoredTympanogram,
   tympanograms,
 } from '#servers/sample/entClinic';
+import type { Patient } from '#servers/sample/patients';
 import { ENT_PROCEDURES } from '#servers/sample/surgicalWaitlist';
 import { clinicReturn, isInMonth } from '#servers/shared/clinicReturns';
 import { clinicPatient, clinicRow, keptOf, noteClinic } from '#servers/shared/clinics';
@@ -46,13 +48,14 @@ const recordsOf = <T extends { enrolmentId: string; createdAt: string }>(
 const shownAudiogram = (row: StoredAudiogram) => ({
   ...row,
   id: row._id,
-  summary: audiogramSummary(row.thresholds),
+  summary: audiogramSummary(row.thresholds, row.masked),
 });
-const shownTympanogram = (row: StoredTympanogram) => ({
-  ...row,
-  id: row._id,
-  ears: Object.fromEntries(Object.entries(row.ears).map(([side, ear]) => [side, middleEarOf(ear)])),
-});
+function shownTympanogram(call: Call, row: StoredTympanogram) {
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  const years = patient && (ageDaysOf(patient, row.testedOn) ?? Number.POSITIVE_INFINITY) / 365.25;
+  const ears = Object.entries(row.ears).map(([side, ear]) => [side, middleEarOf(ear, years)]);
+  return { ...row, id: row._id, ears: Object.fromEntries(ears) };
+}
 
 function patient(call: Call) {
   const { enrolment } = clinicPatient(call);
@@ -64,7 +67,7 @@ function patient(call: Call) {
   const [tympanogram] = recordsOf<StoredTympanogram>(call, 'ent-tympanograms', enrolment);
   return {
     latest: audiogram && shownAudiogram(audiogram),
-    latestTympanogram: tympanogram && shownTympanogram(tympanogram),
+    latestTympanogram: tympanogram && shownTympanogram(call, tympanogram),
     latestExam: exams[0],
     exams,
     waitlist: entriesOf(call, enrolment),
@@ -116,7 +119,8 @@ function addTympanogram(call: Call) {
   const ears = (isRecord(call.body.ears) ? call.body.ears : {}) as StoredTympanogram['ears'];
   if (Object.keys(ears).length === 0) refuse(400, 'Enter at least one ear.');
   noteClinic(call, enrolment, 'create', 'Tympanogram');
-  return shownTympanogram(call.table<StoredTympanogram>('ent-tympanograms').add({ ...common, ears }));
+  const made = call.table<StoredTympanogram>('ent-tympanograms').add({ ...common, ears });
+  return shownTympanogram(call, made);
 }
 
 function addExam(call: Call) {

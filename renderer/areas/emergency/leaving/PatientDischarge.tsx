@@ -19,6 +19,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
+import { signsAtTriage } from '../services/criticalFindings';
 import { type DepartureForm, departureBody, EMPTY_DEPARTURE, isLongStay } from '../services/departureRules';
 import {
   ED_DIAGNOSIS_CATEGORIES,
@@ -152,7 +153,8 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
     event?.preventDefault();
     const isOver = hasHappened(values.outcome);
     if (isOver && !(await isGoneWithoutForms(encounter))) return;
-    if (!staysHere && !(await leaving.isMeant(values.outcome === 'death'))) return;
+    const signs = triaged.data && signsAtTriage(triaged.data);
+    if (!staysHere && !(await leaving.isMeant(values.outcome === 'death', signs))) return;
     if (isOver || (await forms.mayClose(encounter))) draft.submit();
   };
   const isTrauma = values.diagnosisCategory === 'trauma';

@@ -1,8 +1,8 @@
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { withUnit } from '#core/display/measures';
-import type { EmergencyVisit } from './emergencyVisit';
-import { triageSteps } from './triageFields';
+import type { EmergencyVisit, TriageAssessment } from './emergencyVisit';
+import { GRAVE_SIGNS, triageSteps } from './triageFields';
 
 /** "Breaths 40 /min": what was measured and is critical at this age. */
 export const criticalIn = (fields: readonly MeasureField[], texts: MeasureTexts): string[] =>
@@ -16,16 +16,42 @@ export const criticalIn = (fields: readonly MeasureField[], texts: MeasureTexts)
 export const measureText = ({ label, unit }: MeasureField, text: string) =>
   `${label} ${unit.startsWith('/') ? `${text.trim()}${unit}` : withUnit(text.trim(), unit)}`;
 
-/** What is critical of the newest triage, whatever category somebody chose: "SpO₂ 82 %". */
-export function criticalFindings({
+const UNCONSCIOUS: Readonly<Record<string, string>> = {
+  pain: 'Answers to pain only',
+  unresponsive: 'Unresponsive',
+};
+const COMA = 9;
+
+/** What triage saw and nobody may wait with, though each number may be normal. */
+export function criticalSigns(found: TriageAssessment, graveSigns = GRAVE_SIGNS): string[] {
+  // Servers send null for what nobody entered.
+  const { eye, verbal, motor } = found.gcs ?? {};
+  const { airwayBreathing, circulatory, disability } = found.clinicalSigns ?? {};
+  return [
+    UNCONSCIOUS[found.avpu ?? ''] ?? '',
+    // What was not assessed counts as whole: two low parts are enough.
+    (eye || 4) + (verbal || 5) + (motor || 6) < COMA ? `GCS under ${COMA}` : '',
+    ...[airwayBreathing, circulatory, disability].flatMap(
+      signs => signs?.filter(sign => graveSigns.includes(sign)) ?? [],
+    ),
+  ].filter(Boolean);
+}
+
+/** Those of the newest triage of a visit. */
+export const signsAtTriage = ({
   triageVitals,
-  triageTime,
-  patient,
-}: Pick<EmergencyVisit, 'triageVitals' | 'triageTime' | 'patient'>): string[] {
+  triageAssessment: { avpu, gcs, clinicalSigns },
+}: Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment'>): string[] =>
+  criticalSigns({ avpu: triageVitals.consciousnessLevel ?? avpu, gcs, clinicalSigns });
+
+/** What is critical of the newest triage, whatever category somebody chose: "Unresponsive", "SpO₂ 82 %". */
+export function criticalFindings(
+  visit: Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment' | 'triageTime' | 'patient'>,
+): string[] {
+  const { triageVitals, triageTime, patient } = visit;
   const texts = Object.entries(triageVitals).flatMap(([key, value]) =>
     typeof value === 'number' ? [[key, String(value)]] : [],
   );
-  if (texts.length === 0) return [];
   const fields = triageSteps(ageDaysOf(patient, triageTime)).flatMap(step => step.fields);
-  return criticalIn(fields, Object.fromEntries(texts));
+  return [...signsAtTriage(visit), ...criticalIn(fields, Object.fromEntries(texts))];
 }

@@ -62,6 +62,11 @@ export const triageSteps = (ageDays?: number): readonly TriageStep[] => [
   },
 ];
 
+/** With these nobody waits. */
+export const GRAVE_SIGNS: readonly string[] = ['Blue lips', 'Heavy bleeding'];
+/** These speak against the two lowest categories; among the urgent they are common, and a question would be clicked away. */
+export const WORRYING_SIGNS: readonly string[] = ['Noisy breathing', 'Weak pulse', 'Seizure'];
+
 /** How old somebody looks whose age nobody knows: a child's limits are not those of an adult. */
 export const LOOKED_AGES = VITAL_LIMITS_BY_AGE.map(({ label, until }, at) => {
   const from = VITAL_LIMITS_BY_AGE[at - 1]?.until ?? 0;

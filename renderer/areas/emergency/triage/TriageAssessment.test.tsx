@@ -22,8 +22,9 @@ test('somebody with critical values is not sorted among those who can wait witho
   await page.getByRole('radio', { name: /Non-urgent/ }).click();
   await page.getByRole('textbox', { name: 'SpO₂' }).fill('82');
   await page.getByRole('textbox', { name: 'Temperature' }).fill('41');
+  await page.getByText('Seizure', { exact: true }).click();
   await page.getByRole('button', { name: 'Save triage' }).click();
-  await expect.element(page.getByText('2 values are critical. Keep Non-urgent?')).toBeVisible();
+  await expect.element(page.getByText('3 findings are critical. Keep Non-urgent?')).toBeVisible();
   await page.getByRole('button', { name: 'Choose another category' }).click();
   const kept = async () => (await emergencyService.getById(_id)).triageTime;
   expect(await kept()).toBe('');

@@ -20,11 +20,18 @@ import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
-import { criticalIn } from '../services/criticalFindings';
+import { criticalIn, criticalSigns } from '../services/criticalFindings';
 import { emergencyService } from '../services/emergencyService';
 import type { EmergencyVisit } from '../services/emergencyVisit';
 import { CATEGORIES_WITH_ACTIONS } from '../services/triageCategories';
-import { AVPU, LOOKED_AGES, triageSteps, WAITING_ACTIONS } from '../services/triageFields';
+import {
+  AVPU,
+  GRAVE_SIGNS,
+  LOOKED_AGES,
+  triageSteps,
+  WAITING_ACTIONS,
+  WORRYING_SIGNS,
+} from '../services/triageFields';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { TriageAssessmentModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
@@ -111,7 +118,14 @@ export function TriageAssessment({
   const { values, change, field } = draft;
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (!(await isCategoryMeant(values.category, criticalIn(fields, values.texts)))) return;
+    const { triageAssessment = {} } = triageRecordOf(values, fields, '');
+    const isLowest = ['cat4', 'cat5'].includes(values.category);
+    const signs = criticalSigns(
+      triageAssessment,
+      isLowest ? [...GRAVE_SIGNS, ...WORRYING_SIGNS] : GRAVE_SIGNS,
+    );
+    const critical = [...signs, ...criticalIn(fields, values.texts)];
+    if (!(await isCategoryMeant(values.category, critical))) return;
     if (await isBelowColleague(values.category, emergencyVisitId, visit.data)) draft.submit();
   };
   if (mapOf)
@@ -240,7 +254,7 @@ async function isCategoryMeant(category: string, critical: readonly string[]): P
   if (critical.length === 0 || !level || level.level < 3) return true;
   const word = TRIAGE_LEVELS[level.code]!;
   return askPerson({
-    title: `${counted(critical.length, 'value')} ${critical.length === 1 ? 'is' : 'are'} critical. Keep ${word}?`,
+    title: `${counted(critical.length, 'finding')} ${critical.length === 1 ? 'is' : 'are'} critical. Keep ${word}?`,
     message: critical.join(', '),
     confirmLabel: `Keep ${level.level} ${word}`,
     cancelLabel: 'Choose another category',

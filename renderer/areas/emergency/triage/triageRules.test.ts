@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { criticalFindings } from '../services/criticalFindings';
+import { criticalFindings, criticalSigns } from '../services/criticalFindings';
 import { emergencyVisitOf } from '../services/emergencyVisit';
 import { triageSteps } from '../services/triageFields';
 import { byUrgency } from '../shared/waiting';
@@ -55,6 +55,18 @@ test('a triage in words says nothing that nobody entered', () => {
   ]);
 });
 
+test.each([
+  [{ avpu: 'pain' }, ['Answers to pain only']],
+  [{ avpu: 'voice', gcs: { eye: 3, verbal: 3, motor: 5 } }, []],
+  [{ gcs: { eye: 1, verbal: 1 } }, ['GCS under 9']],
+  [
+    { clinicalSigns: { circulatory: ['Heavy bleeding', 'Weak pulse'], disability: ['Seizure'] } },
+    ['Heavy bleeding'],
+  ],
+])('%o can not wait because of %o', (found, signs) => {
+  expect(criticalSigns(found)).toEqual(signs);
+});
+
 test('critical values of the newest triage stand on the board, whatever category was chosen', () => {
   const visit = (_id: string, priority: string, triageVitals: object, dateOfBirth = '1980-01-01') =>
     emergencyVisitOf({
@@ -68,6 +80,7 @@ test('critical values of the newest triage stand on the board, whatever category
   expect(criticalFindings(worse)).toEqual(['Breaths 40/min', 'SpO₂ 82\u00a0%']);
   // Usual for a baby.
   expect(criticalFindings(visit('baby', 'level_4', { heartRate: 150 }, '2025-12-30'))).toEqual([]);
-  const order = byUrgency([visit('well', 'level_2', {}), worse, visit('first', 'level_1', {})]);
-  expect(order.map(({ _id }) => _id)).toEqual(['first', 'worse', 'well']);
+  const limp = visit('limp', 'level_5', { heartRate: 90, consciousnessLevel: 'unresponsive' });
+  const order = byUrgency([visit('well', 'level_2', {}), limp, worse, visit('first', 'level_1', {})]);
+  expect(order.map(({ _id }) => _id)).toEqual(['first', 'limp', 'worse', 'well']);
 });

@@ -64,13 +64,15 @@ interface Findings {
   away?: string;
   results?: CriticalResults;
   vitals?: readonly CriticalVital[];
+  /** "Unresponsive": what the emergency department saw last. */
+  signs: readonly string[];
 }
 
 /**
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
  */
-function warningsOf({ results, vitals, away }: Findings): string[] {
+function warningsOf({ results, vitals, away, signs }: Findings): string[] {
   const { open = [], missing = [] } = results ?? {};
   return [
     away && (away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`),
@@ -78,6 +80,7 @@ function warningsOf({ results, vitals, away }: Findings): string[] {
       `Nobody has taken note of ${listed.format(
         open.map(({ name, value, resultedAt }) => withTime(`${name} ${value}`.trim(), resultedAt)),
       )}.`,
+    signs.length > 0 && `At the last triage: ${listed.format(signs)}.`,
     vitals?.length &&
       `Dangerous when last measured: ${listed.format(vitals.map(({ text, recordedAt }) => withTime(text, recordedAt)))}.`,
     vitals?.some(({ isAgeKnown }) => !isAgeKnown) && `${limitsNote()}.`,
@@ -87,9 +90,12 @@ function warningsOf({ results, vitals, away }: Findings): string[] {
   ].filter((text): text is string => typeof text === 'string' && text !== '');
 }
 
-function titleOf(name: string, { results, vitals, away }: Findings): string {
+function titleOf(name: string, { results, vitals, away, signs }: Findings): string {
   if (away) return `Discharge ${name} out of ${away}?`;
-  const found = [results?.open.length && 'a critical result', vitals?.length && 'critical vital signs'];
+  const found = [
+    results?.open.length && 'a critical result',
+    (vitals?.length || signs.length > 0) && 'critical vital signs',
+  ];
   const what = found.filter(text => typeof text === 'string');
   if (what.length > 0) return `Discharge ${name} with ${listed.format(what)}?`;
   return `Discharge ${name} without knowing of ${results ? 'critical vital signs' : 'critical results'}?`;
@@ -110,14 +116,14 @@ export function useLeavingHospital(patientId: string, name: string) {
   const vitals = useCriticalVitals(patientId);
   const record = usePatientRecord(patientId);
   return {
-    isMeant: async (hasDied: boolean): Promise<boolean> => {
+    isMeant: async (hasDied: boolean, signs: readonly string[] = []): Promise<boolean> => {
       if (hasDied) return isDeathMeant(name);
       const [results, measured, patient] = await Promise.all([
         criticals.data ?? criticalResultsOf(patientId).catch(() => undefined),
         vitals.data ?? criticalVitalsOf(patientId).catch(() => undefined),
         patientService.getById(patientId).catch(() => undefined),
       ]);
-      const findings = { results, vitals: measured, away: patient?.away };
+      const findings = { results, vitals: measured, away: patient?.away, signs };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },
     notes: (

@@ -1,4 +1,4 @@
-import type { TriageVitals } from '#areas/emergency/services/emergencyVisit';
+import type { TriageAssessment, TriageVitals } from '#areas/emergency/services/emergencyVisit';
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
@@ -27,6 +27,7 @@ const visitOf = recordReader('visit', {
   levelLabel: text('level.label'),
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
+  triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
   chiefComplaint: text('chiefComplaint'),
   provisionalDiagnosis: text('provisionalDiagnosis'),
   condition: code('condition'),

@@ -212,7 +212,7 @@ export function TympanogramChart({ ears }: { ears: TympanogramRecord['ears'] }) 
 export const AudiogramSummaryLine = ({ s }: { s: AudiogramSummary }) => (
   <div className="he-ears">
     {SIDES.map(side => {
-      const { pta, grade, type, airBoneGap } = s.ears[side];
+      const { pta, grade, type, needsMasking, airBoneGap } = s.ears[side];
       return (
         <p key={side} data-side={side}>
           <b>{side === 'right' ? 'Right:' : 'Left:'}</b>{' '}
@@ -222,6 +222,7 @@ export const AudiogramSummaryLine = ({ s }: { s: AudiogramSummary }) => (
             <>
               PTA {pta} dB {HEARING_GRADE_LABELS.has(grade) && <HEARING_GRADE_LABELS.Badge of={grade} />}{' '}
               {HEARING_LOSS_TYPE_LABELS.has(type) && HEARING_LOSS_TYPE_LABELS.label(type)}
+              {needsMasking && 'type uncertain: repeat with masking'}
               {airBoneGap !== undefined && ` (air–bone gap ${airBoneGap} dB)`}
             </>
           )}

@@ -36,12 +36,15 @@ interface EarSummary {
   pta?: number;
   grade: string;
   type: string;
+  /** The other ear may have heard the test: where the loss sits is not known. */
+  needsMasking: boolean;
   airBoneGap?: number;
 }
 const earSummary = (ear: Fields): EarSummary => ({
   pta: asNumber(ear.pta),
   grade: asText(ear.grade),
   type: asText(ear.type),
+  needsMasking: ear.needsMasking === true,
   airBoneGap: asNumber(ear.airBoneGap),
 });
 

@@ -58,12 +58,13 @@ export function describeAudiogram(audiogram: AudiogramRecord | undefined): strin
   if (!audiogram) return 'Audiogram';
   const { summary } = audiogram;
   const ears = SIDES.map(side => {
-    const { pta, grade, type } = summary.ears[side];
+    const { pta, grade, type, needsMasking } = summary.ears[side];
     const ear = side === 'right' ? 'Right' : 'Left';
     if (pta === undefined) return `${ear} ear incomplete`;
     const graded = HEARING_GRADE_LABELS.has(grade) ? HEARING_GRADE_LABELS.label(grade) : 'ungraded';
     const loss = type && `, ${HEARING_LOSS_TYPE_LABELS.label(type)} loss`;
-    return `${ear} ear PTA ${pta} decibels, ${graded} hearing${loss}`;
+    const doubt = needsMasking ? ', type uncertain: repeat with masking' : '';
+    return `${ear} ear PTA ${pta} decibels, ${graded} hearing${loss}${doubt}`;
   });
   const warning = summary.asymmetric ? ' Asymmetric hearing, referral indicated.' : '';
   return `Pure-tone audiogram. ${ears.join('. ')}.${warning}`;
