@@ -41,10 +41,8 @@ const recruiting = async () => {
   return { trial: trial!, stages: await researchService.board(trial!._id) };
 };
 
-test('a form that was replaced while it was being signed is recorded as the one that was signed', async () => {
-  const { trial, stages } = await recruiting();
-  const [candidate] = stages.contacted;
-  await show(<RecordConsent {...screen()} candidateId={candidate!._id} />);
+/** As whoever takes down a consent on paper. */
+async function fillConsent(): Promise<void> {
   await expect.element(page.getByText('3. Signature')).toBeVisible();
   for (const box of page.getByRole('checkbox').all()) await box.click();
   await page.getByText('Upload signed paper form').click();
@@ -54,6 +52,40 @@ test('a form that was replaced while it was being signed is recorded as the one 
   files.items.add(scan);
   input.files = files.files;
   input.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+test('a child in a trial for adults: a guardian signs, and whoever enrols it is told and says why', async () => {
+  const { stages } = await recruiting();
+  const [candidate] = stages.contacted;
+  const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');
+  const { patientId } = rows.find(({ _id }) => _id === candidate!._id)!;
+  const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;
+  const born = new Date(Date.now() - 500 * 86_400_000).toISOString().slice(0, 10);
+  await world.put('ehr', 'patients', [{ ...patient, dateOfBirth: born }]);
+  const { unmount } = await show(<RecordConsent {...screen()} candidateId={candidate!._id} />);
+  await expect.element(page.getByText(/speaks? against taking part: Age 18 to 80 \(1 y\)/)).toBeVisible();
+  await expect.element(page.getByText(/a parent or guardian signs/)).toBeVisible();
+  await fillConsent();
+  await button('Save consent and move to Consented').click();
+  await expect
+    .poll(async () => (await researchService.getCandidate(candidate!._id)).notes)
+    .toMatchObject([{ text: 'Signed by a parent or guardian' }]);
+  await unmount();
+
+  await show(<CandidateView {...screen()} candidateId={candidate!._id} backTo="pipeline" />);
+  await button('Move to Enrolled').click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText(/Age 18 to 80 \(1 y\)/)).toBeVisible();
+  await dialog.getByRole('button', { name: 'Move to Enrolled' }).click();
+  await expect.element(dialog.getByText('Please write a note.')).toBeVisible();
+  expect((await researchService.getCandidate(candidate!._id)).stage).toBe('consented');
+});
+
+test('a form that was replaced while it was being signed is recorded as the one that was signed', async () => {
+  const { trial, stages } = await recruiting();
+  const [candidate] = stages.contacted;
+  await show(<RecordConsent {...screen()} candidateId={candidate!._id} />);
+  await fillConsent();
   // Meanwhile a colleague adds the next version.
   await researchService.addConsentForm(trial._id, {
     version: '9',

@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { LEAVING_REASONS, mayMove, STAGE_KEYS, type Stage } from '#areas/research/services/researchRules';
+import {
+  againstTakingPart,
+  LEAVING_REASONS,
+  mayMove,
+  STAGE_KEYS,
+  type Stage,
+} from '#areas/research/services/researchRules';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -7,7 +13,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { candidates, type StoredEvent } from '#servers/sample/research';
 import { addCandidate, moveTo, trialOfCandidate } from '#servers/shared/research/candidates';
-import { checkPatient, type Finding } from '#servers/shared/research/cohort';
+import { checkPatient } from '#servers/shared/research/cohort';
 import { answering } from '#servers/shared/research/routes';
 import { needRecruiting } from '#servers/shared/research/trial';
 import {
@@ -46,17 +52,18 @@ const boardOf = (call: Call, all: readonly Candidate[]): Fields => {
   return Object.fromEntries(STAGE_KEYS.map(stage => [stage, shown.filter(each => each.stage === stage)]));
 };
 
-const inclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Finding) => ({
+type Checked = ReturnType<typeof checkPatient>['inclusion'][number];
+const inclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Checked) => ({
   ...finding,
   fits: isOtherUnit || isOtherCode ? null : isMet,
 });
-const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Finding) => ({
+const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Checked) => ({
   ...finding,
   fits: isOtherUnit || isOtherCode ? null : !isMet,
 });
 
-/** A candidate with what the record says about each criterion, as of now. */
-function whole(call: Call, candidate: Candidate): Fields {
+/** What the record and the answers at screening say about each criterion, as of now. */
+function checked(call: Call, candidate: Candidate) {
   const trial = trialOfCandidate(call, candidate);
   const criteria =
     trial.criteriaVersions.find(({ version }) => version === candidate.criteriaVersion) ??
@@ -64,7 +71,6 @@ function whole(call: Call, candidate: Candidate): Fields {
   const patient = call.table<Patient>('patients').need(candidate.patientId);
   const check = criteria && checkPatient(call, criteria.definition, patient, trial._id);
   return {
-    ...candidateShown(call, candidate),
     questions: questionsOf(call, candidate, trial),
     eligibility: check && {
       checkedAt: now(),
@@ -72,6 +78,15 @@ function whole(call: Call, candidate: Candidate): Fields {
       inclusion: check.inclusion.map(inclusionShown),
       exclusion: check.exclusion.map(exclusionShown),
     },
+  };
+}
+
+function whole(call: Call, candidate: Candidate): Fields {
+  const { questions, eligibility } = checked(call, candidate);
+  return {
+    ...candidateShown(call, candidate),
+    questions,
+    eligibility,
     history: candidate.history
       .toReversed()
       .map(({ by, ...change }) => ({ ...change, actorName: nameOf(call, by) })),
@@ -99,6 +114,13 @@ function move(call: Call<'candidate'>): Fields {
       refuse(409, 'Answer every question at screening first', { code: 'QUESTIONS_OPEN' });
     if (contactOf(call, candidate.patientId).status === 'no')
       refuse(409, `${studyCode} asked not to be contacted about research`, { code: 'CONTACT_DECLINED' });
+  }
+  if (toStage === 'enrolled' && !note?.trim()) {
+    const against = againstTakingPart(checked(call, candidate));
+    if (against.length > 0)
+      refuse(409, `Say why ${studyCode} takes part although this speaks against it: ${against.join(', ')}`, {
+        code: 'NOT_ELIGIBLE',
+      });
   }
   const moved = moveTo(call, candidate, toStage, reason, note);
   logOf(call, 'stage_changed', candidate, `${candidate.stage} to ${toStage}`.replace(/_/g, ' '));

@@ -165,7 +165,7 @@ export const contactOf = (call: Call, patientId: string): Partial<StoredContact>
   call.table<StoredContact>('ehr:research-contact-preferences').get(patientId) ?? { status: 'not_asked' };
 
 /** What a trial asks of each candidate, with the answers so far. */
-export function questionsOf(call: Call, candidate: StoredCandidate, trial: StoredTrial): Fields[] {
+export function questionsOf(call: Call, candidate: StoredCandidate, trial: StoredTrial) {
   const criteria =
     trial.criteriaVersions.find(({ version }) => version === candidate.criteriaVersion) ??
     approvedCriteria(trial);

@@ -15,9 +15,9 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { StoredDocument } from '../pieces';
-import { noContactReason } from '../pipeline/candidateRules';
+import { concernText, noContactReason } from '../pipeline/candidateRules';
 import type { Candidate, ConsentForm, Trial } from '../services/researchRecords';
-import { CONSENT_CHECKLIST, recruitmentHalt } from '../services/researchRules';
+import { againstTakingPart, CONSENT_CHECKLIST, recruitmentHalt } from '../services/researchRules';
 import { type ConsentDraft, researchService } from '../services/researchService';
 import { usePlace } from '../usePlace';
 import { useWaiting } from '../useWaiting';
@@ -37,6 +37,8 @@ const METHODS: { value: ConsentDraft['signatureMethod']; label: string }[] = [
 ];
 
 const currentOf = (trial: Trial) => trial.consentForms.find(({ isCurrent }) => isCurrent);
+
+const OF_AGE = 18;
 
 interface RecordConsentProps extends ScreenProps {
   candidateId: string;
@@ -73,7 +75,8 @@ interface RecordingProps {
 }
 
 function Recording({ candidate, trial, onLeave }: RecordingProps) {
-  const { studyCode, contact } = candidate;
+  const { studyCode, contact, age } = candidate;
+  const signsForChild = age !== undefined && age < OF_AGE;
   // The form that lies on the table, though a newer one may come meanwhile.
   const [form] = useState(() => currentOf(trial));
   const languages = form?.languages ?? [];
@@ -99,6 +102,7 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
   // Who takes part already signs a newer form, and stays where they are.
   const isFirst = candidate.stage === 'contacted';
   const halt = isFirst || trial.status === 'closed' ? recruitmentHalt(trial) : undefined;
+  const against = isFirst ? againstTakingPart(candidate) : [];
   const isPossible = canSign(candidate) && !forbidden && !isWaiting && !halt;
 
   /** A newer form may have become current while this one was being signed: the scan says which one it was. */
@@ -116,7 +120,7 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
   const save = useAction(
     async () => {
       const signed = await signedForm();
-      if (!signed) return false;
+      if (!signed) return '';
       const paper =
         entry.method === 'screen' ? pad.current?.toFile(`consent-signature-${studyCode}.png`) : entry.file;
       if (!paper) throw new Error("Capture the participant's signature");
@@ -129,12 +133,17 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
       }
       const { key, consentedAt } = stored.current!;
       await researchService.recordConsent(candidate, { ...consentBody(entry, signed, key), consentedAt });
-      return true;
+      if (!signsForChild) return `Consent of ${studyCode} recorded`;
+      const note = 'Signed by a parent or guardian';
+      return researchService.addNote(candidate, note).then(
+        () => `Consent of ${studyCode} recorded`,
+        () => `Consent of ${studyCode} recorded. Add the note "${note}": it could not be saved.`,
+      );
     },
     {
-      done: isSaved => (isSaved ? `Consent of ${studyCode} recorded` : ''),
-      onDone: isSaved => {
-        if (!isSaved) return;
+      done: told => told,
+      onDone: told => {
+        if (!told) return;
         guard.saved();
         onLeave();
       },
@@ -154,6 +163,11 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
       {halt && (
         <Alert role="alert" color="red" mb="md">
           {halt}
+        </Alert>
+      )}
+      {against.length > 0 && (
+        <Alert role="alert" color="red" mb="md">
+          {concernText(against)}
         </Alert>
       )}
       {isWaiting && (
@@ -239,6 +253,12 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
               onChange={method => set({ method, isSigned: false, file: null })}
               options={METHODS}
             />
+            {signsForChild && (
+              <Alert color="yellow" mt="md">
+                {studyCode} is a child of {age} y: a parent or guardian signs, with their own name on the
+                form.
+              </Alert>
+            )}
             <div className="rs-signature">
               {entry.method === 'screen' ? (
                 <SignaturePad

@@ -1,6 +1,14 @@
 import { ActionIcon, Alert, Anchor, Button, Select, Text, Textarea } from '@mantine/core';
-import { IconArrowLeft, IconBan, IconCheck, IconQuestionMark, IconX } from '@tabler/icons-react';
+import {
+  IconAlertTriangle,
+  IconArrowLeft,
+  IconBan,
+  IconCheck,
+  IconQuestionMark,
+  IconX,
+} from '@tabler/icons-react';
 import { useState } from 'react';
+import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -8,6 +16,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { Question } from '#ui/dialogs/questions';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -20,7 +29,13 @@ import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { StageTag } from '../pieces';
 import type { Candidate, Finding, ScreeningQuestion } from '../services/researchRecords';
-import { canFailScreening, LEAVING_REASONS, NEXT_STAGE, recruitmentHalt } from '../services/researchRules';
+import {
+  againstTakingPart,
+  canFailScreening,
+  LEAVING_REASONS,
+  NEXT_STAGE,
+  recruitmentHalt,
+} from '../services/researchRules';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
 import { usePlace } from '../usePlace';
@@ -28,19 +43,21 @@ import { useWaiting } from '../useWaiting';
 import { ageAndSex, CONTACT_CHANNELS, CONTACT_STATUSES, RESEARCH_STAGES, reasonLabel } from '../vocabulary';
 import {
   answersMissing,
+  concernText,
   foundText,
   hasDied,
   isDeclined,
   lineOf,
   noContactReason,
   openAnswers,
-  speaksAgainst,
 } from './candidateRules';
 import { IdentityCard } from './IdentityCard';
 
 const step = statusActionOf<Candidate>();
 
 const REASONS = Object.entries(LEAVING_REASONS).map(([value, label]) => ({ value, label }));
+
+const IN_THE_LOG = 'It stands in the screening log: no names, numbers or addresses.';
 
 const fail: StatusAction<Candidate> = step({
   label: 'Screening failed…',
@@ -54,7 +71,7 @@ const fail: StatusAction<Candidate> = step({
       label: 'Note',
       required: true,
       when: { reason: 'other' },
-      hint: 'It stands in the screening log: no names, numbers or addresses.',
+      hint: IN_THE_LOG,
     },
   },
   submit: 'Screening failed',
@@ -70,16 +87,30 @@ const FOLLOWS: Readonly<Partial<Record<string, (candidate: Candidate) => string>
   enrolled: ({ studyCode }) => `${studyCode} counts as a participant from now on. Nothing leads back.`,
 };
 
+const ALL_THE_SAME: Readonly<Record<string, Question>> = {
+  note: {
+    kind: 'note',
+    label: 'Why they take part all the same',
+    required: true,
+    hint: IN_THE_LOG,
+    max: 2000,
+  },
+};
+
 /** The step to the next stage, where a person takes it. */
-function nextStep({ stage }: Candidate): StatusAction<Candidate> | undefined {
-  const to = NEXT_STAGE[stage];
+function nextStep(candidate: Candidate): StatusAction<Candidate> | undefined {
+  const to = NEXT_STAGE[candidate.stage];
   if (!to) return undefined;
   const label = to === 'screening' ? 'Start screening' : `Move to ${RESEARCH_STAGES.label(to)}`;
+  const follows = FOLLOWS[to]?.(candidate);
+  const against = follows ? againstTakingPart(candidate) : [];
   return step({
     label,
     tone: 'main',
-    warn: FOLLOWS[to] ?? false,
-    send: candidate => researchService.moveStage(candidate, to),
+    warn: against.length > 0 && (() => concernText(against)),
+    show: follows ? () => <p>{follows}</p> : undefined,
+    ask: to === 'enrolled' && against.length > 0 ? ALL_THE_SAME : {},
+    send: (candidate, { note }) => researchService.moveStage(candidate, to, '', asText(note)),
     done: ({ studyCode }) => `${studyCode} moved to ${RESEARCH_STAGES.label(to)}`,
   });
 }
@@ -133,7 +164,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
   const halt = trial.data && recruitmentHalt(trial.data);
   const isClosed = trial.data?.status === 'closed';
   const missing = openAnswers(candidate);
-  const against = candidate.questions.filter(speaksAgainst).length;
+  const against = canFailScreening(stage) && !withdrawn ? againstTakingPart(candidate) : [];
   const isLeaving = waiting.isWithdrawn(studyCode);
   const isForbidden = isLeaving
     ? 'Has withdrawn, which is saved on this computer only. Tell the study team by telephone: nobody else knows of it yet.'
@@ -166,11 +197,6 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
           .join(' · ')}
       >
         {leadsToContact && missing > 0 && <small className="rs-missing">{answersMissing(missing)}</small>}
-        {leadsToContact && missing === 0 && against > 0 && (
-          <small className="rs-missing">
-            {against === 1 ? '1 answer speaks' : `${against} answers speak`} against taking part
-          </small>
-        )}
         {mayMove && canFailScreening(stage) && (
           <Button variant="default" disabled={steps.busy} onClick={() => steps.start(fail, candidate)}>
             Screening failed…
@@ -190,6 +216,11 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
       {isForbidden && (
         <Alert role="alert" color="red" icon={<IconBan size={20} />} mb="md" title="No contact">
           {isForbidden}
+        </Alert>
+      )}
+      {against.length > 0 && !isForbidden && (
+        <Alert color="red" icon={<IconAlertTriangle size={20} />} mb="md">
+          {concernText(against)}
         </Alert>
       )}
       {halt && !withdrawn && canFailScreening(stage) && (

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { candidateOf } from '../services/researchRecords';
-import { foundText, lineOf, noContactReason, speaksAgainst } from './candidateRules';
+import { againstTakingPart } from '../services/researchRules';
+import { foundText, lineOf, noContactReason } from './candidateRules';
 
 const no = { contact: { status: 'no' } };
 
@@ -35,11 +36,26 @@ test('"Yes" to an exclusion speaks against taking part, as "No" to an inclusion 
     { id: '4', question: 'Has a pacemaker', answer: false, excludes: true },
     { id: '5', question: 'Smokes', answer: null, excludes: true },
   ];
-  const { questions } = candidateOf({ questions: asked });
-  expect(questions.filter(speaksAgainst).map(({ question }) => question)).toEqual([
-    'Can read',
-    'Breastfeeds',
+  expect(againstTakingPart(candidateOf({ questions: asked }))).toEqual([
+    'Can read (No)',
+    'Breastfeeds (Yes)',
   ]);
+});
+
+test('of criteria of which any is enough, one that fits or may fit outweighs the others', () => {
+  const eligibility = (fits: boolean | null) => ({
+    inclusionLogic: 'any',
+    inclusion: [
+      { id: '1', label: 'Age 18 to 80', fits: false, found: '0 y' },
+      { id: '2', label: 'HbA1c', fits, found: '' },
+    ],
+    exclusion: [{ id: '3', label: 'Pregnant', fits: false, found: 'Pregnant' }],
+  });
+  const against = (fits: boolean | null) =>
+    againstTakingPart(candidateOf({ eligibility: eligibility(fits) }));
+  expect(against(true)).toEqual(['Pregnant (Pregnant)']);
+  expect(against(null)).toEqual(['Pregnant (Pregnant)']);
+  expect(against(false)).toEqual(['Age 18 to 80 (0 y)', 'HbA1c (none found)', 'Pregnant (Pregnant)']);
 });
 
 test('what was found carries its day', () => {

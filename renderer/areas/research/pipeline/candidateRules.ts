@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
-import type { Candidate, Finding, ScreeningQuestion } from '../services/researchRecords';
+import type { Candidate, Finding } from '../services/researchRecords';
 
 const TAKES_PART = ['consented', 'enrolled'];
 
@@ -26,11 +26,9 @@ export function openAnswers({ questions }: Pick<Candidate, 'questions'>): number
   return questions.filter(({ answer }) => answer === null).length;
 }
 
-/** "No" to what a participant must be, or "Yes" to what nobody may be. */
-export const speaksAgainst = ({
-  answer,
-  excludes,
-}: Pick<ScreeningQuestion, 'answer' | 'excludes'>): boolean => answer === excludes;
+/** "2 criteria speak against taking part: …" */
+export const concernText = (against: readonly string[]): string =>
+  `${against.length === 1 ? '1 criterion speaks' : `${against.length} criteria speak`} against taking part: ${against.join(', ')}`;
 
 export const answersMissing = (count: number | undefined): string =>
   count ? `${counted(count, 'answer')} missing` : '';

@@ -118,6 +118,42 @@ export const canFailScreening = (stage: string): boolean =>
 export const mayMove = (from: string, to: string): boolean =>
   to === 'screen_failed' ? canFailScreening(from) : NEXT_STAGE[from] === to;
 
+interface Checked {
+  questions: readonly { question: string; excludes: boolean; answer: boolean | null }[];
+  eligibility?: {
+    inclusionLogic: string;
+    inclusion: readonly CheckedCriterion[];
+    exclusion: readonly CheckedCriterion[];
+  };
+}
+interface CheckedCriterion {
+  label: string;
+  /** Nothing where neither the record nor a person has told it yet. */
+  fits: boolean | null;
+  found?: string;
+}
+
+/**
+ * What speaks against taking part, of the record as of the answers: "Age 18 to 80 (0 y)". Whoever is enrolled in spite of
+ * it needs a reason: the page asks for it where the server would refuse without.
+ */
+export function againstTakingPart({ questions, eligibility }: Checked): string[] {
+  const answered = (excludes: boolean): CheckedCriterion[] =>
+    questions
+      .filter(each => each.excludes === excludes)
+      .map(({ question, answer }) => ({
+        label: question,
+        fits: answer === null ? null : answer !== excludes,
+        found: answer ? 'Yes' : 'No',
+      }));
+  const inclusion = [...(eligibility?.inclusion ?? []), ...answered(false)];
+  const exclusion = [...(eligibility?.exclusion ?? []), ...answered(true)];
+  const isIncluded = eligibility?.inclusionLogic === 'any' && inclusion.some(({ fits }) => fits !== false);
+  return [...(isIncluded ? [] : inclusion), ...exclusion]
+    .filter(({ fits }) => fits === false)
+    .map(({ label, found }) => `${label} (${found || 'none found'})`);
+}
+
 /** Everything that the audit log tells of. */
 export const RESEARCH_AUDIT_EVENTS = {
   study_created: 'Trial registered',

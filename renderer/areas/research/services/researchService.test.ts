@@ -4,7 +4,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { startPage, workAs } from '#ui/testing/startWork';
 import { type CohortDefinition, newCriterion } from './cohortCriteria';
 import type { Candidate } from './researchRecords';
-import { CONSENT_CHECKLIST } from './researchRules';
+import { againstTakingPart, CONSENT_CHECKLIST } from './researchRules';
 import { type ConsentDraft, researchService as research } from './researchService';
 
 let world: TestWorld;
@@ -82,6 +82,29 @@ test('a trial goes from its registration to the first participant, each step by 
   expect(consented.contact?.status).toBe('no');
   await research.moveStage(consented, 'enrolled');
   expect((await research.getStudy(trial._id)).stages.enrolled).toBe(1);
+});
+
+test('an infant among the candidates of a trial for adults takes part only with a reason, which the log keeps', async () => {
+  await as('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const patients = await world.records('ehr', 'patients');
+  const infant = { ...patients[0]!, _id: 'infant', mrn: 'INF-1', veltoId: 'INF-1', isDeceased: false };
+  const dateOfBirth = new Date(Date.now() - 150 * 86_400_000).toISOString().slice(0, 10);
+  await world.put('ehr', 'patients', [{ ...infant, dateOfBirth }]);
+  const added = await research.addCandidate(trial._id, 'INF-1');
+  await research.moveStage(added, 'screening');
+  await research.moveStage(await answerAll(added), 'contacted');
+  const [form] = (await research.getStudy(trial._id)).consentForms;
+  await research.recordConsent(await research.getCandidate(added._id), signed(form!._id));
+  const consented = await research.getCandidate(added._id);
+  expect(againstTakingPart(consented)[0]).toBe('Age 18 to 80 (0 y)');
+  const refusal = { status: 409, data: { code: 'NOT_ELIGIBLE' } };
+  await expect(research.moveStage(consented, 'enrolled')).rejects.toMatchObject(refusal);
+  await research.moveStage(consented, 'enrolled', '', 'The committee has agreed');
+  const { items } = await research.screeningLog(trial._id);
+  expect(items).toContainEqual(
+    expect.objectContaining({ toStage: 'enrolled', note: 'The committee has agreed' }),
+  );
 });
 
 test('while a trial stands still nobody new is called, signs or takes part; all else goes on', async () => {
