@@ -114,13 +114,18 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});
   const [givenAt, setGivenAt] = useState(() => localMoment(serverNow()));
   const [note, setNote] = useState('');
-  const [isOffline, setOffline] = useState(false);
+  const [isUnsent, setUnsent] = useState<'no line' | 'no answer'>();
   const [sent, setSent] = useState<Sent>();
 
   const now = serverNow();
   const { stock = [], links, staffNotes, isMissing } = supply.data ?? {};
   const isReady = supply.data !== undefined && !history.loading;
-  const chosen = ticked ?? firstTicks(doses, known, now, allergyTo);
+  const isOffline = isUnsent !== undefined && Boolean(history.fromCache || history.error);
+  // Also what somebody, or this very dialog without hearing of it, has recorded meanwhile.
+  const recordedOf = ({ _id }: PlannedDose) =>
+    known?.plan.find(each => each._id === _id && each.immunizationRecordId !== '');
+  const wanted = ticked ?? firstTicks(doses, known, now, allergyTo);
+  const chosen = new Set(doses.filter(dose => wanted.has(dose._id) && !recordedOf(dose)).map(idOf));
   const codeOf = (dose: PlannedDose) => links?.get(dose.scheduleTemplateId) || undefined;
   const choiceOf = (dose: PlannedDose): DoseSource => {
     const own = choices[dose._id];
@@ -152,7 +157,8 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
         answer = await immunizationService.administerBatch(items, about);
       } catch (error) {
         if (!needsServer || !isOfflineError(error)) throw error;
-        setOffline(true);
+        setUnsent(error.mayHaveArrived ? 'no answer' : 'no line');
+        await history.reload();
         return undefined;
       }
       return { shownLots, ...batchOutcome(answer) };
@@ -220,6 +226,15 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
         <Alert color="warning" mb="sm" icon={<IconAlertTriangle size={18} />}>
           No connection: choose the lot of each vial that is in your hand. The doses are then saved on this
           computer and sent later.
+          {isUnsent === 'no answer' &&
+            ' They may have been recorded all the same: look at the plan first, once there is a connection.'}
+        </Alert>
+      )}
+      {isUnsent && !isOffline && (
+        <Alert color="warning" mb="sm" icon={<IconAlertTriangle size={18} />}>
+          {doses.some(recordedOf)
+            ? 'No answer came, but what is no longer ticked has been recorded.'
+            : 'No answer came, and nothing has been recorded: try again.'}
         </Alert>
       )}
       {history.data?.reactions.map(({ vaccineName, text, doseNumber, givenAt: at, lotNumber }) => (
@@ -277,7 +292,8 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
         <div className="gv-doses">
           {doses.map(dose => {
             const caution = cautionFor(dose, doses, known, now, allergyTo);
-            const status = getDoseStatus(dose, now);
+            const recorded = recordedOf(dose);
+            const status = getDoseStatus(recorded ?? dose, now);
             const isChosen = chosen.has(dose._id);
             const staffNote = staffNotes?.get(dose.scheduleTemplateId);
             return (
@@ -288,6 +304,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
               >
                 <Checkbox
                   checked={isChosen}
+                  disabled={recorded !== undefined}
                   onChange={() => tick(dose._id)}
                   label={
                     <>
@@ -304,8 +321,8 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                     </>
                   }
                 />
-                <Tag color={caution.reaction ? 'critical' : STATUS_COLORS[status.key]}>
-                  {caution.reaction ? 'Check before giving' : status.label}
+                <Tag color={caution.reaction && !recorded ? 'critical' : STATUS_COLORS[status.key]}>
+                  {caution.reaction && !recorded ? 'Check before giving' : status.label}
                 </Tag>
                 <div>
                   {isChosen && caution.reaction && (
@@ -329,6 +346,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                       linkedCode={codeOf(dose)}
                     />
                   ) : (
+                    !recorded &&
                     (caution.reaction || caution.doubt) && (
                       <p className="gv-held">
                         {caution.reaction

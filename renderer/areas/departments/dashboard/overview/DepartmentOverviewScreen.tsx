@@ -132,13 +132,18 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
         found?.patientsInTreatment !== undefined && `for ${counted(found.patientsInTreatment, 'patient')}`,
       ...patients({ treatment: 'pending' }),
     },
-    {
-      label: 'Missing forms',
-      value: forms.data ? (forms.data.withMissing ?? null) : forms.error ? null : undefined,
-      color: forms.data?.withMissing ? 'warning' : undefined,
-      detail: forms.data?.enrolments !== undefined && `of ${counted(forms.data.enrolments, 'patient')}`,
-      ...(offers('forms') && { onClick: () => onOpenScreen('forms') }),
-    },
+    // Most departments ask for no form: 0 of 0 would tell nothing.
+    ...(forms.data?.enrolments || forms.error
+      ? [
+          {
+            label: 'Missing forms',
+            value: forms.data?.withMissing ?? null,
+            color: forms.data?.withMissing ? 'warning' : undefined,
+            detail: forms.data?.enrolments !== undefined && `of ${counted(forms.data.enrolments, 'patient')}`,
+            ...(offers('forms') && { onClick: () => onOpenScreen('forms') }),
+          },
+        ]
+      : []),
   ];
   return <StatTiles tiles={tiles} />;
 }

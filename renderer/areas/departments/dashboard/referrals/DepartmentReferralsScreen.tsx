@@ -2,6 +2,7 @@ import { Alert, Button, Select } from '@mantine/core';
 import { useState } from 'react';
 import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
 import { ConsultationDetail } from '#areas/doctor/shared/consultations';
+import { consultationUrgencyOf } from '#areas/doctor/vocabulary';
 import type { Referral } from '#areas/referrals/services/referral';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { DepartmentReferralDetailsModal } from '#areas/referrals/shared/DepartmentReferralDetailsModal';
@@ -23,6 +24,7 @@ import { ConsultationReviewDialog } from '../../administration/requests/Consulta
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { DepartmentReferral, ReferralPeriod } from '../../services/workspace/queue';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
+import { useOpenConsultations } from '../../shared/useWaitingWork';
 import { isSwitchedOff, mayDecideReferrals } from '../../shared/workspaceRules';
 import { takesNewPatients } from '../../vocabulary';
 import {
@@ -124,6 +126,8 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
     setPage(1);
   };
   const waiting = incoming.data?.internal.filter(isWaiting).length;
+  const consultations = useOpenConsultations(departmentId, decides).data ?? [];
+  const hasEmergency = consultations.some(each => consultationUrgencyOf(each.urgency) === 'emergency');
   const shown = incoming.data && incomingRows(incoming.data.internal, { ...filters, search: '' });
   const figure = (state: LoadedState<unknown>, value: number | undefined) =>
     value ?? (state.error && !state.data ? null : undefined);
@@ -170,7 +174,12 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
           options={[
             { value: 'incoming', label: 'Incoming', count: waiting || undefined, color: 'warning' },
             { value: 'sent', label: 'Sent' },
-            { value: 'consultations', label: 'Consultations' },
+            {
+              value: 'consultations',
+              label: 'Consultations',
+              count: consultations.length || undefined,
+              color: hasEmergency ? 'critical' : 'warning',
+            },
           ]}
         />
       </div>

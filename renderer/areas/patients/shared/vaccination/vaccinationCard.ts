@@ -1,3 +1,6 @@
+import { isDoseOpen } from '#areas/registries/services/doseStatus';
+import { isSameVaccine } from '#areas/registries/services/immunizationReactions';
+import type { PlannedDose } from '#areas/registries/services/plannedDose';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
 import { staffService } from '#areas/staff/services/staffService';
 import { isUuid } from '#core/http/readPaths';
@@ -30,6 +33,15 @@ const wasGiven = (record: Immunization) =>
 
 const batchOf = (record: Immunization) => firstOf(record.batchNumber, record.lotNumber) ?? '--';
 
+/** When the next dose of a vaccine is planned: the card is all that a family has at home. */
+function nextDueOf(record: Immunization, plan: readonly PlannedDose[]): string | undefined {
+  const vaccine = { vaccineName: asText(firstOf(record.vaccineName, record.vaccine)) };
+  return plan
+    .filter(dose => isDoseOpen(dose) && dose.dueDate && isSameVaccine(dose, vaccine))
+    .map(({ dueDate }) => dueDate)
+    .sort()[0];
+}
+
 /** Some servers name whoever gave a dose by an identifier alone. */
 async function withGivers(records: readonly Immunization[]): Promise<Immunization[]> {
   const isNameless = ({ administeredBy, administeredByName }: Immunization) =>
@@ -45,10 +57,12 @@ async function withGivers(records: readonly Immunization[]): Promise<Immunizatio
 /** Has the server number a vaccination card and fills it with what is known of the patient. */
 export async function generateVaccinationCard(source: CardSource): Promise<VaccinationCardDocument> {
   const { patientId, immunizations } = source;
-  const [answer, patient, given] = await Promise.all([
+  const [answer, patient, given, plan] = await Promise.all([
     registryService.generateDocument('vaccination_card', patientId),
     patientService.getById(patientId).catch(() => undefined),
     withGivers(immunizations.filter(wasGiven)),
+    // Grown-ups have none.
+    registryService.getPatientVaccineSchedule(patientId).catch(() => []),
   ]);
   const document = recordOf(answer) ?? {};
   const content = isRecord(document.content) ? document.content : document;
@@ -56,7 +70,11 @@ export async function generateVaccinationCard(source: CardSource): Promise<Vacci
   const bloodGroup = firstOf(patient?.bloodGroup, source.bloodGroup, child.bloodGroup);
   const filled = {
     ...content,
-    immunizations: given.map(record => ({ ...record, batchNumber: batchOf(record) })),
+    immunizations: given.map(record => ({
+      ...record,
+      batchNumber: batchOf(record),
+      nextDueDate: record.nextDueDate || nextDueOf(record, plan),
+    })),
     facility: firstOf(content.facility, getFacilityName()) ?? '--',
     guardian:
       firstOf(patient?.emergencyContactName, source.guardian, content.guardian, content.motherName) ?? '--',
