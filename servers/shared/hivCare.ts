@@ -326,8 +326,10 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
     last && !isSuppressed && 'Viral load not suppressed',
     hasSigns && 'TB screen positive',
   ].filter(Boolean);
-  const given = (name: string) => visits.filter(each => each[name] === true);
-  const courses = given('tptDispensed');
+  // What a visit without a number has dispensed was a month's.
+  const preventedDays = visits
+    .filter(({ tptDispensed }) => tptDispensed === true)
+    .reduce((sum, { daysDispensed }) => sum + (Number(daysDispensed) || MONTH), 0);
   const { missedAt, isLost, appointment } = expectedOn(call, enrolment, visits, today);
   return {
     visits,
@@ -347,11 +349,11 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
       ctxActive: visits[0]?.ctxDispensed === true,
       tpt: {
         state:
-          courses.length === 0
+          preventedDays === 0
             ? 'not_started'
-            : courses.length >= 6
+            : preventedDays >= 6 * MONTH
               ? 'completed'
-              : courses.length === 5
+              : preventedDays >= 5 * MONTH
                 ? 'completion_due'
                 : 'in_progress',
       },

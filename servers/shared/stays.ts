@@ -282,7 +282,7 @@ export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Sta
 }
 
 /** What only a ward can give ends with the stay; what somebody takes at home goes on. */
-function endWardMedicines(call: Call, { patientId }: Stay, discontinuedAt: string): void {
+export function endWardMedicines(call: Call, { patientId }: Stay, discontinuedAt: string): void {
   for (const order of currentMedicinesOf(call, patientId)) {
     const visit = staysOf(call).get(order.encounterId);
     // What the emergency department began went on in the ward.

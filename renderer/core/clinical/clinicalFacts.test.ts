@@ -64,7 +64,7 @@ renderer/core/clinical/clinicalFacts.test.ts -u\`.
   .join(', ')}: the sources differ.
 - Gonorrhoea: the guidelines give 250 mg, 500 mg and 1 g of ceftriaxone. Choose one.
 - Gentamicin 240 mg with doxycycline against urethral discharge stands in no guideline that we know.
-- Pyridoxine 25 mg a day beside isoniazid is not ordered by the ART clinic: a prescriber adds it.
+- Pyridoxine beside preventive isoniazid: the guidelines give 10 to 25 mg a day.
 - Every limit for weak kidneys ("kidneys under", in mL per minute).
 
 ## Highest usual doses

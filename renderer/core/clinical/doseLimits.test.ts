@@ -72,6 +72,23 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     { ageDays: 15_000 },
     'not checked',
   ],
+  [
+    'a small child whose age nobody knows',
+    { drug: 'ibuprofen', route: 'oral' },
+    400,
+    'mg',
+    { weightKg: 12 },
+    'usually 10 mg per kg × 12 kg = 120 mg at most at once',
+  ],
+  [
+    'a baby whose age nobody knows',
+    { drug: 'codeine' },
+    1,
+    'mg',
+    { weightKg: 4 },
+    'and the age is not known',
+  ],
+  ['somebody heavy whose age nobody knows', { drug: 'ibuprofen' }, 400, 'mg', { weightKg: 70 }, ''],
   ['the same where it does not matter', { drug: 'paracetamol' }, 1000, 'mg', { ageDays: 15_000 }, ''],
   [
     'a volume of a solution in per cent',

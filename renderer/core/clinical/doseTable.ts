@@ -174,7 +174,7 @@ linezolid|mg|||||BNF
 rifampicin|mg|||||WHO-TB
   adult: 600 mg, 1200 mg a day
   child: 20 mg per kg, 600 mg
-isoniazid|mg||||the weight bands of prevention give up to 17 mg per kg below 7 kg|WHO-TB
+isoniazid|mg||||pyridoxine beside it protects the nerves; the weight bands of prevention give up to 17 mg per kg below 7 kg|WHO-TB
   adult: 300 mg, 300 mg a day
   child (from 7 kg): 15 mg per kg, 300 mg
   child (under 7 kg): 17 mg per kg, 100 mg
@@ -595,6 +595,10 @@ vitamin A|units||||never daily; not in pregnancy|WHO-PB
   child: 200000 units, 200000 units a day
   child (under 12 months): 100000 units, 100000 units a day
   child (under 6 months): 50000 units, 50000 units a day
+colecalciferol=cholecalciferol=vitamin D3|units, micrograms||||40 units = 1 microgram; capsules of 20000 units and more are taken once a week|BNF to be confirmed first
+  adult: 50000 units, 4000 units a day
+  child: 50000 units, 6000 units a day
+  child (under 6 months): 3000 units, 3000 units a day
 thiamine|mg|||||BNF
   adult (oral): 100 mg, 300 mg a day
   adult (injected): 500 mg, 1500 mg a day

@@ -84,6 +84,15 @@ export function usualGrowth(what: What, { ageDays, sex, isPremature }: GrowingPe
   return [askBelow, all(1).reduce((sum, each) => sum + each, 0) / columns.length, Math.max(...all(2))];
 }
 
+/** At which age half of all children weigh as much: of somebody whose age nobody knows, it tells which doses are meant. */
+export function usualAgeAt(weightKg: number): number {
+  rows ??= readRows();
+  return (
+    rows.find(({ ranges }) => (ranges[COLUMN.weight]![1] + ranges[COLUMN.weight + 2]![1]) / 2 >= weightKg)
+      ?.days ?? ADULT_DAYS
+  );
+}
+
 const counted = (number: number, unit: string) => `${number}\u00A0${unit}${number === 1 ? '' : 's'}`;
 
 function ageWords(days: number): string {

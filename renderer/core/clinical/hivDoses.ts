@@ -57,6 +57,12 @@ export const HIV_DOSES: Readonly<Record<string, readonly WeightBand[]>> = {
     [20, 250, 'mg', '100 mg'],
     [25, 300, 'mg', '300 mg'],
   ],
+  // Beside isoniazid, which harms the nerves without it.
+  pyridoxine: [
+    [3, 5, 'mg', '10 mg'],
+    [10, 10, 'mg', '10 mg'],
+    [25, 25, 'mg', '25 mg'],
+  ],
 };
 
 /** A medicine as a clinic orders it, for some days. */

@@ -272,17 +272,23 @@ const doseConcern = (
   advice,
 });
 
-/** A weight that can hardly be; a child's dose by it would be as wrong. */
+/** What has to be asked of a weight that can hardly be: a dose by it would be as wrong. Empty for a likely one. */
+export function weightQuestion({ ageDays, weightKg }: DosedPatient): string {
+  if (ageDays === undefined || weightKg === undefined) return '';
+  if (ageDays < GROWN_UP.days)
+    return askAboutSlip('weight', weightKg, { ageDays, isPremature: ageDays < YEAR_DAYS });
+  const isLikely = weightKg >= LIKELY_ADULT.from && weightKg <= LIKELY_ADULT.to;
+  return isLikely ? '' : `Weight ${weightKg}\u00A0kg of a grown-up?`;
+}
+
 function weightConcerns(patient: DosedPatient): MedicineConcern[] {
   const { ageDays, weightKg } = patient;
-  if (ageDays === undefined || weightKg === undefined) return [];
-  const isAdult = ageDays >= GROWN_UP.days;
-  const isLikely = weightKg >= LIKELY_ADULT.from && weightKg <= LIKELY_ADULT.to;
-  const question = isAdult
-    ? isLikely
-      ? ''
-      : `Weight ${weightKg}\u00A0kg of a grown-up?`
-    : askAboutSlip('weight', weightKg, { ageDays, isPremature: ageDays < YEAR_DAYS });
+  if (ageDays === undefined && weightKg === undefined)
+    return [
+      doseConcern('warning', 'Neither age nor weight is known: compared with the doses of adults.', ''),
+    ];
+  const question = weightQuestion(patient);
+  const isAdult = ageDays !== undefined && ageDays >= GROWN_UP.days;
   if (!question) return [];
   return [doseConcern(isAdult ? 'warning' : 'critical', question, 'Weigh again before a dose is chosen.')];
 }

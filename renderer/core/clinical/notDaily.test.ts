@@ -10,6 +10,8 @@ test.each([
   [{ drug: 'fluconazole (200 mg)', frequency: 'once_daily' }, undefined],
   [{ drug: 'fentanyl (25 mcg/h)', form: 'patch', frequency: 'once_daily' }, 'kills'],
   [{ drug: 'fentanyl (50 mcg/mL)', form: 'injection', frequency: 'every_4_hours' }, undefined],
+  [{ drug: 'colecalciferol (1000 units)', frequency: 'once_daily' }, undefined],
+  [{ drug: 'buprenorphine (2 mg)', form: 'tablet', frequency: 'once_daily' }, undefined],
   [{ drug: 'rifampicin (300 mg)', frequency: 'once_daily' }, undefined],
   [{ drug: 'rifampicin', instructions: 'Leprosy', frequency: 'once_daily' }, 'asked'],
 ])('%j each day: %s', (order, answer) => {

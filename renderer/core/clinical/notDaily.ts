@@ -136,10 +136,23 @@ export const NOT_DAILY: readonly NotDaily[] = [
     note: 'the pill of 30 micrograms is daily',
   },
   {
-    medicines:
-      'alendronate, alendronic acid, risedronate, risedronic acid, mefloquine, semaglutide, dulaglutide, colecalciferol, buprenorphine',
+    medicines: 'alendronate, alendronic acid, risedronate, risedronic acid, mefloquine, dulaglutide',
     howOften: 'once a week',
     ifDaily: 'harms',
+  },
+  // Their tablets are taken every day.
+  {
+    medicines: 'semaglutide',
+    routes: ['subcutaneous'],
+    howOften: 'once a week',
+    ifDaily: 'harms',
+  },
+  {
+    medicines: 'buprenorphine',
+    form: 'patch',
+    howOften: 'changed once a week, some twice: the packet says it; the old one off',
+    ifDaily: 'stops the breath',
+    kills: true,
   },
 ];
 

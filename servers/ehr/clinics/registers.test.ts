@@ -85,6 +85,23 @@ test('a raised pressure stays a risk until somebody has measured a lower one', (
   expect(flags(visit('2026-12-10', 160), visit('2026-12-17', 120))).toEqual([]);
 });
 
+test('drops for the eyes treat no high pressure, and nystatin is no statin', async () => {
+  const { patientId, at } = await enrolled('Outpatients');
+  const order = { kind: 'medication', status: 'dispensed', patientId };
+  const names = ['Timolol', 'Nystatin', 'Atenolol', 'Simvastatin', 'Salbutamol (100 mcg)'];
+  await world.put(
+    'ehr',
+    'orders',
+    names.map(medicationName => ({ ...order, medicationName })),
+  );
+  const { medications } = (await clinic.ncdPatient(...at)) as unknown as { medications: Fields[] };
+  expect(medications.map(({ drugClass }) => drugClass).sort()).toEqual([
+    'beta_blocker',
+    'bronchodilator',
+    'statin',
+  ]);
+});
+
 test('albumin is graded in the unit of the laboratory, and its HbA1c counts on the register', async () => {
   const { patientId, at } = await enrolled('Outpatients');
   await clinic.addNcdCondition(...at, { condition: 'diabetes_type2' });

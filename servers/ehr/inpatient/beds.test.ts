@@ -131,27 +131,37 @@ test('whoever asked for an admission treats the patient; a death is in the recor
   expect(await held('orders', 'given')).toMatchObject({ status: 'discontinued' });
 });
 
-test('what only a ward gives ends with the stay, also where the emergency department began it', async () => {
-  const stay = (await world.records('ehr', 'encounters')).find(
-    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
-  )!;
-  const order = { kind: 'medication', status: 'dispensed', patientId: stay.patientId };
-  const infusion = { ...order, medicationName: 'Ceftriaxone', route: 'intravenous' };
-  await world.put('ehr', 'orders', [
-    { ...infusion, _id: 'IPD', visitType: 'IPD' },
-    { ...infusion, _id: 'ED', visitType: 'ED' },
-    { ...infusion, _id: 'OPD', visitType: 'OPD' },
-    { ...order, _id: 'tablets', medicationName: 'Amlodipine', route: 'oral', visitType: 'ED' },
-  ]);
-  const home = { dischargeOutcome: 'recovered', dischargeSummary: 'Well' };
-  await ask('PATCH', `/inpatient/admissions/${stay._id}/discharge`, home, 'doctor');
-  const ended = (await world.records('ehr', 'orders'))
-    .filter(each => each.patientId === stay.patientId && each.discontinueReason === 'The stay has ended')
-    .map(each => each._id);
-  expect(ended).toEqual(expect.arrayContaining(['IPD', 'ED']));
-  expect(ended).not.toContain('OPD');
-  expect(ended).not.toContain('tablets');
-});
+test.each([
+  ['IPD', 'PATCH', (id: string) => `/inpatient/admissions/${id}/discharge`],
+  ['ED', 'POST', (id: string) => `/emergency/${id}/discharge`],
+] as const)(
+  'what only a ward gives ends with a stay (%s), also where the emergency department began it',
+  async (type, method, way) => {
+    const stays = await world.records('ehr', 'encounters');
+    const isAdmitted = ({ patientId }: Record<string, unknown>) =>
+      stays.some(each => each.patientId === patientId && each.type === 'IPD' && each.status === 'active');
+    const stay = stays.find(
+      each =>
+        each.type === type && each.status === 'active' && (type === 'ED' ? !isAdmitted(each) : each.bedId),
+    )!;
+    const order = { kind: 'medication', status: 'dispensed', patientId: stay.patientId };
+    const infusion = { ...order, medicationName: 'Ceftriaxone', route: 'intravenous' };
+    await world.put('ehr', 'orders', [
+      { ...infusion, _id: 'IPD', visitType: 'IPD' },
+      { ...infusion, _id: 'ED', visitType: 'ED' },
+      { ...infusion, _id: 'OPD', visitType: 'OPD' },
+      { ...order, _id: 'tablets', medicationName: 'Amlodipine', route: 'oral', visitType: 'ED' },
+    ]);
+    const home = { dischargeOutcome: 'recovered', dischargeSummary: 'Well', outcome: 'Discharged home' };
+    await ask(method, way(String(stay._id)), home, 'doctor');
+    const ended = (await world.records('ehr', 'orders'))
+      .filter(each => each.patientId === stay.patientId && each.discontinueReason === 'The stay has ended')
+      .map(each => each._id);
+    expect(ended).toEqual(expect.arrayContaining(['IPD', 'ED']));
+    expect(ended).not.toContain('OPD');
+    expect(ended).not.toContain('tablets');
+  },
+);
 
 test('a heart rate alone does not end the alarm of intensive care that the oxygen has raised', async () => {
   const stays = async () =>

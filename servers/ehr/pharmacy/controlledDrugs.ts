@@ -15,6 +15,7 @@ import {
   destructions,
   investigations,
 } from '#servers/sample/controlledRegister';
+import type { Patient } from '#servers/sample/patients';
 import { csvText } from '#servers/shared/csv';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import {
@@ -74,6 +75,9 @@ const signed = (call: Call, witness: { _id: string; firstName: string; lastName:
   enteredByName: nameOf(call),
 });
 
+const orderedFor = (call: Call, orderId: unknown): string | undefined =>
+  call.table<Patient>('patients').get(call.table('orders').get(orderId)?.patientId)?.fullName;
+
 /** An entry of the register, witnessed. One that names an order waits for its dispensing. */
 function enter(call: Call): Log {
   const { witnessToken, ...body } = call.body;
@@ -86,6 +90,8 @@ function enter(call: Call): Log {
   if (!(quantity > 0))
     refuse(422, 'The quantity must be above zero', { code: PHARMACY_CODES.quantityNotAboveZero });
   if (!MOVEMENTS.includes(movementType)) refuse(400, `There is no movement "${movementType}"`);
+  const patientName = String(body.patientName ?? '').trim() || orderedFor(call, body.orderId);
+  if (movementType === 'supply' && !patientName) refuse(422, 'Say for whom it is: the register names them');
   // Witnessed for another amount, and never handed out: the new entry takes its place.
   const former = body.orderId ? (witnessedEntry(call, String(body.orderId)) as Log | undefined) : undefined;
   const before = balanceOf(call, medicineId) ?? usableQuantity(call, product.drugCode);
@@ -104,6 +110,7 @@ function enter(call: Call): Log {
   const entry = write(call, {
     units: product.unit,
     ...body,
+    ...(patientName && { patientName }),
     movementType,
     quantityDispensed: quantity,
     runningBalance: before + change,

@@ -48,6 +48,8 @@ test('what is booked out of the safe leaves the shelf; a correction is a second 
   const start = (await balance(medicineId))!;
   const entry = { medicineId, quantityDispensed: 3, movementType: 'supply', patientName: 'Mary Kila' };
   expect(await codeOf(service.createControlledLog(entry))).toBe('WITNESS_REQUIRED');
+  const nameless = { ...entry, patientName: ' ', witnessToken: await witness() };
+  await expect(service.createControlledLog(nameless)).rejects.toThrow('Say for whom it is');
   const made = (await service.createControlledLog({ ...entry, witnessToken: await witness() })) as {
     data: Fields;
   };

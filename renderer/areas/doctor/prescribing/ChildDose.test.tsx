@@ -14,7 +14,12 @@ const draft = { ...emptyDraft(), drug: 'Paracetamol (120 mg/5 mL)', dose: '180',
 function Dose() {
   const weight = useChildWeight(child);
   const person = { ageDays: 3 * 366 };
-  return weight && <ChildDose patientId="child-1" draft={draft} weight={weight} person={person} />;
+  return (
+    <>
+      {weight && <ChildDose patientId="child-1" draft={draft} weight={weight} person={person} />}
+      <p>{weight?.question}</p>
+    </>
+  );
 }
 
 test.each([
@@ -40,3 +45,20 @@ test.each([
     expect(await world.records('ehr', recordedIn)).toContainEqual(expect.objectContaining({ weight: 12 }));
   },
 );
+
+test('a saved weight with a slipped point opens no way to the doses of adults', async () => {
+  const { world } = await startWork('doctor');
+  await world.put('ehr', 'patients', [child]);
+  await world.put('ehr', 'encounters', [{ _id: 'e1', patientId: 'child-1', status: 'active' }]);
+  const slip = { value: 140, unit: 'kg', recordedAt: `${today()}T00:00:00Z` };
+  await world.put('ehr', 'patient-vitals', [{ _id: 'w1', patientId: 'child-1', kind: 'weight', ...slip }]);
+  await render(
+    <VeltoProvider>
+      <Dose />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/^Weight 140\skg at 3 years\?/)).toBeVisible();
+  await page.getByRole('textbox', { name: 'Weight now' }).fill('14');
+  await page.getByRole('button', { name: 'Record weight' }).click();
+  await expect.element(page.getByText(/per kg × 14\skg = 180\smg · weighed/)).toBeVisible();
+});

@@ -42,7 +42,8 @@ export function ChildDose({ patientId, draft, weight, person, limit }: ChildDose
     },
     { done: () => 'Weight recorded' },
   );
-  const isKnown = usableWeight(weight) !== undefined;
+  // A saved weight that can hardly be is taken anew here; one of this screen is mended where it was typed.
+  const isKnown = usableWeight(weight) !== undefined && (!weight.question || weight.isUnsaved === true);
   const question = isPossible ? askAboutGrowth('weight', kg, person, weight.last) : '';
   return (
     <div>

@@ -2,6 +2,11 @@ import { Alert, Button, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { useLatestBodyMaps } from '#areas/patients/shared/body-maps/useLatestBodyMaps';
+import {
+  type MedicationOrder,
+  medicationOrdersService,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { usePermissions } from '#core/access/accessHooks';
 import { getUserDisplayName } from '#core/display/names';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -18,7 +23,7 @@ import { inpatientAdmissionsService } from '../services/inpatientAdmissionsServi
 import { AboutPatient } from '../shared/AboutPatient';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
-import { notOrdered } from './homeMedicines';
+import { notOrdered, struckFrom } from './homeMedicines';
 import { type LoadedSummary, loadSummary } from './loadSummary';
 import { type DischargeSummaryReport, paperMoment, type SummaryField } from './summaryReport';
 
@@ -169,6 +174,7 @@ function Editor({
       failed: 'Failed to publish',
       done: published ? 'Discharge summary re-published' : 'Discharge summary published',
       onDone: ({ publishedAt, publishedByName }, waits) => {
+        forget();
         setSaved(report);
         // What waits here nobody else can read yet.
         if (!waits) setPublished({ publishedAt: publishedAt || new Date().toISOString(), publishedByName });
@@ -176,6 +182,17 @@ function Editor({
         onPublished?.();
       },
     },
+  );
+  const mayStop = usePermissions().has('order', 'update');
+  const [going, setGoing] = useState(loaded.takenHome);
+  const stop = useAction(
+    async (orders: readonly MedicationOrder[]) => {
+      for (const { _id } of orders) {
+        await medicationOrdersService.discontinue(_id);
+        setGoing(before => before.filter(order => order._id !== _id));
+      }
+    },
+    { done: false, failed: 'Not everything could be stopped. Nothing was published.' },
   );
   const confirmPublish = async () => {
     const doubts = [
@@ -198,12 +215,24 @@ function Editor({
       confirmLabel: 'Publish',
       cancelLabel: 'Not yet',
     });
-    if (isSure) void publish.run();
+    if (!isSure) return;
+    const struck = mayStop ? struckFrom(report.medications, going) : [];
+    if (struck.length > 0) {
+      const names = struck.map(({ medicationName }) => medicationName).join(', ');
+      const isToStop = await prompt.confirm({
+        title: `Stop ${names}?`,
+        message: `The summary names it no more, and it is still ordered: the pharmacy and the next clinic go by the order.`,
+        confirmLabel: 'Stop it',
+        cancelLabel: 'It goes on',
+      });
+      if (isToStop && !(await stop.run(struck))) return;
+    }
+    void publish.run();
   };
   const isChanged = report !== saved;
   // Only what was written: the rest is filled in from the record as it is by then.
   const written = Object.entries(report).filter(([name, text]) => text !== saved[name as SummaryField]);
-  useKeptTyping(place, isChanged ? Object.fromEntries(written) : undefined);
+  const forget = useKeptTyping(place, isChanged ? Object.fromEntries(written) : undefined);
   return (
     <Dialog
       title={
@@ -216,7 +245,7 @@ function Editor({
       size={860}
       onClose={onClose}
       unsaved={isChanged}
-      busy={publish.busy}
+      busy={publish.busy || stop.busy}
       foot={leave => (
         <>
           {view === 'read' && (
@@ -234,7 +263,11 @@ function Editor({
             Close
           </Button>
           {canPublish && (!published || isChanged) && (
-            <Button onClick={confirmPublish} loading={publish.busy} disabled={loaded.isUnsure && !published}>
+            <Button
+              onClick={confirmPublish}
+              loading={publish.busy || stop.busy}
+              disabled={loaded.isUnsure && !published}
+            >
               {published ? 'Publish again' : 'Publish'}
             </Button>
           )}
@@ -242,6 +275,7 @@ function Editor({
       )}
     >
       <ActionError of={publish} />
+      <ActionError of={stop} />
       <ActionError of={download} />
       {loaded.isUnsure && !published && (
         <LoadFailed

@@ -1,3 +1,6 @@
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
+
 const linesIn = (text: string): string[] =>
   text
     .split('\n')
@@ -11,4 +14,13 @@ const linesIn = (text: string): string[] =>
 export function notOrdered(written: string, ordered: string): string[] {
   const known = new Set(linesIn(ordered).map(line => line.toLowerCase()));
   return linesIn(written).filter(line => !known.has(line.toLowerCase()));
+}
+
+/** Orders that no line names any more, whatever dose it gives: whoever struck them may have meant to end them. */
+export function struckFrom(written: string, orders: readonly MedicationOrder[]): MedicationOrder[] {
+  const text = written.toLowerCase();
+  return orders.filter(order => {
+    const { name, brand = '' } = medicineFactsOf(order);
+    return ![name, brand].some(each => each !== '' && text.includes(each.toLowerCase()));
+  });
 }

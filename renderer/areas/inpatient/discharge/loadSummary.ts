@@ -22,6 +22,7 @@ import {
   leftOnTheWard,
   medicationLines,
   reportOf,
+  takenHome,
 } from './summaryReport';
 
 export interface LoadedSummary {
@@ -37,6 +38,8 @@ export interface LoadedSummary {
   leftOut: string[];
   /** Those that go on, as they are ordered; of a published one nobody has asked. */
   ordered?: string;
+  /** The orders behind these lines. */
+  takenHome: readonly MedicationOrder[];
   /** They are still in the ward: what is published now speaks of a discharge to come. */
   isStillHere: boolean;
 }
@@ -67,7 +70,7 @@ export async function loadSummary({
     const report = reportOf(stored.fields);
     const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
     const published = { publishedAt, publishedByName };
-    const rest = { missing: [], leftOut: [], isStillHere: false };
+    const rest = { missing: [], leftOut: [], takenHome: [], isStillHere: false };
     return { report, published, isUnsure: false, ...rest, patient, patientId };
   }
 
@@ -118,6 +121,7 @@ export async function loadSummary({
     isUnsure: stored === undefined,
     leftOut: leftOnTheWard(medications),
     ordered: medicationLines(medications),
+    takenHome: takenHome(medications),
     isStillHere: Boolean(admission._id) && !hasLeft,
   };
 }

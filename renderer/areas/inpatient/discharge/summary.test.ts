@@ -5,9 +5,9 @@ import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { localCache } from '#core/cache/localCache';
 import { startWork } from '#ui/testing/startWork';
 import { stayOf } from '../services/stay';
-import { notOrdered } from './homeMedicines';
+import { notOrdered, struckFrom } from './homeMedicines';
 import { loadSummary } from './loadSummary';
-import { buildSummary, leftOnTheWard, medicationLines, procedureLines } from './summaryReport';
+import { buildSummary, leftOnTheWard, medicationLines, procedureLines, takenHome } from './summaryReport';
 
 test('a new summary lists what goes on and what was done, and counts the days', () => {
   const order = { medicationName: 'Amoxicillin', dosage: '500 mg', status: 'active' };
@@ -46,6 +46,8 @@ test('a new summary lists what goes on and what was done, and counts the days', 
     expect.stringContaining('metformin'),
   ]);
   expect(leftOnTheWard(ofTheWard)).toHaveLength(2);
+  const struck = struckFrom('• Insulin soluble, 8 units with each meal', takenHome(ofTheWard));
+  expect(struck.map(({ medicationName }) => medicationName)).toEqual(['Metformin']);
   const conditions = ['discharged', 'death'].map(
     dischargeOutcome =>
       buildSummary({ ...about, admission: stayOf({ condition: 'stable', dischargeOutcome }) })

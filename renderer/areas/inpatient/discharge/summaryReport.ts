@@ -87,9 +87,11 @@ export const leftOnTheWard = (orders: readonly MedicationOrder[]): string[] => [
 ];
 
 /** What somebody goes on taking: a course that has ended must not read like one to continue. */
+export const takenHome = (orders: readonly MedicationOrder[]): MedicationOrder[] =>
+  currentOf(orders).filter(order => !isOfTheWard(order));
+
 export const medicationLines = (orders: readonly MedicationOrder[]): string =>
-  currentOf(orders)
-    .filter(order => !isOfTheWard(order))
+  takenHome(orders)
     .map(order => medicineText(medicineFactsOf(order)))
     .filter(Boolean)
     .map(line => `• ${line}`)

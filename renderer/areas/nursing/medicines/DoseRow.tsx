@@ -18,8 +18,8 @@ import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdm
 import { DoseForm } from './DoseForm';
 import {
   allergyTo,
+  elsewhereText,
   historyText,
-  otherOrderText,
   recordNote,
   secondEntryText,
   shortMedicine,
@@ -53,7 +53,7 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
       </div>
     );
   if (row.isAsNeeded && !scheduledTime && dose.isGapUsual) {
-    const last = dose.isSoonAfterOther ? dose.onOtherOrder?.at : dose.lastGivenAt;
+    const last = dose.isSoonAfterOther ? dose.elsewhere?.at : dose.lastGivenAt;
     return (
       <div>
         <div className="mr-time">As needed</div>
@@ -153,7 +153,7 @@ export function DoseRow(props: DoseRowProps) {
             <span className="mr-sign">{HELD_AT_PHARMACY} · </span>
           )}
           {dose.row.requiresCoSign && <span className="mr-sign">Second nurse signs · </span>}
-          {dose.onOtherOrder && <span className="mr-sign">{otherOrderText(dose)} · </span>}
+          {dose.elsewhere && <span className="mr-sign">{elsewhereText(dose)} · </span>}
           {dose.record
             ? 'It is not known yet whether the last dose was recorded: do not give it again before that.'
             : historyText(dose)}

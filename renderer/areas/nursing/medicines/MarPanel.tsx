@@ -4,6 +4,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import type { Patient } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
+import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { nameWithMark } from '#core/display/babies';
 import { momentText } from '#core/kit/dates';
@@ -60,7 +61,8 @@ export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id}
 
 function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const [open, setOpen] = useState<OpenDose>();
-  const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose);
+  const operations = useGivenInTheatre(patient._id).data;
+  const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose, operations);
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const isOnline = useIsOnline();

@@ -43,18 +43,19 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const isSoon = (dose.scheduledTime || dose.isGapUsual) && last !== undefined && from > now;
   const only = dose.scheduledTime ? 'only ' : '';
   const after = isSoon && `${only}${lengthText(Math.max(0, now - last))} after the last dose`;
-  const other = dose.isSoonAfterOther && from > now && afterOtherOrder(dose);
+  const other = dose.isSoonAfterOther && from > now && afterOtherDose(dose);
   const ordered = dose.isUnplanned && `by the order: ${dose.row.facts.frequency}`;
   const unusual = !(dose.row.isOnce && dose.state === 'overdue') && unusualTime(dose, now);
   return [unusual, ordered, other || after].filter(Boolean).join(', ');
 }
 
 /** "though paracetamol 1 g was given at 21:53 on another order" */
-function afterOtherOrder({ onOtherOrder }: MarDose): string {
-  if (!onOtherOrder) return '';
-  const { name, dose } = onOtherOrder.row.facts;
+function afterOtherDose({ elsewhere }: MarDose): string {
+  if (!elsewhere) return '';
+  const { orderId, name, dose, at, isTimeUnknown } = elsewhere;
   const medicine = [name, dose].filter(Boolean).join(' ');
-  return `though ${medicine} was given ${atText(onOtherOrder.at)} on another order`;
+  const when = isTimeUnknown ? `before ${momentText(at)}` : atText(at);
+  return `though ${medicine} was given ${when} ${orderId ? 'on another order' : 'in theatre'}`;
 }
 
 /** "paracetamol 1 g, oral" */
@@ -62,8 +63,8 @@ export const shortMedicine = ({ name, dose, route }: MedicineFacts): string =>
   [[name, dose].filter(Boolean).join(' '), route].filter(Boolean).join(', ');
 
 /** What the nurse has to know of the doses before: "Last given 04:05 · 3 in 24 hours". */
-export function historyText({ lastGivenAt, givenIn24Hours, onOtherOrder, row }: MarDose): string {
-  const none = onOtherOrder ? 'None on this one' : 'No dose on record';
+export function historyText({ lastGivenAt, givenIn24Hours, elsewhere, row }: MarDose): string {
+  const none = elsewhere ? 'None on this one' : 'No dose on record';
   const parts = [
     lastGivenAt ? `Last given ${momentText(lastGivenAt)}` : none,
     givenIn24Hours && `${givenIn24Hours} in 24 hours`,
@@ -73,10 +74,12 @@ export function historyText({ lastGivenAt, givenIn24Hours, onOtherOrder, row }: 
 }
 
 /** "Another order: morphine 2 mg given 00:23" */
-export const otherOrderText = ({ onOtherOrder }: MarDose): string => {
-  if (!onOtherOrder) return '';
-  const { name, dose } = onOtherOrder.row.facts;
-  return `Another order: ${[name, dose].filter(Boolean).join(' ')} given ${momentText(onOtherOrder.at)}`;
+export const elsewhereText = ({ elsewhere }: MarDose): string => {
+  if (!elsewhere) return '';
+  const { orderId, name, dose, at, isTimeUnknown } = elsewhere;
+  const medicine = [name, dose].filter(Boolean).join(' ');
+  const when = isTimeUnknown ? `before ${momentText(at)}` : momentText(at);
+  return `${orderId ? 'Another order' : 'In theatre'}: ${medicine} given ${when}`;
 };
 
 /** Beside a recorded dose: "due 08:00 · Refused · nausea". */

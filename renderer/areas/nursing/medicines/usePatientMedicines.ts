@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { dosesInTheatre, type TheatreMedicines } from '#areas/theatre/services/givenInTheatre';
 import { getIsNetworkAvailable, subscribe } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
@@ -22,11 +23,17 @@ export interface ShownMedicines {
   now: number;
 }
 
+const NONE: readonly TheatreMedicines[] = [];
+
 /**
  * A patient's doses as everybody on the page sees them: the round and the open patient share one answer. A dose whose
  * form is open stays where it is while it is being recorded, and after a failure.
  */
-export function usePatientMedicines(patientId: string, inForm?: DoseKey): ShownMedicines {
+export function usePatientMedicines(
+  patientId: string,
+  inForm?: DoseKey,
+  operations: readonly TheatreMedicines[] = NONE,
+): ShownMedicines {
   const loaded = useLoaded({
     remember: 'nursing.medicines',
     choice: [patientId],
@@ -41,8 +48,9 @@ export function usePatientMedicines(patientId: string, inForm?: DoseKey): ShownM
     const isInForm = (dose: NotedDose) =>
       dose.state === 'sending' && dose.orderId === inForm?.orderId && dose.slotId === inForm.slotId;
     const others = noted.filter(dose => !isInForm(dose));
-    return data && arrangeDoses(data.orders, { ...data.sources, noted: others }, patientId, now);
-  }, [data, noted, patientId, now, inForm]);
+    const sources = data && { ...data.sources, noted: others, inTheatre: dosesInTheatre(operations) };
+    return sources && arrangeDoses(data.orders, sources, patientId, now);
+  }, [data, noted, patientId, now, inForm, operations]);
   return { loaded, doses, now };
 }
 

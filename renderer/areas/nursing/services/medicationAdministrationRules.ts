@@ -170,6 +170,16 @@ export interface QueuedDose extends DoseKey {
   refused?: string;
 }
 
+/** What somebody was given during an operation: no order of the ward tells of it. */
+export interface TheatreDose {
+  name: string;
+  /** In words; empty where nobody wrote it down. */
+  dose: string;
+  at: string;
+  /** The record holds no time: it was given by then. */
+  isTimeUnknown?: boolean;
+}
+
 /** All that says whether a dose has been given. */
 export interface DoseSources {
   view: MarShiftView;
@@ -177,6 +187,7 @@ export interface DoseSources {
   askedAt?: number;
   queued: readonly QueuedDose[];
   noted: readonly NotedDose[];
+  inTheatre?: readonly TheatreDose[];
 }
 
 export interface DoseRecord {
@@ -287,9 +298,9 @@ export function doseState(scheduledTime: unknown, now: number, told?: unknown): 
   return now - at > HOUR ? 'overdue' : at - now > HOUR ? 'upcoming' : 'due';
 }
 
-interface GivenMedicine {
-  row: MarDoseRow;
-  at: string;
+interface GivenMedicine extends TheatreDose {
+  /** Of an order of the ward; nothing for what was given in theatre. */
+  orderId?: string;
 }
 
 /** One planned dose, or the next possible one of a medicine as needed. */
@@ -303,8 +314,8 @@ export interface MarDose extends DoseKey {
   /** The last one that was given before, as far as anybody knows. */
   lastGivenAt?: string;
   givenIn24Hours?: number;
-  /** The same medicine was given on another order within a day. */
-  onOtherOrder?: GivenMedicine;
+  /** The same medicine was given on another order, or in theatre, within a day. */
+  elsewhere?: GivenMedicine;
   /** Before that it would be too early: a dose as needed, or a planned one whose former dose was given late. */
   nextFrom?: string;
   /** Nobody ordered an interval: `nextFrom` is what is usual, and only asked about. */
@@ -353,25 +364,25 @@ function leastGap(slots: readonly MarDoseSlot[]): number {
 }
 
 /** "morphine" and "morphine sulfate", co-codamol and paracetamol, but not two kinds of insulin. */
-function isSameMedicine(a: MarDoseRow, b: MarDoseRow): boolean {
+function isSameMedicine(a: string, b: string): boolean {
   const [short = '', long = ''] = [a, b]
-    .map(({ facts }) => facts.name.toLowerCase())
+    .map(name => name.trim().toLowerCase())
     .sort((one, other) => one.length - other.length);
   return short !== '' && (`${long} `.startsWith(`${short} `) || holdSameSubstance(short, long));
 }
 
-/** Regular and as needed, ordered twice: whoever looks at one order has to know of the other's doses. */
-function withOtherOrders(dose: MarDose, given: readonly GivenMedicine[], now: number, gap: number): MarDose {
-  const onOtherOrder = given
-    .filter(({ row, at }) => row.orderId !== dose.orderId && now - timeOf(at) < 24 * HOUR)
-    .filter(({ row }) => isSameMedicine(row, dose.row))
+/** Ordered twice, or given in theatre before: whoever looks at one order has to know of the other doses. */
+function withOtherDoses(dose: MarDose, given: readonly GivenMedicine[], now: number, gap: number): MarDose {
+  const elsewhere = given
+    .filter(({ orderId, at }) => orderId !== dose.orderId && now - timeOf(at) < 24 * HOUR)
+    .filter(({ name }) => isSameMedicine(name, dose.row.facts.name))
     .sort((a, b) => timeOf(b.at) - timeOf(a.at))[0];
-  if (!onOtherOrder) return dose;
-  const from = timeOf(onOtherOrder.at) + gap;
+  if (!elsewhere) return dose;
+  const from = timeOf(elsewhere.at) + gap;
   const isLater = gap > 0 && from > Math.max(now, timeOf(dose.nextFrom));
   return {
     ...dose,
-    onOtherOrder,
+    elsewhere,
     ...(isLater && { nextFrom: new Date(from).toISOString(), isSoonAfterOther: true }),
   };
 }
@@ -392,7 +403,7 @@ export function arrangeDoses(
     notNow: [],
     paused: [],
   };
-  const given: GivenMedicine[] = [];
+  const given: GivenMedicine[] = [...(sources.inTheatre ?? [])];
   const gaps = new Map<string, number>();
   const views = new Map(sources.view.medications?.map(each => [asText(each.medicationOrderId), each]));
   orders.forEach((order, at) => {
@@ -421,7 +432,8 @@ export function arrangeDoses(
       ...slots.filter(slot => outcomeOf(slot.status) === 'given').map(slot => asText(slot.administeredAt)),
       ...givenHere.map(each => each.at),
     );
-    if (lastGivenAt) given.push({ row, at: lastGivenAt });
+    const { name, dose: amount = '' } = row.facts;
+    if (lastGivenAt) given.push({ orderId, name, dose: amount, at: lastGivenAt });
     // The server's count lacks what it has not heard of yet.
     const told = new Set([view.lastAdministeredAt, ...slots.map(slot => slot.administeredAt)].map(timeIn));
     const untold = new Set(givenHere.map(each => timeOf(each.at)).filter(time => !told.has(time)));
@@ -511,7 +523,7 @@ export function arrangeDoses(
     });
   });
   for (const place of PLACES)
-    found[place] = found[place].map(dose => withOtherOrders(dose, given, now, gaps.get(dose.orderId) ?? 0));
+    found[place] = found[place].map(dose => withOtherDoses(dose, given, now, gaps.get(dose.orderId) ?? 0));
   found.toGive.sort(byPlan);
   found.later.sort(byPlan);
   found.recorded.sort((a, b) => timeOf(b.record?.at) - timeOf(a.record?.at));

@@ -6,6 +6,7 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { dosesInTheatre, givenInTheatre } from '#areas/theatre/services/givenInTheatre';
 import { keptItem } from '#core/cache/keptItem';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import { emitDataChanged } from '#core/events/dataChanged';
@@ -217,9 +218,11 @@ const PATIENCE_MS = 4_000;
 export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError | undefined> {
   if (!getIsNetworkAvailable()) return undefined;
   const { patientId, facts } = dose.row;
-  const found = await loadPatientMedicines(patientId, AbortSignal.timeout(PATIENCE_MS)).catch(
-    () => undefined,
-  );
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const [found, operations] = await Promise.all([
+    loadPatientMedicines(patientId, signal).catch(() => undefined),
+    givenInTheatre(patientId, signal).catch(() => []),
+  ]);
   if (!found || found.sources.askedAt === undefined) return undefined;
   const order = found.orders.find(({ _id }) => _id === dose.orderId);
   if (order?.administeredAt && isOnceOnly(order))
@@ -243,13 +246,13 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
         code: CHANGED_MEANWHILE,
       },
     );
-  const sources = { ...found.sources, noted: getNotedDoses() };
-  const { nextFrom, lastGivenAt, onOtherOrder } =
+  const sources = { ...found.sources, noted: getNotedDoses(), inTheatre: dosesInTheatre(operations) };
+  const { nextFrom, lastGivenAt, elsewhere } =
     openDosesOf(arrangeDoses(found.orders, sources, patientId, now)).find(({ key }) => key === dose.key) ??
     {};
-  const isNews = nextFrom && nextFrom !== dose.nextFrom && Date.parse(nextFrom) > now;
+  const isNews = nextFrom && Date.parse(nextFrom) > Math.max(now, Date.parse(dose.nextFrom ?? '') || 0);
   if (!isNews) return undefined;
-  const last = [lastGivenAt, onOtherOrder?.at].filter(Boolean).sort().at(-1);
+  const last = [lastGivenAt, elsewhere?.at].filter(Boolean).sort().at(-1);
   return new ApiError(
     `${facts.name} was given at ${formatTime(last)} meanwhile: is it right to give it now?`,
     {

@@ -1,8 +1,9 @@
 import { Alert, Select, SimpleGrid, Textarea, TextInput, Title } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
@@ -15,9 +16,12 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { patientAge } from '#ui/people/patientFacts';
+import { allergiesChecked } from '../services/medicineChecks';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode, pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { CheckedMedicines } from '../shared/CheckedMedicines';
+import { useCheckedMedicines } from '../shared/useCheckedMedicines';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
 import {
   amendmentOf,
@@ -154,6 +158,9 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
   });
   const { values, field, change } = draft;
   const corrects = entry !== undefined && isCorrection(entry, values);
+  /** The record of whoever was found by name; nobody can check for somebody who was only typed. */
+  const [person, setPerson] = useState('');
+  const isSupply = !entry && values.movementType === 'supply';
 
   /** What came from the shelf for another medicine must not stay; what somebody typed does. */
   const fill = (shelf: FromShelf) => {
@@ -235,8 +242,14 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
             value={values.patientName}
             error={field('patientName').error}
             placeholder="Name or number"
-            onChange={patientName => change({ patientName, patientId: '' })}
-            onPick={patient => change(patientFieldsOf(patient))}
+            onChange={patientName => {
+              change({ patientName, patientId: '' });
+              setPerson('');
+            }}
+            onPick={patient => {
+              change(patientFieldsOf(patient));
+              setPerson(idOf(patient));
+            }}
             search={findPatients}
             itemKey={idOf}
             itemName={patient => getUserDisplayName(patient)}
@@ -271,6 +284,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('licenseNo', 'Licence no.')}
           {text('department', 'Department')}
         </SimpleGrid>
+        {isSupply && person && values.drug && <SupplyCheck patientId={person} of={values} />}
         <Title order={4} mb="xs">
           As prescribed
         </Title>
@@ -284,6 +298,23 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
       {witness.dialog}
     </>
   );
+}
+
+/** No prescription was reviewed for it: what speaks against it is said here. It may have been handed out already. */
+function SupplyCheck({ patientId, of: form }: { patientId: string; of: RegisterEntryForm }) {
+  const { allergies } = usePatientAllergies({ _id: patientId });
+  const { drug, dose, frequency, route } = form;
+  const medicine = {
+    medicationName: drug!.name,
+    medicineId: drug!.id,
+    strength: drug!.strength,
+    form: drug!.dosageForm,
+    dosage: dose,
+    frequency,
+    route,
+  };
+  const checked = useCheckedMedicines(patientId, [medicine], allergies);
+  return <CheckedMedicines of={checked} checkedText={allergiesChecked(allergies)} isGiven />;
 }
 
 const movementWord = ({ movementType }: RegisterEntryForm): string =>

@@ -57,9 +57,9 @@ export function useDosedPatient(patientId: string): DosedPatientNow {
   const record = usePatientRecord(patientId);
   const kidneys = useKidneys(patientId);
   const ageDays = ageDaysOf(record.data);
-  const isKnown = ageDays !== undefined && weighed.data !== undefined;
+  const isKnown = record.data !== undefined && weighed.data !== undefined;
   const newest = weighed.data ?? undefined;
-  const isOld = newest && isDosedByWeight({ ageDays }) && isOutgrown(newest.at, ageDays!);
+  const isOld = newest && isDosedByWeight({ ageDays }) && isOutgrown(newest.at, ageDays);
   return {
     body: isKnown
       ? { ageDays, weightKg: isOld ? undefined : newest?.kg, eGFR: kidneys.data?.eGFR }

@@ -182,7 +182,9 @@ export function StiPrescribeLine({ syndrome, saved, regimenCode }: StiPrescribeL
       ) : (
         <Hint>On the Treatment tab as recommended. A prescriber (doctor / HEO) sends it to pharmacy.</Hint>
       )}
-      {isSending && <Send drugs={regimen.drugs} saved={saved} onClose={() => setIsSending(false)} />}
+      {isSending && (
+        <Send drugs={regimen.drugs} doses={regimen.doses} saved={saved} onClose={() => setIsSending(false)} />
+      )}
     </div>
   );
 }
@@ -195,6 +197,8 @@ const Hint = ({ children }: { children: string }) => (
 
 interface SendProps {
   drugs: readonly ClinicDrug[];
+  /** A week apart. */
+  doses?: number;
   saved: StiDiagnosis;
   /** The others were sent before: these are ordered one by one. */
   isRest?: boolean;
@@ -202,7 +206,7 @@ interface SendProps {
   onClose: () => void;
 }
 
-function Send({ drugs, saved, isRest = false, reload, onClose }: SendProps) {
+function Send({ drugs, doses = 1, saved, isRest = false, reload, onClose }: SendProps) {
   const visit = useStiVisit();
   const { departmentId, enrolmentId, record, name, writes } = visit.client;
   const { reload: panel, done, onDone } = writes.after(onClose);
@@ -212,6 +216,13 @@ function Send({ drugs, saved, isRest = false, reload, onClose }: SendProps) {
       name={name}
       told={toldAllergies(visit)}
       medicines={drugs}
+      notice={
+        doses > 1 && (
+          <Text size="sm" mb="sm">
+            {doses} doses are ordered, a week apart: the first today.
+          </Text>
+        )
+      }
       submit={drugs.length === 1 ? `Send ${drugs[0]!.medicationName}` : 'Send to pharmacy'}
       reload={[...[panel ?? []].flat(), ...(reload ? [reload] : [])]}
       done={done}

@@ -1,3 +1,5 @@
+import type { TheatreDose } from '#areas/nursing/services/medicationAdministrationRules';
+import { wordedDose } from '#core/clinical/medicineFacts';
 import { parseMoment } from '#core/kit/dates';
 import { operatingTheatresService } from './operatingTheatresService';
 import type { TheatreBooking } from './theatreBooking';
@@ -52,3 +54,19 @@ export async function givenInTheatre(patientId: string, signal?: AbortSignal): P
     }),
   );
 }
+
+/** The same dose by dose, for whoever gives the next one. One without a time was given before the operation ended. */
+export const dosesInTheatre = (operations: readonly TheatreMedicines[]): TheatreDose[] =>
+  operations.flatMap(({ booking, agents = [] }) =>
+    agents.flatMap(({ drug, dose, time }) => {
+      const known = momentOfDose(time, booking);
+      const at = known ?? parseMoment(booking.actualEndTime);
+      if (!at) return [];
+      return {
+        name: drug,
+        dose: wordedDose(dose),
+        at: at.toISOString(),
+        ...(!known && { isTimeUnknown: true }),
+      };
+    }),
+  );

@@ -1,9 +1,8 @@
 import { Alert } from '@mantine/core';
-import { givenInTheatre, momentOfDose, type TheatreMedicines } from '#areas/theatre/services/givenInTheatre';
-import { BOOKINGS, PARTS } from '#areas/theatre/services/operatingTheatresService';
+import { momentOfDose, type TheatreMedicines } from '#areas/theatre/services/givenInTheatre';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { momentText } from '#core/kit/dates';
-import { useLoaded } from '#ui/data/useLoaded';
+import { useGivenInTheatre } from './useGivenInTheatre';
 
 function textOf({ agents, booking }: TheatreMedicines): string {
   if (!agents) return 'What was given could not be loaded. Ask before you give a painkiller or a sedative.';
@@ -20,13 +19,7 @@ function textOf({ agents, booking }: TheatreMedicines): string {
 
 /** Beside a patient's medicines: what they had during an operation since yesterday, which no order knows of. */
 export function GivenInTheatre({ patientId }: { patientId: string }) {
-  const { data, error } = useLoaded({
-    remember: 'theatre.given',
-    choice: [patientId],
-    when: patientId !== '',
-    load: signal => givenInTheatre(patientId, signal),
-    changes: [BOOKINGS, PARTS.anaesthesia],
-  });
+  const { data, error } = useGivenInTheatre(patientId);
   if (error && !data)
     return (
       <Alert color="yellow" mb="sm" py="xs" role="status">
