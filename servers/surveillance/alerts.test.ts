@@ -1,24 +1,86 @@
 import { expect, test } from 'vitest';
 import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
-import { openWorld } from '#servers/kit/testWorld';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 type Answer = { status: number; data: Record<string, unknown> & Record<string, unknown>[] };
 
+const day = (back = 0) => new Date(Date.now() - back * 86_400_000).toISOString().slice(0, 10);
+/** Somebody at the surveillance server, and what they ask it. */
+const at = async (world: TestWorld, name: string) => {
+  const { token } = await world.signIn(name, 'surveillance');
+  return async (call: SurveillanceCall, id = '', body?: object): Promise<Answer> => {
+    const { method, path } = routeOf(call);
+    const response = await fetch(world.settings.surveillanceApiBaseUrl + path.replace(':id', id), {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    const { data } = (await response.json()) as { data: Answer['data'] };
+    return { status: response.status, data };
+  };
+};
+
+test('an outbreak in one district is told to all who see it, on its first day, and grows', async () => {
+  const world = await openWorld({ sample: true });
+  const [neighbour] = (await world.records('ehr', 'accounts')).filter(
+    each => each.username === 'epidemiologist',
+  );
+  await world.put('ehr', 'accounts', [{ _id: neighbour!._id, geoLevel: 'district', geoCodes: ['MPM'] }]);
+  const [officer, region, hospital, elsewhere] = [
+    await at(world, 'surveillance'),
+    await at(world, 'momase'),
+    await at(world, 'reporter'),
+    await at(world, 'epidemiologist'),
+  ];
+  const district = await at(world, 'morobe');
+  const [clinic] = (await district('getFacilityLookup')).data.filter(each => each.facilityType === 'clinic');
+  const send = async (eventDate: string, cases: number) => {
+    const tally = { programCode: 'GP_CAPTURE', indicatorCode: 'GP_DAILY_TALLY', facilityId: clinic!.id };
+    const tallies = { 'Fever and Rash': cases };
+    const sent = await district('createGpQuickCapture', '', {
+      ...tally,
+      eventDate,
+      tallies,
+      countValue: cases,
+    });
+    expect(sent.status).toBe(201);
+  };
+  const alertsOf = async (who: typeof officer, eventDate: string) =>
+    (await who('getAlerts')).data.filter(
+      each => each.indicatorCode === 'MEASLES' && each.observedDate === eventDate,
+    );
+  const [today, before] = [day(), day(3)];
+
+  await send(today, 42);
+  const [alert] = await alertsOf(officer, today);
+  expect(alert).toMatchObject({ status: 'new', geographyCode: 'PG', severity: 'critical' });
+  expect(alert!.description).toMatch(/Morobe/);
+  for (const who of [district, region, hospital]) expect(await alertsOf(who, today)).toEqual([alert]);
+  expect(await alertsOf(elsewhere, today)).toEqual([]);
+
+  await send(today, 5);
+  const grown = Number(alert!.observedValue) + 5;
+  expect(await alertsOf(officer, today)).toMatchObject([{ _id: alert!._id, observedValue: grown }]);
+  await officer('resolveAlert', String(alert!._id), {});
+  await officer('evaluateAlerts', '', {});
+  expect(await alertsOf(officer, today)).toHaveLength(1);
+  await send(today, 1);
+  expect(await alertsOf(officer, today)).toMatchObject([
+    { status: 'new', observedValue: grown + 1 },
+    { status: 'resolved', observedValue: grown },
+  ]);
+
+  // One case is enough, and late is better than never.
+  const known = (await alertsOf(officer, before)).length;
+  await send(before, 1);
+  expect(known).toBe(0);
+  expect(await alertsOf(hospital, before)).toHaveLength(1);
+  await world.close();
+});
+
 test('alerts go forward once, rules fire once, and nobody decides beyond their area', async () => {
   const world = await openWorld({ sample: true });
-  const as = async (name: string) => {
-    const { token } = await world.signIn(name, 'surveillance');
-    return async (call: SurveillanceCall, id = '', body?: object): Promise<Answer> => {
-      const { method, path } = routeOf(call);
-      const response = await fetch(world.settings.surveillanceApiBaseUrl + path.replace(':id', id), {
-        method,
-        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-        body: body && JSON.stringify(body),
-      });
-      const { data } = (await response.json()) as { data: Answer['data'] };
-      return { status: response.status, data };
-    };
-  };
+  const as = (name: string) => at(world, name);
   const [officer, local, reporter] = [await as('surveillance'), await as('morobe'), await as('reporter')];
 
   const alert = (await officer('getAlerts')).data.find(({ status }) => status === 'new');
@@ -35,18 +97,20 @@ test('alerts go forward once, rules fire once, and nobody decides beyond their a
   await count();
   expect(await count()).toBe(0);
   await officer('updateAlertRule', String(made.data._id), { suppressionEnabled: false });
-  expect([await count(), await count()]).toEqual([1, 0]);
+  // Of the last whole day, and of the running one.
+  expect([await count(), await count()]).toEqual([2, 0]);
 
   // A mild rule keeps no grave alert back, and the district hears of its single facilities.
   const [event] = (await local('getEvents')).data;
-  const eventDate = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
-  const cases = { _id: 'cases of yesterday', indicatorCode: 'NCD', eventDate, countValue: 9 };
+  const cases = { _id: 'cases of yesterday', indicatorCode: 'NCD', eventDate: day(1), countValue: 9 };
   await world.put('surveillance', 'events', [{ ...event, id: undefined, ...cases }]);
   const place = { geographyLevel: 'facility', geographyCode: event?.facilityId, indicatorId };
   for (const severity of ['watch', 'critical'])
     await local('createAlertRule', '', { thresholdValue: 1, severity, ...place });
   await count();
-  const raised = (await local('getAlerts')).data.filter(alert => alert.geographyCode === event?.facilityId);
+  const raised = (await local('getAlerts')).data.filter(
+    alert => alert.geographyCode === event?.facilityId && alert.observedDate === day(1),
+  );
   expect(raised).toMatchObject([{ severity: 'critical' }]);
   await world.close();
 });

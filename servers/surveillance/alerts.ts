@@ -4,11 +4,21 @@ import { dateTest } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
+import { AREAS } from '#servers/sample/surveillance/areas';
 import { csvText } from '#servers/shared/csv';
+import { GRAVITY } from '#servers/shared/surveillance/alarm';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, maySeeAlert } from '#servers/shared/surveillance/scope';
+import { countryOf, districtsOf, maySeeAlert } from '#servers/shared/surveillance/scope';
 
-const GRAVITY = ['critical', 'alert', 'watch'];
+/** Whether an alert has cases in an area; with an indicator it is a rule's own alerts that somebody looks up. */
+const isOf = (alert: AlertRow, code: string, isOfRule: boolean): boolean =>
+  alert.geographyCode === code ||
+  (!isOfRule &&
+    (alert.regionCode === code ||
+      districtsOf(alert).some(
+        district =>
+          district === code || AREAS.some(each => each.code === district && each.regionCode === code),
+      )));
 
 /** The alerts that the asking person may see, the newest first. */
 export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
@@ -28,8 +38,7 @@ export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
         fits(severity, alert.severity) &&
         fits(programCode, alert.programCode) &&
         fits(indicatorCode, alert.indicatorCode) &&
-        (!geographyCode ||
-          [alert.geographyCode, alert.districtCode, alert.regionCode].includes(geographyCode)) &&
+        (!geographyCode || isOf(alert, geographyCode, indicatorCode !== undefined)) &&
         (!isInPeriod || isInPeriod(alert.createdAt)) &&
         holdsTyped(`${alert.title} ${alert.description}`, call.query.search),
     )
@@ -85,7 +94,7 @@ export default surveillance((serve, server) => {
     const from = new Date(since).toISOString();
     return {
       items: alertsOf(call)
-        .filter(alert => alert.createdAt > from)
+        .filter(alert => (alert.grownAt ?? alert.createdAt) > from)
         .slice(0, Number(limit)),
     };
   });

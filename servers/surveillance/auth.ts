@@ -3,13 +3,13 @@ import {
   type AccountRow,
   accountsOf,
   checkGuess,
+  endOtherSignIns,
   endSignIn,
   findAccount,
   hashPassword,
   openSession,
   passwordAccount,
   sendCode,
-  sessionsOf,
   useCode,
 } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
@@ -119,7 +119,7 @@ export default surveillance(serve => {
       const account = findAccount(world, 'surveillance', body.email);
       const { _id } = useCode(world, 'surveillance password', body.code, account?._id ?? 'nobody');
       accountsOf(world).update(_id, { passwordHash: hashPassword(password) });
-      for (const each of sessionsOf(world).by('accountId', _id)) sessionsOf(world).remove(each._id);
+      endOtherSignIns(world, _id);
       return answer({ success: true });
     },
     open,
@@ -162,8 +162,7 @@ export default surveillance(serve => {
       passwordHash: hashPassword(checkPassword(body.new_password)),
       passwordDueAt: undefined,
     });
-    for (const each of sessionsOf(world).by('accountId', user._id))
-      if (each.signIn !== call.session?.signIn) sessionsOf(world).remove(each._id);
+    endOtherSignIns(world, user._id, call.session?.signIn);
     tellOwner(world, user, 'Your password was changed');
     logAct(call, 'PASSWORD_CHANGED');
     return answer({ success: true });

@@ -5,6 +5,7 @@ import { sampleId } from '#servers/kit/sample';
 import { type CaptureRow, captures, eventsOfCapture } from '#servers/sample/surveillance/captures';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { evaluateRules } from '#servers/shared/surveillance/alarm';
 import { periodOf } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf } from '#servers/shared/surveillance/scope';
@@ -57,6 +58,7 @@ export default surveillance((serve, server) => {
     });
     for (const event of eventsOfCapture(capture, facility))
       call.table<SurveillanceEventRow>('events').add(event);
+    evaluateRules(call);
     logAct(call, 'GP_CAPTURE_ADDED', { module: 'Surveillance', resourceId: capture._id });
     return answer({ success: true, data: capture }, 201);
   });

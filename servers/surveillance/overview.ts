@@ -9,6 +9,7 @@ import type { ReportingFacility } from '#servers/sample/surveillance/facilities'
 import type { DeathRow } from '#servers/sample/surveillance/people';
 import { groupsOf } from '#servers/shared/reports/days';
 import {
+  AT_RISK,
   bedsInUse,
   cases,
   dailySums,
@@ -23,7 +24,13 @@ import { narrowed } from '#servers/shared/surveillance/narrowed';
 import { addDays, daysOf, periodOf, sampleDay, wholeDays } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, eventsOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
+import {
+  countryOf,
+  districtsOf,
+  eventsOf,
+  facilitiesOf,
+  maySeeAlert,
+} from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
 
 const TYPES = [
@@ -89,7 +96,7 @@ function comparisonRow(
     .filter(
       alert =>
         alert.status !== 'resolved' &&
-        facilities.some(each => each.districtCode === (alert.districtCode || alert.geographyCode)),
+        districtsOf(alert).some(code => facilities.some(each => each.districtCode === code)),
     ).length;
   const coverage = facilities.length === 0 ? 0 : Math.round((reporting * 100) / facilities.length);
   // A day of which nobody has told is no day without cases.
@@ -345,14 +352,13 @@ export default surveillance((serve, server) => {
     const period = periodOf(call);
     const districts = outbreakRisks(call, period).map(risk => {
       const { riskScorePercent: score, total, baselineMean } = risk;
-      const indicator = INDICATORS.get(risk.indicatorCode);
       const perDay = total / daysOf(call, period).length;
       return {
         ...risk,
         region: AREAS.find(each => each.code === risk.districtCode)?.name,
         leadingProgramme: risk.indicatorCode,
-        disease: indicator?.name,
-        riskLevel: score >= 70 ? 'very_high' : score >= 40 ? 'high' : score >= 15 ? 'moderate' : 'low',
+        disease: risk.indicatorCodes.map(code => INDICATORS.get(code)?.name ?? code).join(', '),
+        riskLevel: score >= 70 ? 'very_high' : score >= 40 ? 'high' : score >= AT_RISK ? 'moderate' : 'low',
         trend: perDay > baselineMean * 1.2 ? 'rising' : perDay < baselineMean * 0.8 ? 'declining' : 'stable',
         alertMethod: 'moving_average',
       };

@@ -14,6 +14,8 @@ export interface AlertRow {
   regionCode: string;
   /** Where a single facility is watched, the district that it lies in. */
   districtCode?: string;
+  /** Where the cases are: of a rule for the whole country, these districts hear of it. */
+  districtCodes?: string[];
   geographyCode: string;
   geographyLevel: string;
   severity: string;
@@ -22,6 +24,8 @@ export interface AlertRow {
   observedValue: number;
   baselineValue: number;
   createdAt: string;
+  /** When further cases were found. */
+  grownAt?: string;
 }
 
 type Raised = [district: string, indicator: string, severity: string, status: string, daysAgo: number];
@@ -63,7 +67,7 @@ export function alerts(sample: Sample): AlertRow[] {
         event.eventDate <= day,
     );
     const count = (rows: typeof own) => rows.reduce((sum, event) => sum + event.countValue, 0);
-    const observedValue = Math.max(3, count(own.filter(event => event.eventDate === day)));
+    const observedValue = count(own.filter(event => event.eventDate === day));
     const baselineValue = Math.round((count(own.filter(event => event.eventDate < day)) / 56) * 10) / 10;
     const isSingle = indicatorCode === 'MEASLES';
     return {

@@ -1,7 +1,7 @@
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
 import { captures, eventsOfCapture } from './captures';
 import { greenwichDay, hasReported } from './days';
-import { type FacilityType, facilities } from './facilities';
+import { type FacilityType, facilities, type ReportingFacility } from './facilities';
 import { PROGRAMMES } from './programmes';
 import { referralEvents } from './referrals';
 
@@ -44,6 +44,19 @@ function dengueFactor(districtCode: string, day: number): number {
   return most && day >= -28 ? 1 + (most - 1) * 2 ** (day / 7) : 1;
 }
 
+/** Further cases of a day, for which rules have raised alerts. */
+const CLUSTERS: readonly [district: string, indicator: string, day: number, cases: number][] = [
+  ['WPD', 'MEASLES', -1, 3],
+  ['GPK', 'DIARRHOEA', -1, 6],
+  ['NCD', 'FLU', -1, 7],
+  ['TUA', 'FLU', -1, 5],
+  ['EHG', 'DIARRHOEA', -7, 5],
+  ['CPM', 'FLU', -8, 6],
+  ['FAA', 'DIARRHOEA', -13, 4],
+  ['ESW', 'FEBRILE', -19, 4],
+  ['MBA', 'DIARRHOEA', -24, 6],
+];
+
 /** How many came where `expected` come on average. */
 function count(dice: Dice, expected: number): number {
   let left = Math.exp(-Math.min(expected, 40));
@@ -69,35 +82,56 @@ export function events(sample: Sample): SurveillanceEventRow[] {
     programme.indicators.map(indicator => ({ ...indicator, programCode: programme.code })),
   );
   const rows: SurveillanceEventRow[] = [];
+  const tell = (
+    { _id, name, facilityType, countryCode, regionCode, districtCode }: ReportingFacility,
+    { code, programCode, icd10Code }: (typeof indicators)[number],
+    { date, createdAt }: (typeof dates)[number],
+    { countValue, sourceType, confidence }: { countValue: number; sourceType: string; confidence: number },
+  ) =>
+    rows.push({
+      _id: sampleId('surveillance event', rows.length),
+      sourceType,
+      programCode,
+      indicatorCode: code,
+      eventDate: date,
+      countValue,
+      severityFlag: code === 'MEASLES' || (code === 'DENGUE' && countValue > 4),
+      facilityId: _id,
+      facilityName: name,
+      facilityType,
+      countryCode,
+      regionCode,
+      districtCode,
+      status: 'processed',
+      createdAt,
+      payload: { ...(icd10Code && { icd10Code }), confidence },
+    });
+  const reporting = new Map<string, ReportingFacility>();
   for (const facility of facilities(sample)) {
-    const { facilityType, countryCode, regionCode, districtCode } = facility;
+    const { facilityType, districtCode } = facility;
     if (facilityType !== 'hospital' && facilityType !== 'clinic') continue;
+    if (facility.reportedUntil === 0) reporting.set(districtCode, facility);
     const size = facilityType === 'hospital' ? 4 : 1;
-    const place = { facilityType, countryCode, regionCode, districtCode };
-    for (const { day, date, createdAt } of dates) {
-      if (!hasReported(facility, day)) continue;
-      for (const { code, programCode, rate, icd10Code } of indicators) {
-        const factor = code === 'DENGUE' ? dengueFactor(districtCode, day) : 1;
-        const countValue = count(dice, rate * size * factor);
+    for (const date of dates) {
+      if (!hasReported(facility, date.day)) continue;
+      for (const indicator of indicators) {
+        const factor = indicator.code === 'DENGUE' ? dengueFactor(districtCode, date.day) : 1;
+        const countValue = count(dice, indicator.rate * size * factor);
         if (countValue === 0) continue;
-        rows.push({
-          _id: sampleId('surveillance event', rows.length),
-          sourceType: dice.pick(SOURCES),
-          programCode,
-          indicatorCode: code,
-          eventDate: date,
+        tell(facility, indicator, date, {
           countValue,
-          severityFlag: code === 'MEASLES' || (code === 'DENGUE' && countValue > 4),
-          facilityId: facility._id,
-          facilityName: facility.name,
-          ...place,
-          status: 'processed',
-          createdAt,
-          payload: { ...(icd10Code && { icd10Code }), confidence: dice.int(62, 99) },
+          sourceType: dice.pick(SOURCES),
+          confidence: dice.int(62, 99),
         });
       }
     }
   }
+  for (const [district, code, day, countValue] of CLUSTERS)
+    tell(reporting.get(district)!, indicators.find(each => each.code === code)!, dates[-day]!, {
+      countValue,
+      sourceType: 'ehr',
+      confidence: 88,
+    });
   const places = new Map(facilities(sample).map(each => [each._id, each]));
   const derived = captures(sample).flatMap(each => eventsOfCapture(each, places.get(each.facilityId!)));
   return [...rows, ...derived, ...referralEvents(sample)];

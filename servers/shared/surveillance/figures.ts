@@ -80,9 +80,15 @@ export function freshnessOf({ lastSubmittedAt }: Pick<ReportingFacility, 'lastSu
 
 const USUAL_DAYS = 56;
 
+/** From here on an area is told to be at risk. */
+export const AT_RISK = 15;
+
 export interface Risk {
   districtCode: string;
+  /** The greatest surprise there. */
   indicatorCode: string;
+  /** All that the district is at risk of, the gravest first. */
+  indicatorCodes: string[];
   total: number;
   /** Cases a day before this period. */
   baselineMean: number;
@@ -90,7 +96,7 @@ export interface Risk {
   riskScorePercent: number;
 }
 
-/** Where more people fell ill than usual, the greatest surprise first. One disease speaks for each district. */
+/** The districts in which more people fell ill than usual, the greatest surprise first. */
 export function outbreakRisks(call: Call, period: Period): Risk[] {
   const days = Math.max(1, daysOf(call, period).length);
   const before = { from: addDays(period.from, -USUAL_DAYS), to: addDays(period.from, -1) };
@@ -109,16 +115,19 @@ export function outbreakRisks(call: Call, period: Period): Risk[] {
     return {
       districtCode,
       indicatorCode,
+      indicatorCodes: [indicatorCode],
       total,
       baselineMean: round(baselineMean),
       zScore: round(zScore),
       riskScorePercent,
     };
   });
-  const highest = new Map<string, Risk>();
-  for (const risk of risks) {
-    const known = highest.get(risk.districtCode);
-    if (!known || known.riskScorePercent < risk.riskScorePercent) highest.set(risk.districtCode, risk);
-  }
-  return [...highest.values()].sort((a, b) => b.riskScorePercent - a.riskScorePercent);
+  const byScore = (a: Risk, b: Risk) => b.riskScorePercent - a.riskScorePercent || b.zScore - a.zScore;
+  return [...groupsOf(risks, each => each.districtCode).values()]
+    .map(own => {
+      const [leading, ...others] = own.sort(byScore) as [Risk, ...Risk[]];
+      const further = others.filter(each => each.riskScorePercent >= AT_RISK);
+      return { ...leading, indicatorCodes: [leading, ...further].map(each => each.indicatorCode) };
+    })
+    .sort(byScore);
 }

@@ -1,5 +1,7 @@
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import type { AlertRow } from '#servers/sample/surveillance/alerts';
+import { AREAS } from '#servers/sample/surveillance/areas';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { villageOf } from '#servers/sample/surveillance/villages';
@@ -39,11 +41,17 @@ export function maySeeDistrict(call: Call, regionCode: string, districtCode: str
   return geoCodes.some(code => code === districtCode || facilities.get(code)?.districtCode === districtCode);
 }
 
-/** Whether an alert is of where the session reaches; one of a single facility is told to its whole district. */
-export const maySeeAlert = (
-  call: Call,
-  alert: { regionCode: string; districtCode?: string; geographyCode: string },
-): boolean => maySeeDistrict(call, alert.regionCode, alert.districtCode || alert.geographyCode);
+type AlertPlace = Pick<AlertRow, 'regionCode' | 'districtCode' | 'districtCodes' | 'geographyCode'>;
+
+/** Where the cases of an alert are. */
+export const districtsOf = ({ districtCodes, districtCode, geographyCode }: AlertPlace): readonly string[] =>
+  districtCodes ?? [districtCode || geographyCode];
+
+const regionOf = (district: string) => AREAS.find(({ code }) => code === district)?.regionCode;
+
+/** Whether an alert has cases where the session reaches; one of a single facility is told to its whole district. */
+export const maySeeAlert = (call: Call, alert: AlertPlace): boolean =>
+  districtsOf(alert).some(code => maySeeDistrict(call, regionOf(code) ?? alert.regionCode, code));
 
 /** The facilities that a request is about: what its author may see, and of that what the parameters ask for. */
 export function facilitiesOf(

@@ -3,6 +3,7 @@ import { MINISTRY_USER_ROLES, SURVEILLANCE_RIGHTS } from '#areas/surveillance/se
 import {
   type AccountRow,
   accountsOf,
+  endOtherSignIns,
   findAccount,
   roleName,
   sendMessage,
@@ -111,11 +112,6 @@ function notOwn(call: Call, { _id }: AccountRow): void {
   if (_id === call.user._id) refuse(409, 'Nobody takes the access from themselves', { code: 'OWN_ACCOUNT' });
 }
 
-const signOut = (call: Call, id: string) => {
-  for (const session of sessionsOf(call.world).by('accountId', id))
-    sessionsOf(call.world).remove(session._id);
-};
-
 function sendInvitation(call: Call, { email, token }: Invitation): void {
   sendMessage(call.world, {
     to: email,
@@ -188,7 +184,7 @@ export default surveillance(serve => {
       if (status === 'Suspended') {
         const person = account ?? refuse(404, 'There is no such person');
         notOwn(call, person);
-        signOut(call, person._id);
+        endOtherSignIns(call.world, person._id);
         logAct(call, 'USER_UPDATED', { module: 'Authentication', resourceId: person._id });
         return ministryUserOf(call.world, accountsOf(call.world).update(person._id, { isActive: false }));
       }
@@ -232,7 +228,7 @@ export default surveillance(serve => {
       const account = changeable(call, accountIn(call));
       if (account) {
         notOwn(call, account);
-        signOut(call, account._id);
+        endOtherSignIns(call.world, account._id);
         accountsOf(call.world).remove(account._id);
       } else if (!call.table(INVITATIONS).remove(call.params.id)) refuse(404, 'There is no such person');
       logAct(call, 'USER_DELETED', { module: 'Authentication', resourceId: call.params.id });

@@ -1,4 +1,4 @@
-import { idOf, isRecord, listOf } from '#core/kit/answers';
+import { type SurveillanceAlert, surveillanceAlertOf } from '../services/surveillanceAlert';
 
 /** What the page knows when its half minute is over. */
 interface Watch {
@@ -6,8 +6,8 @@ interface Watch {
   checkedAt?: Date;
   /** The list shows only a part, of which the newest alerts say nothing. */
   narrowed: boolean;
-  shown: readonly string[];
-  /** Alerts that an earlier look has told of already. */
+  shown: readonly SurveillanceAlert[];
+  /** Alerts that an earlier look has told of already, with as many cases. */
   known: Set<string>;
 }
 
@@ -17,6 +17,9 @@ interface Means {
   ask: (query: { since: string; limit: number }) => Promise<unknown>;
   reload: () => Promise<void>;
 }
+
+/** An alert with more cases than before is news too. */
+const markOf = ({ _id, observedValue }: SurveillanceAlert) => [_id, observedValue].join();
 
 /** The clocks of a cluster differ by seconds: an alert of this minute must not slip through between two looks. */
 const MARGIN_MS = 60_000;
@@ -37,11 +40,10 @@ export async function lookForAlerts(
   }
   try {
     const since = new Date(checkedAt.getTime() - MARGIN_MS).toISOString();
-    const raised = listOf(await ask({ since, limit: 50 }), 'alerts')
-      .filter(isRecord)
-      .map(idOf);
-    const isNews = raised.some(id => !shown.includes(id) && !known.has(id));
-    for (const id of raised) known.add(id);
+    const raised = surveillanceAlertOf.list(await ask({ since, limit: 50 })).map(markOf);
+    const before = new Set([...shown.map(markOf), ...known]);
+    const isNews = raised.some(mark => !before.has(mark));
+    for (const mark of raised) known.add(mark);
     if (isNews) await reload();
     return now;
   } catch {

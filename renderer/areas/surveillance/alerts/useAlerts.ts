@@ -81,7 +81,7 @@ export function useAlerts() {
     const look = async () => {
       const { rows: shown = [], ...now } = latest.current;
       const at = await lookForAlerts(
-        { ...now, shown: shown.map(({ _id }) => _id), known: known.current },
+        { ...now, shown, known: known.current },
         { isHidden: document.hidden, now: serverNow(), ask: surveillanceApiClient.getRealtimeAlerts, reload },
       );
       if (at) setCheckedAt(at);
