@@ -422,6 +422,7 @@ export function ownFormEntries(sample: Sample): object[] {
     touchpoint: 'patient.chart',
     encounterType: 'IPD',
     encounterId: stay._id,
+    departmentId: stay.departmentId,
     current: true,
     status: 'recorded',
     submittedByName: stay.doctorName,

@@ -1,4 +1,4 @@
-import { answerText } from '#areas/forms/services/answerText';
+import { answerText, savedAnswerText } from '#areas/forms/services/answerText';
 import { computeForm, scoresOf } from '#areas/forms/services/formComputation';
 import type {
   ClinicalFormContext,
@@ -153,6 +153,8 @@ interface PrintedForm {
   definition: ClinicalFormDefinition;
   context: ClinicalFormContext;
   answers?: FormAnswers;
+  /** When they were given. */
+  recordedAt?: string;
   /** Notes or rows, where the sheet is made of them. */
   lines?: readonly string[];
   signature?: string;
@@ -162,7 +164,7 @@ interface PrintedForm {
 
 /** The filed sheet as a document; without answers one to fill in by hand. */
 export async function printedForm(form: PrintedForm) {
-  const { definition, context, answers, lines, signature, foot } = form;
+  const { definition, context, answers, recordedAt, lines, signature, foot } = form;
   const { patient, admission, letterhead } = context;
   const issuedBy = [letterhead?.subtitle, letterhead?.address, letterhead?.localFormNumber];
   const head = [
@@ -171,8 +173,17 @@ export async function printedForm(form: PrintedForm) {
     `Hospital number: ${patient?.hospitalNumber} · ${patient?.gender}, ${patient?.ageDisplay}`,
     `Ward: ${admission?.wardName ?? '—'} · Bed: ${admission?.bedNumber ?? '—'}`,
   ];
+  const filled =
+    answers &&
+    computeForm(definition, answers, {
+      patientBirthDate: patient?.dateOfBirth,
+      now: recordedAt ? new Date(recordedAt) : undefined,
+    });
   const sections = definition.sections.map(({ key, title, repeating }) => {
-    const fields = fieldsOfSection(definition, key).filter(field => !isDisplayField(field));
+    const fields = fieldsOfSection(definition, key).filter(
+      // What somebody answered before the question went away again is no longer said.
+      field => !isDisplayField(field) && (!filled || repeating || filled.shown.has(field.code)),
+    );
     const observed = repeating && answers?.[key];
     if (Array.isArray(observed)) {
       const lineOf = (row: Fields) =>
@@ -180,8 +191,9 @@ export async function printedForm(form: PrintedForm) {
       return [title, observed.map(lineOf)] as const;
     }
     const rows = fields.map(field => {
-      const answer = answers ? answerText(field, answers[field.code]) || '—' : '_'.repeat(40);
-      return `${field.label}: ${answer}`;
+      const { code, label } = field;
+      const saved = filled && { band: filled.bands[code], signature };
+      return `${label}: ${saved ? savedAnswerText(field, filled.values[code], saved) || '—' : '_'.repeat(40)}`;
     });
     return [title, rows] as const;
   });

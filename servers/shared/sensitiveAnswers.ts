@@ -1,4 +1,5 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
+import { isComputedField } from '#areas/forms/services/formRules';
 import { seesSensitiveAnswers } from '#core/access/sensitiveAnswers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
@@ -16,12 +17,18 @@ const hiddenIn = (call: Call, { fields = [] }: ClinicalFormDefinition, entry: En
     ? []
     : fields.filter(({ sensitive }) => sensitive).map(({ code }) => code);
 
+const AS_SAVED =
+  'Counts answers that only doctors may read. It is worked out again when a correction is saved.';
+
 /** An entry as somebody may read it: for others than doctors and its author without what is sensitive. */
 export function readableEntry(call: Call, definition: ClinicalFormDefinition, entry: Entry) {
   const hidden = hiddenIn(call, definition, entry);
   if (hidden.length === 0) return { entry, definition };
   const data = Object.fromEntries(Object.entries(entry.data).filter(([code]) => !hidden.includes(code)));
-  const fields = (definition.fields ?? []).filter(({ code }) => !hidden.includes(code));
+  const fields = (definition.fields ?? [])
+    .filter(({ code }) => !hidden.includes(code))
+    // Worked out from the rest alone, a high risk would read as a low one.
+    .map(field => (isComputedField(field) ? { ...field, asSaved: true, helpText: AS_SAVED } : field));
   return { entry: { ...entry, data }, definition: { ...definition, fields } };
 }
 

@@ -1,5 +1,7 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { expect, test } from 'vitest';
-import { defineForm } from '#areas/forms/services/formDefinition';
+import { computeForm } from '#areas/forms/services/formComputation';
+import { type ClinicalFormDefinition, defineForm } from '#areas/forms/services/formDefinition';
 import { openWorld } from '#servers/kit/testWorld';
 
 test('a form asks another department with its reason; corrected it keeps its time, withdrawn it asks no more', async () => {
@@ -75,5 +77,88 @@ test('a form of the day that waited for a connection counts for its own day; a c
   // Retired while an entry waited for a connection: the patient was assessed all the same.
   await world.put('ehr', 'custom-forms', [{ _id: 'skin', status: 'retired' }]);
   expect((await fill('Whole', new Date(Date.now() - 2 * 86_400_000))).status).toBe(201);
+  await world.close();
+});
+
+test('paper and screen say what was asked last, who signed, and a nurse the same risk as a doctor', async () => {
+  const world = await openWorld({ sample: true });
+  const { facilityId } = await world.signIn('doctor');
+  const stays = await world.records<Record<string, string>>('ehr', 'encounters');
+  const stay = stays.find(
+    each => each.type === 'IPD' && each.status === 'active' && each.facilityId === facilityId,
+  )!;
+  const yesNo = (points: number) => [
+    { value: 'yes', label: 'Yes', weight: points },
+    { value: 'no', label: 'No', weight: 0 },
+  ];
+  const definition = defineForm({
+    formCode: 'CF_SAFE',
+    formName: 'Safe at home',
+    sections: [
+      {
+        key: 's',
+        title: 'Safety',
+        fields: [
+          { code: 'fell', label: 'Fell before', type: 'radio', options: yesNo(1) },
+          {
+            code: 'fell_on',
+            label: 'Date of the fall',
+            type: 'date',
+            conditional: { field: 'fell', operator: 'equals', value: 'yes' },
+          },
+          { code: 'hurt', label: 'Beaten by somebody', type: 'radio', sensitive: true, options: yesNo(5) },
+          {
+            code: 'risk',
+            label: 'Risk',
+            type: 'score',
+            scoreOf: ['fell', 'hurt'],
+            scoreBands: [
+              { min: 0, max: 2, label: 'Low risk' },
+              { min: 3, max: 6, label: 'High risk' },
+            ],
+          },
+          { code: 'by', label: 'Signature', type: 'signature' },
+          { code: 'picture', label: 'Picture', type: 'attachment' },
+        ],
+      },
+    ],
+  });
+  const form = {
+    _id: 'safe',
+    formCode: 'CF_SAFE',
+    name: 'Safe at home',
+    status: 'active',
+    currentVersion: 1,
+  };
+  await world.put('ehr', 'custom-forms', [{ ...form, versions: [definition], placements: [], facilityId }]);
+  const ask = async (role: string, path: string, body?: object) => {
+    const { token } = await world.signIn(role);
+    return fetch(`${world.settings.apiBaseUrl}/custom-forms${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+  };
+  const data = { fell: 'no', fell_on: '2026-12-30', hurt: 'yes' };
+  const filled = await ask('doctor', '/fill/CF_SAFE/entries', { patientId: stay.patientId, data });
+  const { data: entry } = (await filled.json()) as { data: Record<string, string> };
+  expect(entry.departmentId).toBe(stay.departmentId);
+  await ask('doctor', `/entries/${entry._id}/sign`, {});
+
+  const read = (await (await ask('nurse', `/entries/${entry._id}`)).json()) as {
+    data: { definition: ClinicalFormDefinition; data: object };
+  };
+  expect(read.data.data).not.toHaveProperty('hurt');
+  const shown = computeForm(read.data.definition, { ...read.data.data });
+  expect([shown.computed.risk, shown.bands.risk]).toEqual([5, 'High risk']);
+
+  const paper = await (await ask('nurse', `/fill/CF_SAFE/print?entryId=${entry._id}`)).arrayBuffer();
+  const { items } = await (
+    await (await getDocument({ data: new Uint8Array(paper), verbosity: 0 }).promise).getPage(1)
+  ).getTextContent();
+  const text = items.map(item => ('str' in item ? item.str : '')).join(' ');
+  expect(text).toContain('Risk: 5 · High risk');
+  expect(text).toMatch(/Signature: Signed by Daniel Okuk/);
+  expect(text).not.toMatch(/Date of the fall|Beaten/);
   await world.close();
 });

@@ -266,11 +266,13 @@ function record(call: Call<'code'>) {
   // Not 409: a client that sends a queued entry would take that for "done".
   if (inTheWay)
     refuse(422, 'This form is already filled here', { code: 'ALREADY_RECORDED', entryId: inTheWay._id });
+  const departmentId = place.departmentId ?? stay?.departmentId;
   const entry = entries(call).add({
     ...place,
     ...checked(call, definition, patientId),
     ...author(call),
     patientId,
+    departmentId,
     touchpoint,
     placementId,
     encounterId,
@@ -284,8 +286,7 @@ function record(call: Call<'code'>) {
     isSigned: false,
     facilityId: call.facilityId,
   });
-  const departmentId = entry.departmentId ?? stay?.departmentId;
-  if (placement) addFollowUps(call, placement, { ...entry, departmentId });
+  if (placement) addFollowUps(call, placement, entry);
   return answer({ success: true, data: { ...entry, request: requestOf(call, form, entry) } }, 201);
 }
 
@@ -489,7 +490,8 @@ export default routes('everybody', ehr => {
         std_encounter_datetime: timeThere(call, context.core?.std_encounter_datetime),
       };
       const answers = { ...data, ...core };
-      return printedForm({ definition, context, answers, signature: signatureOf(call, entry) });
+      const signature = signatureOf(call, entry);
+      return printedForm({ definition, context, answers, recordedAt: entry.submittedAt, signature });
     },
     ofPatients,
   );

@@ -1,4 +1,5 @@
 import { wordFor } from '#areas/forms/services/builderWords';
+import { computeForm } from '#areas/forms/services/formComputation';
 import type { FormField } from '#areas/forms/services/formDefinition';
 import { fieldsOfSection, isDisplayField } from '#areas/forms/services/formRules';
 import { refuse } from '#servers/kit/answers';
@@ -20,6 +21,7 @@ import { readableFields } from '#servers/shared/sensitiveAnswers';
 interface Entry extends Row {
   patientId: string;
   formCode: string;
+  version: number;
   departmentId?: string;
   submittedAt: string;
   isSigned?: boolean;
@@ -187,9 +189,15 @@ function exported(call: Call) {
     ({ code }, place, own) => own.findIndex(each => each.code === code) === place,
   );
   const entries = filledHere(call, department._id).filter(entry => entry.formCode === formCode);
-  const rows = entries.map(({ submittedAt, patientId, data }) => {
+  const rows = entries.map(({ submittedAt, patientId, data, version }) => {
     const patient = call.table<Patient>('patients').get(patientId);
-    return [submittedAt, patient?.mrn, ...fields.map(({ code }) => data[code])];
+    const { shown } = computeForm(
+      form.versions.find(each => each.version === version),
+      data,
+      { patientBirthDate: patient?.dateOfBirth, now: new Date(submittedAt) },
+    );
+    // As on paper: what the screen asked no more was taken back.
+    return [submittedAt, patient?.mrn, ...fields.map(({ code }) => (shown.has(code) ? data[code] : ''))];
   });
   const head = ['Filled at', 'Hospital number', ...fields.map(({ label }) => label)];
   noteActivity(call, department._id, { action: 'export', resource: form.name, metadata: { formCode } });

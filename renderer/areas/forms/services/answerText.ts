@@ -1,8 +1,8 @@
 import { readableUnits } from '#core/display/measures';
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
-import type { FormField } from './formDefinition';
-import { isComputedField, isEmptyAnswer } from './formRules';
+import type { FormAnswers, FormField } from './formDefinition';
+import { answerOf, isComputedField, isDisplayField, isEmptyAnswer } from './formRules';
 
 const optionLabel = ({ options = [] }: FormField, value: unknown): string =>
   options.find(option => option.value === value)?.label ?? asText(value);
@@ -31,4 +31,29 @@ export function answerText(field: FormField, answer: unknown): string {
     default:
       return optionLabel(field, answer);
   }
+}
+
+/** The rows of a table, where there is no room to draw one. */
+const rowsText = (columns: readonly FormField[], rows: readonly FormAnswers[]): string[] =>
+  rows.map(row =>
+    columns
+      .filter(column => !isDisplayField(column))
+      .map(column => `${column.label}: ${answerText(column, answerOf(row, column.code)) || '—'}`)
+      .join(', '),
+  );
+
+interface Saved {
+  /** The words for a score. */
+  band?: unknown;
+  /** Who signed the entry, and when. */
+  signature?: string;
+}
+
+/** What a saved entry says to a question, on screen, on paper and in files; an empty text where nobody answered. */
+export function savedAnswerText(field: FormField, value: unknown, { band, signature }: Saved = {}): string {
+  if (field.type === 'signature') return signature || 'Not signed yet';
+  if (field.type === 'attachment') return 'Not kept here';
+  if (isEmptyAnswer(value)) return '';
+  if (field.type === 'grid') return rowsText(field.columns ?? [], value as FormAnswers[]).join('; ');
+  return [answerText(field, value), band].filter(Boolean).join(' · ');
 }

@@ -7,7 +7,7 @@ import type { FormCondition, FormField } from './formDefinition';
 import { isChoiceField, rulesReadingAhead, scoreRange, scoresCounting } from './formDraft';
 import type { FormDraft } from './formPlaces';
 import { isDisplayField } from './formRules';
-import { formulaReferences, formulaTexts, parseFormula } from './formula';
+import { formulaReferences, formulaTexts, parseFormula, referencesOf } from './formula';
 
 /** One finding about a draft, and where it belongs. */
 export interface LintIssue {
@@ -101,6 +101,50 @@ function formulaProblem(formula: string | undefined, { fields }: Pick<FormDraft,
   }
 }
 
+/** The way on which a formula needs its own result, in the labels of its fields; none where it doesn't. */
+export function formulaCircle({ fields }: Pick<FormDraft, 'fields'>, { code, label }: FormField): string[] {
+  const calculated = new Map(fields.flatMap(each => (each.type === 'calculated' ? [[each.code, each]] : [])));
+  const seen = new Set<string>();
+  const wayBack = (formula: string | undefined): string[] | undefined => {
+    for (const next of referencesOf(formula)) {
+      if (next === code) return [label];
+      const field = calculated.get(next);
+      if (!field || seen.has(next)) continue;
+      seen.add(next);
+      const rest = wayBack(field.formula);
+      if (rest) return [field.label, ...rest];
+    }
+    return undefined;
+  };
+  const way = wayBack(calculated.get(code)?.formula);
+  return way ? [label, ...way] : [];
+}
+
+export const circleText = (way: readonly string[]): string => `It needs its own result: ${way.join(' → ')}.`;
+
+/** So many different totals are looked at; more come from points that nobody gives. */
+const MOST_TOTALS = 5000;
+const rounded = (total: number) => Math.round(total * 1000) / 1000;
+
+/** Every total that the answers can come to, from the lowest. */
+function totalsOf({ fields }: FormDraft, { scoreOf = [] }: FormField): number[] {
+  let totals = new Set([0]);
+  for (const code of scoreOf) {
+    const question = fields.find(field => field.code === code);
+    const points = (question?.options ?? []).map(({ weight }) => (typeof weight === 'number' ? weight : 0));
+    const isMany = question?.type === 'multiselect' || question?.type === 'checkbox';
+    // Of several choices each may be ticked or not; of one question that is hidden nothing counts.
+    const steps = isMany
+      ? points.map(weight => [0, weight])
+      : [question?.conditional ? [0, ...points] : points];
+    for (const step of steps) {
+      if (step.length === 0 || totals.size > MOST_TOTALS) continue;
+      totals = new Set([...totals].flatMap(total => step.map(weight => rounded(total + weight))));
+    }
+  }
+  return [...totals].sort((a, b) => a - b);
+}
+
 function checkScore(field: FormField, draft: FormDraft, at: Found): LintIssue[] {
   const { scoreOf = [], scoreBands = [] } = field;
   if (scoreOf.length === 0) return [error('Choose the questions that count.', at)];
@@ -108,16 +152,17 @@ function checkScore(field: FormField, draft: FormDraft, at: Found): LintIssue[] 
   const { min, max } = scoreRange(draft, field);
   const bands = [...scoreBands].sort((a, b) => a.min - b.min);
   const clashes = bands.some((band, place) => place > 0 && band.min <= bands[place - 1]!.max);
-  // Totals are whole numbers unless somebody gave half points.
-  const isCovered = bands.every((band, place) => band.min <= (place > 0 ? bands[place - 1]!.max + 1 : min));
+  const without = totalsOf(draft, field).filter(
+    total => !bands.some(band => band.min <= total && total <= band.max),
+  );
   return [
     ...(scoreOf.every(isCounted) ? [] : [error('It counts a question that is not on this form.', at)]),
     ...(min === max ? [error('No answer has points, so the total never changes.', at)] : []),
     ...(bands.some(({ label }) => !label.trim()) ? [error('A band has no name.', at)] : []),
     ...(bands.some(band => band.min > band.max) ? [error('A band ends before it begins.', at)] : []),
     ...(clashes ? [error('Two bands hold the same total.', at)] : []),
-    ...(bands.length > 0 && !clashes && (!isCovered || bands.at(-1)!.max < max)
-      ? [note(`Some totals from ${min} to ${max} have no band.`, at)]
+    ...(bands.length > 0 && !clashes && without.length > 0
+      ? [note(`Some totals from ${min} to ${max} have no band, such as ${without[0]}.`, at)]
       : []),
   ];
 }
@@ -164,7 +209,8 @@ function checkField(
       : []),
   ];
   if (field.type === 'calculated') {
-    const problem = formulaProblem(field.formula, draft);
+    const circle = formulaCircle(draft, field);
+    const problem = formulaProblem(field.formula, draft) || (circle.length > 0 && circleText(circle));
     if (problem) found.push(error(problem, at));
   }
   if (field.type === 'grid') {

@@ -106,6 +106,7 @@ export function computeForm(
 
   const work = (field: FormField, last: Walk): FormulaValue => {
     if (!last.shown.has(field.code)) return null;
+    if (field.asSaved) return (answerOf(answers, field.code) as FormulaValue | undefined) ?? null;
     if (field.type === 'score') return scoreOf(field, inputs, last);
     return field.formula ? evaluateFormula(field.formula, last.seen, options) : null;
   };

@@ -96,6 +96,8 @@ export interface FormField {
   codeSystem?: string;
   lookup?: string;
   binding?: FieldBinding;
+  /** Worked out from answers that whoever looks may not read: it stays as it was saved. */
+  asSaved?: boolean;
   locked?: boolean;
   /**
    * How a question of an assessment in code is drawn, where the type leaves it open: a boolean as "Yes" and "No"

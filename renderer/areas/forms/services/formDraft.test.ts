@@ -271,6 +271,45 @@ test('the check finds rules that read ahead, broken formulas and bands that over
   expect(published.some(issue => issue.fieldCode === 'late')).toBe(true);
 });
 
+test.each([
+  [[0, 2.5, 3], /such as 2\.5/],
+  [[0, 2, 3], undefined],
+  [[0, 7], /such as 7/],
+])('a total that the points %j can give and no band holds is told', (points, told) => {
+  const draft = draftOf(
+    field('fell', 'radio', {
+      options: points.map(weight => ({ value: `v${weight}`, label: String(weight), weight })),
+    }),
+    field('risk', 'score', {
+      scoreOf: ['fell'],
+      scoreBands: [
+        { min: 0, max: 2, label: 'Low' },
+        { min: 3, max: 6, label: 'High' },
+      ],
+    }),
+  );
+  const notes = checkDraft(draft).filter(({ fieldCode }) => fieldCode === 'risk');
+  expect(notes.map(({ message }) => message)).toEqual(told ? [expect.stringMatching(told)] : []);
+});
+
+test('a formula that needs its own result is told the way round', () => {
+  const draft = draftOf(
+    field('a', 'calculated', { formula: 'b * 2' }),
+    field('b', 'calculated', { formula: 'weight + a' }),
+    field('weight', 'number'),
+    field('c', 'calculated', { formula: 'c + 1' }),
+    field('d', 'calculated', { formula: 'a + weight' }),
+  );
+  const told = checkDraft(draft).flatMap(({ fieldCode, message }) =>
+    fieldCode ? [[fieldCode, message]] : [],
+  );
+  expect(told).toEqual([
+    ['a', 'It needs its own result: a → b → a.'],
+    ['b', 'It needs its own result: b → a → b.'],
+    ['c', 'It needs its own result: c → c.'],
+  ]);
+});
+
 test('each finding stands in one place', () => {
   const issue = (more: object) => ({ severity: 'error', message: '', ...more });
   const grouped = groupLintIssues({

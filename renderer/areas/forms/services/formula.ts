@@ -388,6 +388,12 @@ function treeOf(formula: string): FormulaNode | null {
   return tree;
 }
 
+/** The codes that a formula names; none of one that cannot be read. */
+export function referencesOf(formula = ''): string[] {
+  const tree = treeOf(formula);
+  return tree ? formulaReferences(tree) : [];
+}
+
 /** What a formula gives for these answers; null too for one that cannot be read. */
 export function evaluateFormula(
   formula: string,

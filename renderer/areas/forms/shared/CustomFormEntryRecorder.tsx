@@ -14,7 +14,12 @@ import { entryState, entryStatus } from '../vocabulary';
 import { AssessmentDialog } from './AssessmentDialog';
 import { fallWarning } from './form/fallWarning';
 import { useEarlierEntries } from './useEarlierEntries';
-import { type CustomFormEntryRecorderProps, type EntryRecorder, useEntryRecorder } from './useEntryRecorder';
+import {
+  type CustomFormEntryRecorderProps,
+  type EntryRecorder,
+  signedBy,
+  useEntryRecorder,
+} from './useEntryRecorder';
 
 export type { CustomFormEntryRecorderProps } from './useEntryRecorder';
 
@@ -105,6 +110,7 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       earlier={{ ...others, present: entry?.id }}
       readOnly={mode === 'view'}
       recordedAt={mode === 'view' ? entry?.submittedAt : undefined}
+      signature={entry && signedBy(entry)}
       foot={mode === 'view' && <Steps recorder={recorder} onClose={onClose} />}
       submitLabel={isAmending ? 'Save correction' : 'Save'}
       onSubmit={({ data: answers, rows }) => recorder.save({ ...answers, ...rows })}

@@ -117,7 +117,11 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
   const hasAnswers = Object.keys(filling.answers).length > 0;
   const mode = !readOnly ? 'edit' : hasAnswers ? 'read' : 'blank';
   const states = sectionStates(sections, filling.worked.values, filling.worked.shown);
-  const patient = useMemo(() => ({ patientId: context?.patient?.id ?? null }), [context?.patient?.id]);
+  const { signature } = props;
+  const patient = useMemo(
+    () => ({ patientId: context?.patient?.id ?? null, signature }),
+    [context?.patient?.id, signature],
+  );
 
   return (
     <FormPatientContext value={patient}>

@@ -73,6 +73,8 @@ export interface CustomFormRendererProps {
   readOnly?: boolean;
   /** When they were given: what hangs on the patient's age is worked out for that day, not for today. */
   recordedAt?: string;
+  /** Who signed them, and when: a signature field of a saved entry says it. */
+  signature?: string;
   /**
    * Saves it. Waited for; when it fails, the form says why and everything that was typed stays. To close or to lead
    * away afterwards use `onSaved`, or the person is asked about unsaved work.

@@ -2,7 +2,7 @@ import { parseMoment } from '#core/kit/dates';
 import { printHtml } from '#ui/files/print';
 import { patientSex } from '#ui/people/patientIdentity';
 import { escapePrintText, printPage } from '#ui/print/printParts';
-import { answerText } from '../services/answerText';
+import { answerText, savedAnswerText } from '../services/answerText';
 import { computeForm } from '../services/formComputation';
 import type {
   ClinicalFormContext,
@@ -25,6 +25,8 @@ export interface FormToPrint {
   recordedAt?: string;
   /** At the foot of the last sheet: who filled and signed it, and when. */
   signature?: string;
+  /** Who signed it, where the form itself has a place for that. */
+  signed?: string;
 }
 
 const STYLE = `<style>
@@ -73,7 +75,14 @@ function rowsTable(fields: readonly FormField[], rows: readonly FormAnswers[], i
 
 const LONG_ANSWER = 60;
 
-function fieldLine(field: FormField, value: unknown, band: unknown, isBlank: boolean): string {
+interface Line {
+  value: unknown;
+  band: unknown;
+  signed?: string;
+  isBlank: boolean;
+}
+
+function fieldLine(field: FormField, { value, band, signed, isBlank }: Line): string {
   const { type, label, helpText, columns = [] } = field;
   if (type === 'heading') return `<p><b>${text(label)}</b></p>`;
   if (isDisplayField(field))
@@ -81,9 +90,9 @@ function fieldLine(field: FormField, value: unknown, band: unknown, isBlank: boo
   if (type === 'grid')
     return `<div><p class="note">${text(label)}</p>${rowsTable(columns, Array.isArray(value) ? value : [], isBlank)}</div>`;
   const isOpen = isBlank && isEmptyAnswer(value);
-  const answer =
-    isComputedField(field) && isEmptyAnswer(value) ? '—' : answerText(field, value) || 'Not answered';
-  const words = [answer, band].filter(Boolean).join(' · ');
+  const words =
+    savedAnswerText(field, value, { band, signature: signed }) ||
+    (isComputedField(field) ? '—' : 'Not answered');
   const isWide =
     type === 'textarea' || words.length > LONG_ANSWER || (isOpen && (field.options?.length ?? 0) > 3);
   const shown = isOpen ? spaceFor(field) : `<b>${text(words)}</b>`;
@@ -122,7 +131,7 @@ function headOf(
 
 /** One form as a paper that stands alone. */
 export function printedFormHtml(form: FormToPrint): string {
-  const { definition, answers, rows = {}, context, recordedAt, signature } = form;
+  const { definition, answers, rows = {}, context, recordedAt, signature, signed } = form;
   const isBlank = !answers;
   const given = { ...answers, ...coreAnswers(context?.core) };
   const { values, shown, bands } = computeForm(definition, given, {
@@ -135,17 +144,20 @@ export function printedFormHtml(form: FormToPrint): string {
       : fields
           // On an empty paper nobody knows yet which questions will be asked.
           .filter(({ code }) => isBlank || shown.has(code))
-          .map(field => fieldLine(field, answerOf(values, field.code), answerOf(bands, field.code), isBlank))
+          .map(field => {
+            const [value, band] = [answerOf(values, field.code), answerOf(bands, field.code)];
+            return fieldLine(field, { value, band, signed, isBlank });
+          })
           .join('');
     const note = section.note ? `<p class="note">${text(section.note)}</p>` : '';
     return `<section><h2>${text(section.title)}</h2>${note}<div class="answers">${lines}</div></section>`;
   });
-  const signed = signature
+  const foot = signature
     ? `<p class="note" data-keep-together>${text(signature)}</p>`
     : '<div class="signatures" data-keep-together><div>Name and designation</div><div>Signature and date</div></div>';
   const { fullName, hospitalNumber } = context?.patient ?? {};
   return printPage(
-    `${STYLE}<div class="cf">${headOf(definition, context)}${sections.join('')}${signed}</div>`,
+    `${STYLE}<div class="cf">${headOf(definition, context)}${sections.join('')}${foot}</div>`,
     {
       foot: [fullName, hospitalNumber, definition.formName],
     },

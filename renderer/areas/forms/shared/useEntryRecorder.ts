@@ -228,6 +228,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
       recordedAt: entry?.submittedAt,
       rows: rowsAmong(definition, entry?.data),
       signature: entry && signatureOf(entry),
+      signed: entry && signedBy(entry),
     });
   const print = useAction(
     async () => {
@@ -283,14 +284,17 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
 const given = (answers: Fields): Fields =>
   Object.fromEntries(Object.entries(answers).filter(([, answer]) => !isEmptyAnswer(answer)));
 
+const by = (name: string | undefined, at: string | undefined) =>
+  [name ?? 'unknown', at && formatDateTime(at, 'short')].filter(Boolean).join(', ');
+
+/** Nothing as long as nobody has signed it. */
+export const signedBy = (entry: OpenedFormEntry): string | undefined =>
+  entry.isSigned ? by(entry.signedByName ?? entry.submittedByName, entry.signedAt) : undefined;
+
 /** Who recorded an entry and who signed it, for its paper. */
 function signatureOf(entry: OpenedFormEntry): string {
-  const by = (name: string | undefined, at: string | undefined) =>
-    [name ?? 'unknown', at && formatDateTime(at, 'short')].filter(Boolean).join(', ');
   const recorded = `Recorded by ${by(entry.submittedByName, entry.submittedAt)}.`;
-  const signed = entry.isSigned
-    ? `Signed by ${by(entry.signedByName ?? entry.submittedByName, entry.signedAt)}.`
-    : 'Not signed.';
+  const signed = entry.isSigned ? `Signed by ${signedBy(entry)}.` : 'Not signed.';
   return [recorded, signed, entry._isLocal && 'Not sent to the server yet.'].filter(Boolean).join(' ');
 }
 

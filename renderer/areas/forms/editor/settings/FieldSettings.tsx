@@ -37,6 +37,12 @@ const EDITABLE_FIELD_TYPES = [
   'attachment',
 ];
 
+/** Nobody answers these in the form itself. */
+const ON_SIGNING: Readonly<Record<string, string>> = {
+  signature: 'Nothing is drawn here: once the entry is signed, it says who signed, and when.',
+  attachment: 'No picture or file is kept with an entry: this only reminds whoever fills the form.',
+};
+
 /** The limits with a change laid over them; none at all where nothing is limited any more. */
 export function withLimits(
   validation: FieldValidation | undefined,
@@ -284,6 +290,7 @@ export function FieldSettings(props: FieldSettingsProps) {
           code directly.
         </p>
       )}
+      {ON_SIGNING[type] && <p className="fe-hint">{ON_SIGNING[type]}</p>}
       {isNumber && (
         <div className="fe-three">
           <TextBox label="Unit" name="unit" maxLength={20} value={field.unit} onChange={change} />

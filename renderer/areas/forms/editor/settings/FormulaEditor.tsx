@@ -2,6 +2,7 @@ import { Textarea, UnstyledButton } from '@mantine/core';
 import { useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { fieldTypeName } from '../../services/builderWords';
+import { circleText, formulaCircle } from '../../services/draftCheck';
 import type { FormAnswers, FormField } from '../../services/formDefinition';
 import { questionsForFormula } from '../../services/formDraft';
 import type { FormDraft } from '../../services/formPlaces';
@@ -63,7 +64,11 @@ interface FormulaEditorProps {
 export function FormulaEditor({ field, draft, previewValues, onChange }: FormulaEditorProps) {
   const box = useRef<HTMLTextAreaElement>(null);
   const { formula = '' } = field;
-  const status = formulaStatus(formula, new Set(draft.fields.map(({ code }) => code)), previewValues);
+  const circle = formulaCircle(draft, field);
+  const status =
+    circle.length > 0
+      ? { text: circleText(circle), isWrong: true }
+      : formulaStatus(formula, new Set(draft.fields.map(({ code }) => code)), previewValues);
   const inputs = questionsForFormula(draft, field.code);
 
   const insert = (text: string) => {

@@ -1,17 +1,11 @@
 import { Table } from '@mantine/core';
 import { useContext } from 'react';
-import { answerText } from '../../services/answerText';
+import { answerText, savedAnswerText } from '../../services/answerText';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
-import {
-  answerOf,
-  isComputedField,
-  isDisplayField,
-  isEmptyAnswer,
-  isFieldVisible,
-} from '../../services/formRules';
+import { answerOf, isComputedField, isDisplayField, isFieldVisible } from '../../services/formRules';
 import { ComputedValue } from './ComputedValue';
 import { fieldLabel, widthOf } from './formLayout';
-import { FormInputsContext } from './formPatientContext';
+import { FormInputsContext, FormPatientContext } from './formPatientContext';
 import { PlainFormField } from './PlainFormField';
 
 interface FormAnswerViewProps {
@@ -26,6 +20,7 @@ const NO_RESULT = 'Not worked out';
 /** One answer to read; a question that nobody answered says so. */
 export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
   const Own = useContext(FormInputsContext)[field.type];
+  const { signature } = useContext(FormPatientContext);
   // What has an input of its own has no words: it is read there, too.
   if (Own)
     return (
@@ -52,12 +47,11 @@ export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
       </div>
     );
   }
-  const isOpen = isComputedField(field) && isEmptyAnswer(value);
-  const text = isOpen ? '' : answerText(field, value);
+  const text = savedAnswerText(field, value, { signature });
   return (
     <div className="cf-answer" data-width={widthOf(field)}>
       <span>{field.label}</span>
-      {text ? <b>{text}</b> : <em>{isOpen ? NO_RESULT : 'Not answered'}</em>}
+      {text ? <b>{text}</b> : <em>{isComputedField(field) ? NO_RESULT : 'Not answered'}</em>}
     </div>
   );
 }
