@@ -358,6 +358,8 @@ describe('downloads', () => {
     ["a guest network's page", 'text/html', '<html>Sign in', false],
     ['half a paper', 'application/pdf', '%PDF-1.7 half', false],
     ['a whole paper', 'application/pdf', '%PDF-1.7 all\n%%EOF\n', true],
+    ['one that is filled up', 'application/pdf', `%PDF-1.7 all\n%%EOF\n${'\0'.repeat(4_000)}`, true],
+    ['half of one with additions', 'application/pdf', `%PDF-1.7\n%%EOF\n9 0 obj${' '.repeat(4_000)}`, false],
     ['a table', 'text/csv', 'a,b', true],
   ])('of %s, only what is whole is a file', async (_, type, body, isWhole) => {
     const gate = createServer((_request, answer) => answer.setHeader('Content-Type', type).end(body));

@@ -15,9 +15,16 @@ export async function fileOf(response: Response): Promise<Blob> {
   const file = await response.blob();
   if (!file.type.startsWith('application/pdf')) return file;
   const [start, end] = await Promise.all([file.slice(0, 1024).text(), file.slice(-1024).text()]);
-  if (!start.includes('%PDF') || !end.includes('%%EOF')) throw notReached('The file ended early');
+  const isWhole = start.includes('%PDF') && (end.includes('%%EOF') || isPadded(await file.text()));
+  if (!isWhole) throw notReached('The file ended early');
   return file;
 }
+
+/** Some systems fill a file up behind its end. Where one ended early, an object begins after the last end that it has. */
+const isPadded = (pdf: string): boolean => {
+  const end = pdf.lastIndexOf('%%EOF');
+  return end >= 0 && !/\d \d+ obj\b/.test(pdf.slice(end));
+};
 
 /** `failed` says what went wrong where the server gives no reason. */
 async function download(path: string, init: RequestInit, failed = DOWNLOAD_FAILED): Promise<Blob> {

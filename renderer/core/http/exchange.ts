@@ -58,6 +58,13 @@ async function fetchFrom(url: string, init: RequestInit): Promise<Response> {
   return posted;
 }
 
+/** Whether somebody answers there, with whatever. What the browser still has of an earlier answer is no sign of it. */
+export const isAnswering = (url: string, token: string): Promise<boolean> =>
+  fetch(url, { cache: 'no-store', headers: { Authorization: `Bearer ${token}` } }).then(
+    () => true,
+    () => false,
+  );
+
 /** Runs a call that stops when its time is up or its caller gives up. */
 async function withinTime<T>(
   { timeoutMs, signal }: ExchangeOptions,

@@ -4,7 +4,7 @@ import { raise } from '#core/events/windowEvents';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { getSyncUser } from '#core/offline/syncUser';
 import { ApiError, isDepartmentRefusal } from './ApiError';
-import { type Answer, exchange } from './exchange';
+import { type Answer, exchange, isAnswering } from './exchange';
 import { ask, createRequest, type RefusedCall, type Request } from './pipeline';
 import { noteServerTime } from './serverTime';
 
@@ -217,11 +217,4 @@ export const request: Request = async (path, options) => {
   return send(path, options);
 };
 
-registerHeartbeatProbe('ehr', async () => {
-  if (!authToken) return true;
-  const headers = { Authorization: `Bearer ${authToken}` };
-  return fetch(`${API_BASE_URL}/auth/me`, { headers }).then(
-    () => true,
-    () => false,
-  );
-});
+registerHeartbeatProbe('ehr', () => !authToken || isAnswering(`${API_BASE_URL}/auth/me`, authToken));

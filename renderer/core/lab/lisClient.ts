@@ -1,4 +1,5 @@
 import { LIS_API_BASE_URL } from '#core/config/settings';
+import { isAnswering } from '#core/http/exchange';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
 import { getApiFacilityId } from '#core/http/request';
@@ -84,12 +85,7 @@ export const lisClient = {
 };
 
 registerSyncClient('lis', { request: delivering(request) });
-registerHeartbeatProbe('lis', async () => {
+registerHeartbeatProbe('lis', () => {
   const token = getLisAuthToken();
-  if (!token) return true;
-  const headers = { Authorization: `Bearer ${token}` };
-  return fetch(`${LIS_API_BASE_URL}/auth/me`, { headers }).then(
-    () => true,
-    () => false,
-  );
+  return !token || isAnswering(`${LIS_API_BASE_URL}/auth/me`, token);
 });

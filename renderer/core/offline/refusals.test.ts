@@ -66,7 +66,10 @@ test('somebody who may be known already is registered when their author says so,
   const { data: listed } = await page.apiClient.get<{ data: Held[] }>('/patients');
   expect(listed.map(patient => patient._id)).toContain(_id);
 
-  const id = await page.correctRefusedWrite(registration, { forceCreateNew: true });
+  // Two windows may think of it at once: only one makes a new request of it.
+  const correct = () => page.correctRefusedWrite(registration, { forceCreateNew: true });
+  const [id, other] = await Promise.all([correct(), correct()]);
+  expect(other).toBe(registration.id);
   await page.retryRefusedWrites([id]);
   await sync();
   const [note] = await world.records('ehr', 'patient-notes');

@@ -154,17 +154,22 @@ export async function correctRefusedWrite(
   { id }: Pick<RefusedWrite, 'id'>,
   fields: Readonly<Record<string, unknown>>,
 ): Promise<string> {
-  const row = await db.syncQueue.filter(each => isRefused(each) && nameOf(each) === id).first();
-  if (!row || !isRecord(row.data)) return id;
-  const data = { ...row.data, ...fields };
   const idempotencyKey = createUuid();
-  await db.syncQueue.update(row.id, {
-    data,
-    idempotencyKey,
-    size: JSON.stringify(data).length,
-    isVerbatim: undefined,
-    mayHaveArrived: undefined,
+  // Each window may think of it: the one that comes second finds no such refusal any more.
+  const isCorrected = await db.transaction('rw', db.syncQueue, async () => {
+    const row = await db.syncQueue.filter(each => isRefused(each) && nameOf(each) === id).first();
+    if (!row || !isRecord(row.data)) return false;
+    const data = { ...row.data, ...fields };
+    await db.syncQueue.update(row.id, {
+      data,
+      idempotencyKey,
+      size: JSON.stringify(data).length,
+      isVerbatim: undefined,
+      mayHaveArrived: undefined,
+    });
+    return true;
   });
+  if (!isCorrected) return id;
   await readRefusedWrites();
   return idempotencyKey;
 }

@@ -80,14 +80,19 @@ const saysItExists = (failure: Failure) => {
 export type Verdict = 'silent' | 'under way' | 'gone already' | 'exists already' | 'refused' | 'failed';
 
 /** What a failed attempt means for its write; "failed" may also be the session's or the whole server's fault. */
-export function verdictOf({ operation }: Pick<SyncQueueRow, 'operation'>, failure: Failure): Verdict {
+export function verdictOf(
+  { operation, method }: Pick<SyncQueueRow, 'operation' | 'method'>,
+  failure: Failure,
+): Verdict {
   const { status = 0 } = failure;
   if (isOutOfReach(failure)) return 'silent';
   if (status >= 500 || status === 401) return 'failed';
   // So a server answers a key whose first request it is still working on.
   if (!hasReason(failure)) return status === 409 ? 'under way' : 'failed';
   if (operation === 'create' && saysItExists(failure)) return 'exists already';
-  return status === 404 && operation === 'delete' ? 'gone already' : 'refused';
+  // Lists go on showing what some servers only mark as deleted: for them it is a change.
+  const isRemoval = operation === 'delete' || method.toUpperCase() === 'DELETE';
+  return status === 404 && isRemoval ? 'gone already' : 'refused';
 }
 
 /** What screens hear of a write that leaves the queue without having been accepted. */

@@ -26,7 +26,6 @@ export function useUnclear() {
     hint: isUnclear && (
       <Text size="sm" c="yellow.8" mb="md" role="status">
         It may have arrived all the same. Pressed again here without a change, it is counted only once.
-        Elsewhere, look before you enter it anew.
       </Text>
     ),
   };

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { CalendarButton } from './CalendarButton';
 import { shownDate } from './dateInputRules';
@@ -30,7 +31,7 @@ export function DateTimeInput({ max, min, name = 'moment', placeholder, ...field
           name={name}
           value={held.slice(0, 10)}
           min={dayOf(min)}
-          max={dayOf(max === undefined ? new Date() : max)}
+          max={dayOf(max === undefined ? serverNow() : max)}
           disabled={field.disabled || field.readOnly}
           // Midnight would be a guess: the time is still to be typed.
           onChoose={day => (held && day ? choose(`${day}T${held.slice(11)}`) : begin(shownDate(day)))}

@@ -3,7 +3,7 @@ import { settings } from '#core/config/settings';
 import { listen, raise } from '#core/events/windowEvents';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import type { DecidedOn } from '#core/http/decisions';
-import { type Answer, exchange, isWrite, markOffline, refusalOf } from '#core/http/exchange';
+import { type Answer, exchange, isAnswering, isWrite, markOffline, refusalOf } from '#core/http/exchange';
 import { createRequest, type Request, type RequestOptions } from '#core/http/pipeline';
 import { createReader, type GetOptions } from '#core/http/reads';
 import { delivering } from '#core/http/savedWrites';
@@ -253,14 +253,9 @@ const profile = routeOf('getProfile').path;
 registerSyncClient('surveillance', {
   request: (endpoint, options) => delivering(request)(endpoint === '/auth/me' ? profile : endpoint, options),
 });
-registerHeartbeatProbe('surveillance', async () => {
+registerHeartbeatProbe('surveillance', () => {
   const token = surveillanceToken();
-  if (!token) return true;
-  const headers = { Authorization: `Bearer ${token}` };
-  return fetch(settings.surveillanceApiBaseUrl + profile, { headers }).then(
-    () => true,
-    () => false,
-  );
+  return !token || isAnswering(settings.surveillanceApiBaseUrl + profile, token);
 });
 
 /** The record of an answer that servers put into `data` or into the answer itself. */
