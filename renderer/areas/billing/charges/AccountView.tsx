@@ -140,6 +140,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
   const money = (amount: number | undefined) => (amount === undefined ? missing : formatMoney(amount));
   const isOpen = figures !== undefined && !['ready', 'closed'].includes(figures.status);
   const { depositAmount, totalAmount = 0, openBedDays = 0, openBedAmount } = figures ?? {};
+  const { unsentCount = 0, unsentAmount } = figures ?? {};
   const done = () => {
     setDialog(undefined);
     for (const each of reload) void each.reload();
@@ -217,9 +218,10 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
           </Group>
         }
       >
-        {charges.data?.some(row => row._isLocal) && (
+        {unsentCount > 0 && (
           <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
-            A charge still waits on this device. Let it be sent before you bill this account.
+            {counted(unsentCount, 'charge')} ({formatMoney(unsentAmount)}) waiting on this device. They count
+            in the running total, and an invoice can hold them once they are sent.
           </Text>
         )}
         {openBedDays > 0 && (

@@ -62,8 +62,8 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
   const draft = useDraft<ChargeDraft, unknown>({
     first: emptyCharge(known ?? null),
     check: form => checkCharge(form, encounterId, lookup),
-    save: ({ patient, category, payerType, serviceDate, ...form }) =>
-      chargesService.postCharge({
+    save: ({ patient, category, payerType, serviceDate, ...form }) => {
+      const charge = {
         encounterId,
         encounterType: type,
         patientId: patient?._id ?? '',
@@ -75,7 +75,9 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
         serviceDate,
         payerType,
         notes: form.notes.trim() || undefined,
-      }),
+      };
+      return chargesService.postCharge(charge, patient?.patientName);
+    },
     done: 'Charge posted',
     failed: 'Failed to post charge.',
     onFailed: unclear.onFailed,

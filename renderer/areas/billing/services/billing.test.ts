@@ -4,6 +4,7 @@ import { apiClient } from '#core/http/apiClient';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import type { Fields } from '#core/kit/answers';
 import { minusMoney } from '#core/kit/cents';
+import { today } from '#core/kit/dates';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
@@ -93,6 +94,28 @@ test('an invoice and a charge are written without a connection, and numbered onc
   expect(now.invoiceNumber).not.toBe(made.invoiceNumber);
   expect(now.invoiceNumber.length).toBe(before.invoiceNumber.length);
   expect(await charges()).toMatchObject([{ netAmount: 24, _isLocal: false }]);
+});
+
+test('a charge that waits counts in the running total, and goes onto the bill', async () => {
+  const [account] = await chargesService.listChargeAccounts();
+  const { encounterId, patientId, runningTotal } = account!;
+  const total = async () => (await chargesService.getEncounterChargeSummary(encounterId)).totalAmount;
+  expect(await total()).toBe(runningTotal);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const charge = { description: 'Plaster', quantity: 2, unitPrice: 12, encounterId, patientId };
+  const kind = {
+    encounterType: 'inpatient',
+    category: 'procedure',
+    serviceDate: today(),
+    payerType: 'patient',
+  };
+  await chargesService.postCharge({ ...charge, ...kind });
+  expect(await total()).toBe(runningTotal + 24);
+  expect((await chargesService.listChargeAccounts())[0]!.runningTotal).toBe(runningTotal + 24);
+
+  await world.heal();
+  const invoice = await invoicingService.consolidateEncounter(encounterId);
+  expect(invoice.lineItems.map(({ description }) => description)).toContain('Plaster');
 });
 
 test('money that a colleague took or gave back meanwhile is told before anything is booked', async () => {

@@ -1,4 +1,6 @@
-import type { GetOptions } from '#core/http/apiClient';
+import { apiClient, type GetOptions } from '#core/http/apiClient';
+import type { WaitingChange } from '#core/http/waitingChanges';
+import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import {
   asNumber,
   asText,
@@ -11,6 +13,7 @@ import {
 } from '#core/kit/answers';
 import { sumMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
+import { getSyncUser } from '#core/offline/syncUser';
 import { billing } from './billingCalls';
 import {
   type BillingPatient,
@@ -35,6 +38,9 @@ export interface ChargeItem {
   status: string;
   /** It waits on this device. */
   _isLocal: boolean;
+  /** The server would not have it. */
+  _syncFailed: boolean;
+  _syncError: string;
 }
 
 export interface NewCharge extends Fields {
@@ -72,13 +78,18 @@ export interface ChargeSummary {
   /** Days in a bed that count already, though nobody has charged them yet. */
   openBedDays?: number;
   openBedAmount?: number;
+  /** What waits on this device and counts already, though no invoice would hold it. */
+  unsentCount?: number;
+  unsentAmount?: number;
   /** "ready" once no more can be charged. */
   status: string;
 }
 
 /** Where the server could not add them up. */
 export function summaryOfCharges(charges: readonly ChargeItem[]): ChargeSummary {
-  const open = charges.filter(({ status }) => status !== 'voided' && status !== 'billed');
+  const open = charges.filter(
+    ({ status, _syncFailed }) => status !== 'voided' && status !== 'billed' && !_syncFailed,
+  );
   return {
     totalAmount: sumMoney(open.map(({ netAmount }) => netAmount)),
     chargesCount: open.length,
@@ -102,6 +113,8 @@ const chargeOf = (record: Fields): ChargeItem => {
     notes: asText(record.notes),
     status: asText(record.status).toLowerCase(),
     _isLocal: Boolean(record._isLocal || record._offlineQueued),
+    _syncFailed: Boolean(record._syncFailed),
+    _syncError: asText(record._syncError),
   };
 };
 
@@ -152,6 +165,33 @@ export const namedAccounts = (
 
 const CHARGES = { collection: 'charge-items' };
 
+/** Charges of this device that their server does not have yet. */
+const unsentCharges = async () =>
+  (await waitingWrites()).changes.filter(
+    change =>
+      change.collection === CHARGES.collection &&
+      change.kind === 'new' &&
+      !change.refused &&
+      !isTaken(change),
+  );
+
+async function unsentOf(encounterId: string): Promise<{ count: number; amount: number }> {
+  const own = (await unsentCharges()).filter(({ fields }) => fields.encounterId === encounterId);
+  return { count: own.length, amount: sumMoney(own.map(({ fields }) => chargeOf(fields).netAmount)) };
+}
+
+/** An invoice holds what its server knows, and a closed account takes nothing more: what waits here goes first. */
+export async function sendChargesFirst(encounterId: string): Promise<void> {
+  const isOwn = ({ fields, userId }: WaitingChange) =>
+    fields.encounterId === encounterId && userId === getSyncUser('ehr');
+  if (!(await unsentCharges()).some(isOwn)) return;
+  await apiClient.syncPending({ force: true });
+  if ((await unsentCharges()).some(isOwn))
+    throw new Error(
+      'A charge that you posted here could not be sent yet, and would be missing. Please try again.',
+    );
+}
+
 const accountsAt =
   (route: 'listChargeAccounts' | 'listReadyForInvoiceAccounts') =>
   async (signal?: AbortSignal, options?: GetOptions): Promise<ChargeAccount[]> => {
@@ -163,7 +203,17 @@ const accountsAt =
 
 /** What is charged to visits and stays until there is an invoice. */
 export const chargesService = {
-  listChargeAccounts: accountsAt('listChargeAccounts'),
+  listChargeAccounts: async (signal?: AbortSignal): Promise<ChargeAccount[]> => {
+    const accounts = await accountsAt('listChargeAccounts')(signal);
+    return Promise.all(
+      accounts.map(async account => {
+        const { count, amount } = await unsentOf(account.encounterId);
+        if (count === 0) return account;
+        const runningTotal = sumMoney([account.runningTotal, amount]);
+        return { ...account, chargeCount: account.chargeCount + count, runningTotal };
+      }),
+    );
+  },
   listReadyForInvoiceAccounts: accountsAt('listReadyForInvoiceAccounts'),
   listEncounterCharges: async (
     encounterId: string,
@@ -180,9 +230,12 @@ export const chargesService = {
   async getEncounterChargeSummary(encounterId: string, signal?: AbortSignal): Promise<ChargeSummary> {
     const answer = await billing.read('getEncounterChargeSummary', [encounterId], {}, signal);
     const summary = expectRecord(answer);
+    const unsent = await unsentOf(encounterId);
     return {
-      totalAmount: asNumber(firstOf(summary.totalAmount, summary.total)) ?? 0,
-      chargesCount: asNumber(firstOf(summary.chargesCount, summary.chargeCount)) ?? 0,
+      totalAmount: sumMoney([asNumber(firstOf(summary.totalAmount, summary.total)) ?? 0, unsent.amount]),
+      chargesCount: (asNumber(firstOf(summary.chargesCount, summary.chargeCount)) ?? 0) + unsent.count,
+      unsentCount: unsent.count,
+      unsentAmount: unsent.amount,
       depositAmount: asNumber(summary.depositAmount),
       openBedDays: asNumber(summary.openBedDays),
       openBedAmount: asNumber(summary.openBedAmount),
@@ -201,8 +254,11 @@ export const chargesService = {
   },
 
   /** Without a connection it waits, and stands in its account. */
-  postCharge: (charge: NewCharge): Promise<unknown> =>
-    billing.write('postCharge', [], charge, { ...CHARGES, localOnlyFields: { status: 'posted' } }),
+  postCharge: (charge: NewCharge, patientName?: string): Promise<unknown> =>
+    billing.write('postCharge', [], charge, {
+      ...CHARGES,
+      localOnlyFields: { status: 'posted', patientName, inWords: `Charge: ${charge.description}` },
+    }),
   voidCharge: (id: string, reason: string): Promise<unknown> =>
     billing.online('voidCharge', [id], { reason }, CHARGES),
   /** Answers how many nights were charged. */
@@ -210,6 +266,8 @@ export const chargesService = {
     const answer = await billing.online('postBedDayCharges', [encounterId], {}, CHARGES);
     return asNumber(expectRecord(answer).posted) ?? 0;
   },
-  markReadyForInvoice: (encounterId: string): Promise<unknown> =>
-    billing.online('markReadyForInvoice', [encounterId], {}, CHARGES),
+  async markReadyForInvoice(encounterId: string): Promise<void> {
+    await sendChargesFirst(encounterId);
+    await billing.online('markReadyForInvoice', [encounterId], {}, CHARGES);
+  },
 };

@@ -16,6 +16,7 @@ import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { billing } from './billingCalls';
 import type { BillingRoute } from './billingRoutes';
+import { sendChargesFirst } from './chargesService';
 import { type InvoiceRecord, invoiceOf, laidOver } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
 import { localInvoiceNumber } from './localInvoiceNumber';
@@ -133,15 +134,11 @@ export const invoicingService = {
     billing.online('deleteInvoice', [id], undefined, { ...INVOICES, itemId: id, changes: ['charge-items'] }),
 
   /** Bills all that was charged to a visit or stay. */
-  consolidateEncounter: async (encounterId: string): Promise<InvoiceRecord> =>
-    invoiceIn(
-      await billing.online(
-        'consolidateEncounter',
-        [encounterId],
-        {},
-        { ...INVOICES, changes: ['charge-items'] },
-      ),
-    ),
+  async consolidateEncounter(encounterId: string): Promise<InvoiceRecord> {
+    await sendChargesFirst(encounterId);
+    const rules = { ...INVOICES, changes: ['charge-items'] };
+    return invoiceIn(await billing.online('consolidateEncounter', [encounterId], {}, rules));
+  },
   /** Answers the invoice as it is after the payment. */
   recordPayment: (id: string, payment: InvoicePayment, known?: KnownInvoice): Promise<unknown> =>
     billing.online('recordPayment', [id], payment, { ...PAYMENTS, decidedOn: decidedAt(id, known) }),
