@@ -8,13 +8,16 @@ import { useDraft } from './useDraft';
 
 const EMPTY = { outcome: 'home', summary: '' };
 
-function Letter() {
-  const draft = useDraft({ first: EMPTY, save: async () => {} });
+function Letter({ save = async () => {} }: { save?: () => Promise<void> }) {
+  const draft = useDraft({ first: EMPTY, save });
   useKeptDraft('letter p1', draft, ['summary']);
   return (
     <>
       <textarea aria-label="Summary" {...draft.field('summary')} />
       <output>{draft.values.outcome}</output>
+      <button type="button" onClick={() => draft.submit()}>
+        Save
+      </button>
     </>
   );
 }
@@ -55,4 +58,20 @@ test('what was saved as the session ended is not offered again', async () => {
   // Its save has reached the queue: nothing is unsaved any more.
   await screen.rerender(<Form />);
   expect(keptTyping('form p1')).toBeUndefined();
+});
+
+test('a form that went with the session is forgotten once its save has been kept', async () => {
+  await startWork('doctor');
+  let keep = () => {};
+  const queued = new Promise<void>(resolve => {
+    keep = resolve;
+  });
+  const first = await render(<Letter save={() => queued} />);
+  await summary.fill('Walks again');
+  await page.getByRole('button', { name: 'Save' }).click();
+  raise('velto:session-expired', { message: 'Session expired' });
+  await first.unmount();
+  expect(keptTyping('letter p1')).toEqual({ summary: 'Walks again' });
+  keep();
+  await expect.poll(() => keptTyping('letter p1')).toBeUndefined();
 });

@@ -28,6 +28,12 @@ const here = () => placeOf(idOf(getCurrentUser()));
 /** The places on this page whose texts would be kept now. */
 const keptPlaces = new Set<string>();
 
+/** How what stands in a place is forgotten: once the session has ended, nobody can tell whose it was. */
+const forgetters = new Map<string, () => void>();
+
+/** For what was saved elsewhere than in the form itself; see `useKeptTyping`. */
+export const forgetTyping = (name: string): void => forgetters.get(name)?.();
+
 /** What the end of the session would do to whatever is typed on this page. */
 export const fateOfTyping = (): 'kept' | 'lost' | undefined =>
   countUnsaved() > keptPlaces.size ? 'lost' : keptPlaces.size > 0 ? 'kept' : undefined;
@@ -50,6 +56,7 @@ export function useKeptTyping(name: string, typed: object | undefined): () => vo
     const { [name]: found, ...others } = place.read();
     if (found) place.write(others);
   }, [name, place]);
+  useEffect(() => void forgetters.set(name, forget), [name, forget]);
   useEffect(() => {
     // It was saved, or taken back, after the session had ended.
     if (latest.current && !typed) forget();
@@ -74,17 +81,21 @@ export function useKeptTyping(name: string, typed: object | undefined): () => vo
 interface KeptDraft<Form> {
   values: Form;
   change: (changes: Partial<Form>) => void;
+  /** Whoever has no `useDraft` calls the answer after saving. */
+  whenSaved?: (tell: () => void) => void;
 }
 
 /** The same for the long texts of a `useDraft`. */
 export function useKeptDraft<Form extends object>(
   name: string,
-  { values, change }: KeptDraft<Form>,
+  { values, change, whenSaved }: KeptDraft<Form>,
   fields: readonly (keyof Form & string)[],
-): void {
+): () => void {
   const [before] = useState(() => keptTyping<Form>(name));
   const texts = Object.fromEntries(fields.map(field => [field, values[field]])) as Partial<Form>;
-  useKeptTyping(name, Object.values(texts).some(Boolean) ? texts : undefined);
+  const forget = useKeptTyping(name, Object.values(texts).some(Boolean) ? texts : undefined);
+  useEffect(() => whenSaved?.(forget));
   const restore = useRef(() => before && change(before));
   useEffect(() => void restore.current(), []);
+  return forget;
 }

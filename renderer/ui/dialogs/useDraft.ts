@@ -68,6 +68,7 @@ export function useDraft<Form extends object, Result>({
     form.setValues(Object.fromEntries(taken) as Partial<Form>);
     return chosen;
   };
+  const afterSave = useRef<() => void>(undefined);
   /** What goes out: in a form that stands in the page, people may type on meanwhile. */
   const sent = useRef(first);
   const saveSettled = async () => {
@@ -81,6 +82,7 @@ export function useDraft<Form extends object, Result>({
       form.resetDirty(sent.current);
       known.current = sent.current;
       guard.saved();
+      afterSave.current?.();
       setBegunAt(Date.now());
       options.onDone?.(result, waits);
     },
@@ -121,6 +123,10 @@ export function useDraft<Form extends object, Result>({
       if (!event || !holdsRefusedEntry(event.currentTarget)) send();
     },
     unsaved: form.isDirty(),
+    /** Tells whoever keeps its texts, also where the form has gone by then. */
+    whenSaved: (tell: () => void) => {
+      afterSave.current = tell;
+    },
     /** Closes the form or leads away, after asking where something would be lost. */
     leave: guard.leave,
     busy: sending.busy,

@@ -75,7 +75,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   useEffect(() => takeUp.current(), []);
   const isWritten = rx.isStarted || rx.queue.length > 0;
   const guard = useUnsaved(isWritten);
-  useKeptTyping(place, isWritten ? rx.kept : undefined);
+  const forget = useKeptTyping(place, isWritten ? rx.kept : undefined);
   const isDead = patientDeath(patient) !== '';
   const name = patientName(patient);
 
@@ -125,6 +125,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
         );
       pad.current?.clear();
       guard.saved();
+      forget();
       if (found.length === 0) close();
       const late = getIsNetworkAvailable() ? '' : '. The record will show the time at which it is sent.';
       return `${signed.length === 1 ? '1 medicine' : `${signed.length} medicines`} prescribed for ${name}${late}`;

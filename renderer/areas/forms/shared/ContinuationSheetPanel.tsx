@@ -60,7 +60,7 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
   const noteBox = useRef<HTMLTextAreaElement>(null);
   const isUnsaved = note.trim() !== '' || addendum.trim() !== '';
   useUnsaved(isUnsaved);
-  useKeptTyping(place, note.trim() ? { note, designation } : undefined);
+  const forget = useKeptTyping(place, note.trim() ? { note, designation } : undefined);
   useEffect(() => onUnsaved(isUnsaved), [onUnsaved, isUnsaved]);
 
   // Without a connection it may reach the server hours later.
@@ -80,6 +80,7 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
       failed: 'Could not save the entry',
       reload: sheet,
       onDone: () => {
+        forget();
         setNote('');
         noteBox.current?.focus();
       },

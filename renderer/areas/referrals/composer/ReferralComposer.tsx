@@ -113,7 +113,8 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const guard = useUnsaved((draft !== first || files.length > 0) && !isSent);
   const change = (changes: Partial<ReferralDraft>) => setDraft(before => ({ ...before, ...changes }));
   const isKept = !isSent && !preset?.isConfidential;
-  useKeptDraft<ReferralTexts>(`referral of ${patientId}`, { values: isKept ? draft : {}, change }, TEXTS);
+  const kept = { values: isKept ? draft : {}, change };
+  const forget = useKeptDraft<ReferralTexts>(`referral of ${patientId}`, kept, TEXTS);
 
   const record = useLoaded({
     choice: [patientId],
@@ -147,6 +148,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       done: false,
       onDone: async (referral, waits) => {
         guard.saved();
+        forget();
         const id = idOf(referral);
         // Somebody has to be ready for an emergency, whatever the line does.
         const isUnknownThere = waits && judged.priority === 'emergency';

@@ -5,7 +5,7 @@ import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { keptTyping } from '#ui/dialogs/keptTyping';
+import { forgetTyping, keptTyping } from '#ui/dialogs/keptTyping';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
@@ -48,6 +48,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
       reload,
       done: 'Review saved.',
       onDone: () => {
+        forgetTyping(place);
         setReview(undefined);
         onChanged();
       },

@@ -47,7 +47,7 @@ export function PeriodontalCapture(props: PeriodontalCaptureProps) {
   const [notes, setNotes] = useState(before?.notes ?? '');
   const isTyped = Object.keys(grid).length > 0 || notes.trim() !== '';
   const guard = useUnsaved(isTyped);
-  useKeptTyping(place, isTyped ? { grid, notes } : undefined);
+  const forget = useKeptTyping(place, isTyped ? { grid, notes } : undefined);
   // One function for all rows: a key draws only its own tooth anew.
   const change = useCallback(
     (tooth: number, changes: (row: GumRow) => Partial<GumRow>) =>
@@ -71,6 +71,7 @@ export function PeriodontalCapture(props: PeriodontalCaptureProps) {
       done: 'Periodontal chart saved',
       onDone: made => {
         guard.saved();
+        forget();
         onSaved(idOf(made));
       },
     },

@@ -213,7 +213,9 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                           onClose={() => setOpen(undefined)}
                           onSave={async record => {
                             const done = `Cycle ${cycle.cycleNumber} recorded`;
-                            if (await change(cycle, open.due, cycleBody(record), done)) setOpen(undefined);
+                            const isSaved = await change(cycle, open.due, cycleBody(record), done);
+                            if (isSaved) setOpen(undefined);
+                            return isSaved;
                           }}
                         />
                       )}
@@ -292,7 +294,8 @@ interface RecordRowProps {
   catalogue: OncologyCatalogue;
   busy: boolean;
   onClose: () => void;
-  onSave: (record: CycleRecord) => Promise<void>;
+  /** Answers whether it was saved. */
+  onSave: (record: CycleRecord) => Promise<boolean>;
 }
 
 const GRADES = [1, 2, 3, 4, 5].map(value => ({ value, label: String(value) }));
@@ -305,11 +308,14 @@ function RecordRow({ cycle, patientId, regimen, catalogue, busy, onClose, onSave
     return kept ? { ...first, ...kept } : first;
   });
   const guard = useUnsaved(record !== first);
-  useKeptTyping(place, record === first ? undefined : record);
+  const forget = useKeptTyping(place, record === first ? undefined : record);
   const change = (changes: Partial<CycleRecord>) => setRecord({ ...record, ...changes });
   const changeEffect = (key: number, changes: Partial<Effect>) =>
     change({ effects: record.effects.map(each => (each.key === key ? { ...each, ...changes } : each)) });
   const problems = cycleProblems(record);
+  const save = async () => {
+    if (await onSave(record)) forget();
+  };
   return (
     <form
       className="ch-record"
@@ -317,7 +323,7 @@ function RecordRow({ cycle, patientId, regimen, catalogue, busy, onClose, onSave
       noValidate
       onSubmit={event => {
         event.preventDefault();
-        if (!busy && problems.length === 0 && !holdsRefusedEntry(event.currentTarget)) void onSave(record);
+        if (!busy && problems.length === 0 && !holdsRefusedEntry(event.currentTarget)) void save();
       }}
     >
       <p>

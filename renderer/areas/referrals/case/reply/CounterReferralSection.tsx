@@ -77,7 +77,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
     const { form, saved } = counterReferralDrafts.get(id) ?? keptTyping<ReplyDraft>(typed) ?? {};
     return form && { form, saved };
   });
-  useKeptTyping(typed, draft);
+  const forget = useKeptTyping(typed, draft);
   const reply = useLoaded({
     choice: [id],
     // Nothing written yet is an answer too.
@@ -113,6 +113,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
       done: 'Counter-referral saved',
       failed: 'Could not save the counter-referral.',
       onDone: () => {
+        forget();
         edit(undefined);
         onChanged();
       },
