@@ -5,17 +5,16 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
 import { visitLink } from '../shared/presentVisit';
+import { NotOpenedHere } from '../shared/record/ChartTrouble';
+import { useBarHeight } from '../shared/record/useBarHeight';
 import { criticalInShort } from '../shared/results/CriticalResults';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
-import { NotOpenedHere } from './ChartTrouble';
 import { type ChartSection, chartSections } from './chartSections';
 import type { ChartPatient } from './chartTypes';
 import { ChartHeader } from './header/ChartHeader';
 import { type ConditionChange, ConditionPicker } from './header/ConditionPicker';
-import { useBarHeight } from './useBarHeight';
 import { usePatientChart } from './usePatientChart';
-import '../profile/profile.css';
 import './chart.css';
 
 export interface DoctorPatientChartProps {

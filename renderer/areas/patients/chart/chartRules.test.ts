@@ -3,6 +3,7 @@ import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { allergiesInWords, allergyState } from '#core/clinical/allergyState';
 import { patientVisitOf } from '../services/patientVisit';
 import { combineDateAndTime, parseFlexibleDate } from '../services/recordDates';
+import { allergiesNamedBy } from '../shared/record/healthLists';
 import {
   currentMedicationsText,
   latestVitalsText,
@@ -12,7 +13,7 @@ import {
   recentProcedureText,
   visitReasonText,
 } from './clinicalTexts';
-import { allergiesNamedBy, buildAlertChips } from './header/alertChips';
+import { buildAlertChips } from './header/alertChips';
 
 const local = (...parts: [number, number, number, number?, number?]) =>
   new Date(parts[0], parts[1] - 1, parts[2], parts[3] ?? 0, parts[4] ?? 0);

@@ -1,28 +1,15 @@
 import type { ReactNode } from 'react';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
-import { PageCard } from '#ui/page/PageCard';
-import { patientNumber } from '#ui/people/patientFacts';
-import { SavedReports } from '#ui/print/patientPapers';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
-import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
-import { ImmunizationForms } from '../profile/ImmunizationForms';
-import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
-import { TreatmentLog } from '../profile/sections/TreatmentLog';
 import type { OpenRecord } from '../services/patientParts';
-import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
-import { LabOrdersList } from '../shared/orders/LabOrdersList';
 import { Observations, withAreaSections } from '../shared/patientParts';
-import { encounterOfVisit, visitLink } from '../shared/presentVisit';
+import { recordSections } from '../shared/record/recordSections';
 import type { VitalCard } from '../shared/trends/vitalChart';
-import { PatientSummaryCard } from '../summary/PatientSummaryCard';
-import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
-import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
 import { BloodTab } from './care/BloodTab';
 import { TasksTab } from './care/TasksTab';
 import { PatientAdmissionsTab } from './episodes/PatientAdmissionsTab';
 import { PatientSurgeriesTab } from './episodes/PatientSurgeriesTab';
-import { ImmunisationsTab } from './immunisations/ImmunisationsTab';
 import { NotesTab } from './notes/NotesTab';
 import { MedicinesTab } from './orders/MedicinesTab';
 import { OrdersTab } from './orders/OrdersTab';
@@ -52,9 +39,13 @@ interface SectionOptions {
 /** The chart's sections in groups: the record, what was ordered, and what is done for the patient. */
 export function chartSections(options: SectionOptions): ChartSection[][] {
   const { chart, readOnly, canPublish, onAddVitals, onShow, onUnsaved, consultations } = options;
-  const { patientId, patient, name, visit } = chart;
-  const who = { patientId, patientName: name };
-  const user = getCurrentUser();
+  const { patientId, patient, name, encounter, visit } = chart;
+  const shown = recordSections(chart, {
+    readOnly,
+    canVaccinate: !readOnly,
+    onDrawing: onUnsaved('body-maps'),
+    consultations,
+  });
   const own = {
     record: [
       {
@@ -63,68 +54,27 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         draw: () => <ChartOverview chart={chart} onAddVitals={onAddVitals} onShow={onShow} />,
       },
       { id: 'visits', label: 'Visits', draw: () => <VisitsTab chart={chart} /> },
-      {
-        id: 'history',
-        label: 'History',
-        draw: () => <PatientVisitHistory patientId={patientId} patient={{ ...patient }} />,
-      },
+      { id: 'history', label: 'History', draw: shown.history },
       {
         id: 'notes',
         label: 'Notes',
         draw: () => <NotesTab chart={chart} readOnly={readOnly} onUnsaved={onUnsaved('notes')} />,
       },
-      {
-        id: 'treatments',
-        label: 'Treatment log',
-        draw: () =>
-          user && <TreatmentLog patientId={patientId} user={user} visit={visit} readOnly={readOnly} />,
-      },
-      {
-        id: 'body-maps',
-        label: 'Body maps',
-        draw: () => (
-          <PageCard title="Body maps">
-            <BodyMapsPanel
-              patientId={patientId}
-              dateOfBirth={patient.dateOfBirth as string | undefined}
-              currentEncounter={visit ?? null}
-              canRecord={readOnly ? false : undefined}
-              onEditing={onUnsaved('body-maps')}
-            />
-          </PageCard>
-        ),
-      },
-      {
-        id: 'photos',
-        label: 'Photos',
-        draw: () => <ClinicalPhotoGallery {...who} readOnly={readOnly} encounter={visitLink(visit)} />,
-      },
-      {
-        id: 'documents',
-        label: 'Documents',
-        draw: () => (
-          <>
-            <PreviousUploadsPanel {...who} />
-            <SavedReports patientId={patientId} patient={{ ...patient }} />
-            <PatientSummaryCard {...who} />
-          </>
-        ),
-      },
+      { id: 'treatments', label: 'Treatment log', draw: shown.treatments },
+      { id: 'body-maps', label: 'Body maps', draw: shown.bodyMaps },
+      { id: 'photos', label: 'Photos', draw: shown.photos },
+      { id: 'documents', label: 'Documents', draw: shown.documents },
     ],
     orders: [
       { id: 'orders', label: 'All orders', draw: () => <OrdersTab chart={chart} /> },
-      {
-        id: 'labs',
-        label: 'Laboratory',
-        draw: () => (
-          <PageCard title="Laboratory orders" flush>
-            <LabOrdersList {...who} patientNumber={patientNumber(patient)} />
-          </PageCard>
-        ),
-      },
-      { id: 'imaging', label: 'Imaging', draw: () => <ImagingSection {...who} /> },
+      { id: 'labs', label: 'Laboratory', draw: shown.laboratory },
+      { id: 'imaging', label: 'Imaging', draw: shown.imaging },
       { id: 'medicines', label: 'Medicines', draw: () => <MedicinesTab chart={chart} /> },
-      { id: 'blood', label: 'Blood', draw: () => <BloodTab {...who} readOnly={readOnly} /> },
+      {
+        id: 'blood',
+        label: 'Blood',
+        draw: () => <BloodTab patientId={patientId} patientName={name} readOnly={readOnly} />,
+      },
     ],
     care: [
       {
@@ -135,26 +85,13 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
             patientId={patientId}
             bedId={chart.visit?.bedId}
             readOnly={readOnly}
-            userId={idOf(user)}
+            userId={idOf(getCurrentUser())}
           />
         ),
       },
       { id: 'tasks', label: 'Care tasks', draw: () => <TasksTab patientId={patientId} /> },
-      {
-        id: 'consultations',
-        label: 'Referrals and consultations',
-        draw: () => <ReferralsSection {...who} consultations={consultations} readOnly={readOnly} />,
-      },
-      {
-        id: 'immunisations',
-        label: 'Immunisations',
-        draw: () => (
-          <>
-            {!readOnly && <ImmunizationForms patientId={patientId} patient={patient} />}
-            <ImmunisationsTab chart={chart} readOnly={readOnly} />
-          </>
-        ),
-      },
+      { id: 'consultations', label: 'Referrals and consultations', draw: shown.referrals },
+      { id: 'immunisations', label: 'Immunisations', draw: shown.immunisations },
       {
         id: 'surgeries',
         label: 'Surgeries',
@@ -171,7 +108,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
     patientId,
     name,
     patient: patient as OpenRecord['patient'],
-    encounter: encounterOfVisit(visit),
+    encounter,
     visit,
     readOnly,
     Observations,

@@ -4,18 +4,11 @@ import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { cleanText, type PatientVisit } from '../services/patientVisit';
+import { distinctNames } from '../shared/record/healthLists';
 import type { VitalSeries } from '../shared/vitals/latestVitals';
 import type { CurrentVitals } from './overview/currentVitals';
 
 export { cleanText };
-
-/** The names once each, without regard to case, as they were first written. */
-export function distinctNames(names: readonly unknown[]): string[] {
-  const found = new Map<string, string>();
-  for (const name of names.map(cleanText))
-    if (name && !found.has(name.toLowerCase())) found.set(name.toLowerCase(), name);
-  return [...found.values()];
-}
 
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const fieldOf = (item: unknown, ...fields: readonly string[]): unknown =>

@@ -1,21 +1,18 @@
 import { useCallback, useMemo, useState } from 'react';
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
 import { FORM_ENTRY_CHANGES } from '#areas/forms/services/clinicalFormsService';
-import { recordOf } from '#core/kit/answers';
-import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { type Fields, recordOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
+import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
-import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
 import type { VitalsReading } from '../services/vitalTypes';
-import { useMedicineSafety } from '../shared/medicines/useMedicineSafety';
-import { useCriticalResults } from '../shared/results/useCriticalResults';
-import { usePresentVisit } from '../shared/usePresentVisit';
+import { usePiece, useRecordPieces } from '../shared/record/useRecordPieces';
 import { useWholePatient } from '../shared/useWholePatient';
 import { vitalHistories } from '../shared/vitals/latestVitals';
-import { loadMedicationOrders, loadNotes, loadVisits } from './chartReads';
+import { loadNotes, loadVisits } from './chartReads';
 import type { ChartPatient } from './chartTypes';
 import { patientSummaryOf } from './clinicalTexts';
-import { allergiesNamedBy, buildAlertChips } from './header/alertChips';
+import { buildAlertChips } from './header/alertChips';
 import {
   currentVitals,
   type LocalVitalReading,
@@ -24,19 +21,6 @@ import {
   withLocalReading,
 } from './overview/currentVitals';
 
-/** One piece of the chart: each loads by itself, so that a slow or failing one holds back no other. */
-const usePiece = <T>(
-  patientId: string,
-  load: (patientId: string, signal: AbortSignal) => Promise<T>,
-  changes: readonly string[] = [],
-): LoadedState<T> =>
-  useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: signal => load(patientId, signal),
-    changes,
-  });
-
 /** All that the chart's sections share. Mount it anew for another patient. */
 export function usePatientChart(row: ChartPatient) {
   const patientId = String(row._id || row.id || '');
@@ -44,29 +28,23 @@ export function usePatientChart(row: ChartPatient) {
   const name = patientName(patient);
   const [local, setLocal] = useState<LocalVitalReading[]>([]);
 
-  const latest = usePiece(patientId, patientService.getLatestVitals, ['patient-vitals']);
-  const history = usePiece(patientId, patientService.getVitalsHistory, ['patient-vitals']);
   const timeline = usePiece(patientId, patientService.getMedicalTimeline, ['encounters', 'visits']);
-  const visits = usePiece(patientId, (id, signal) => loadVisits(id, patientName(row), signal), [
-    'visits',
-    'encounters',
-  ]);
   const notes = usePiece(patientId, loadNotes, ['patient-notes', ...FORM_ENTRY_CHANGES]);
-  const results = usePiece(patientId, patientService.getMedicalLabResults, ['lab-results']);
-  const medicines = usePiece(patientId, loadMedicationOrders, ['medications']);
   const summary = usePiece(
     patientId,
     async (id, signal) =>
       patientSummaryOf(recordOf(await doctorDashboardService.getPatientAllSummary(id, signal))) ?? {},
     ['patients', 'encounters'],
   );
-  const allergies = useAllergyRecords(patientId);
-  const listed = useMemo(() => allergiesNamedBy(patient, summary.data), [patient, summary.data]);
-  const allergyState = useAllergyState(allergies, listed);
-  const conditions = usePiece(patientId, patientService.getConditions, ['conditions']);
-  const criticals = useCriticalResults(patientId);
-  const safety = useMedicineSafety(patientId, allergyState);
-  const visit = usePresentVisit(patientId, row, visits.data?.rows);
+  const named = useMemo(() => namedVisitOf(row as Fields), [row]);
+  const pieces = useRecordPieces({
+    patientId,
+    patient,
+    named,
+    summary: summary.data,
+    loadVisits: (id, signal) => loadVisits(id, patientName(row), signal),
+  });
+  const { latest, history, visits, conditions, visit } = pieces;
 
   const vitalSources = useMemo(
     (): VitalSources => ({
@@ -99,24 +77,12 @@ export function usePatientChart(row: ChartPatient) {
   }, []);
 
   return {
+    ...pieces,
     patient,
-    patientId,
     name,
-    latest,
-    history,
     timeline,
-    visits,
     notes,
-    medicines,
-    safety,
-    results,
-    criticals,
     summary,
-    allergies,
-    allergyState,
-    conditions,
-    /** What is recorded now belongs to it. */
-    visit,
     vitalSources,
     vitals,
     stayBegan,

@@ -12,11 +12,11 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
-import { useBarHeight } from '../chart/useBarHeight';
 import type { PatientAction } from '../services/patientParts';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { offeredActions, PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
+import { useBarHeight } from '../shared/record/useBarHeight';
 import { confirmAssignStaff } from './assignStaff';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
@@ -51,9 +51,9 @@ export function FullPatientProfile(props: FullPatientProfileProps) {
 type Opened = 'summary' | 'card' | 'staff' | 'edit';
 
 /** Why the vitals may be missing. */
-function vitalsNote({ patientId, identity, summary, history, readings }: Profile): string | undefined {
+function vitalsNote({ patientId, identity, latest, history, readings }: Profile): string | undefined {
   if (identity.error && !identity.data) return 'The vitals could not be loaded.';
-  const failed = [summary, history, readings].filter(each => each.error && !each.data);
+  const failed = [latest, history, readings].filter(each => each.error && !each.data);
   if (!patientId || failed.length === 0) return undefined;
   return failed.length === 3 ? 'The vitals could not be loaded.' : 'Some vitals could not be loaded.';
 }
@@ -91,7 +91,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
     patientId,
     named: view.visit,
     encounter,
-    visits: profile.visits.data ?? [],
+    visits: profile.visits.data?.rows ?? [],
   };
   const afterChange = () => {
     close();
@@ -167,9 +167,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           {patientId && (ageOf(view.dateOfBirth) ?? 99) < 18 && (
             <PatientView view="newbornHistory" patientId={patientId} />
           )}
-          {patientId && (
-            <ProfileTabs profile={profile} user={user} readOnly={isDeceased} onEditing={setIsEditing} />
-          )}
+          {patientId && <ProfileTabs profile={profile} readOnly={isDeceased} onEditing={setIsEditing} />}
         </div>
       </div>
 

@@ -5,8 +5,8 @@ import type { Fields } from '#core/kit/answers';
 import { namedVisitOf, patientOf } from '../services/patient';
 import { patientVisitOf } from '../services/patientVisit';
 import { outpatientVisitOf, placeOf, presentEncounter, presentVisit } from '../shared/presentVisit';
+import { allergyNames, conditionNames } from '../shared/record/healthLists';
 import { editFormOf, recordChanges, withListChanges } from './edit/editRules';
-import { allergyNames, conditionNames } from './healthLists';
 import { buildProfileView, candidateIdsOf, type ProfileSources, splitProfileDateTime } from './profileView';
 import { bedEntry } from './sections/stayRules';
 

@@ -1,11 +1,13 @@
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
+import { kilograms } from '../services/latestWeight';
 import { type Patient, patientOf } from '../services/patient';
 import { PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
 import { PLACEHOLDER_AVATAR } from '../shared/lastAddedPatient';
+import { allergyNames, conditionNames, namesIn } from '../shared/record/healthLists';
 import type { LatestVitals } from '../shared/vitals/latestVitals';
-import { allergyNames, conditionNames, namesIn } from './healthLists';
+import { centimetres } from '../shared/vitals/vitalNumbers';
 
 /** What the profile shows of a patient: the record, with what else is known of their health. */
 export interface ProfilePatientView extends Patient {
@@ -39,15 +41,10 @@ export interface ProfileSources {
   weight?: number;
 }
 
-/** Measured in whatever unit, as `formatHeight` and `formatWeight` take them. */
-export const centimetres = (value?: number, unit = '') => value && value * (/^in/i.test(unit) ? 2.54 : 1);
-export const kilograms = (value?: number, unit = '') =>
-  value && value * (/^(lb|pound)/i.test(unit) ? 0.45359237 : 1);
-
 /** "170 cm / 65 kg": as it was measured last, else as the record has it. */
 function bodySize({ height, weight }: Patient, vitals: LatestVitals | null, newest?: number): string {
   const tall = centimetres(vitals?.height, vitals?.heightUnit) ?? height;
-  const heavy = newest ?? kilograms(vitals?.weight, vitals?.weightUnit) ?? weight;
+  const heavy = newest ?? (vitals?.weight ? kilograms(vitals.weight, vitals.weightUnit ?? '') : weight);
   return [tall && formatHeight(tall, ''), heavy && formatWeight(heavy, '')].filter(Boolean).join(' / ');
 }
 

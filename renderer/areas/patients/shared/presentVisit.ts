@@ -123,13 +123,6 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
   };
 }
 
-/** The same as others name it. */
-export function encounterOfVisit(visit: PresentVisit | undefined): PresentEncounter {
-  if (visit?.type === 'inpatient') return { type: 'IPD', admissionId: visit.id };
-  if (visit?.type === 'emergency') return { type: 'ED', emergencyVisitId: visit.id };
-  return visit ? { type: 'OPD' } : {};
-}
-
 /** "Medical Ward, Bed 12", "Recovery · Medical Ward, Bed 12"; empty for who is at home. */
 export const placeOf = ({ ward, bed }: Pick<PresentVisit, 'ward' | 'bed'>, away = ''): string =>
   [away, [ward, bed && `Bed ${bed.replace(/^bed\s+/i, '')}`].filter(Boolean).join(', ')]

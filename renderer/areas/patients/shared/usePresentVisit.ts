@@ -1,17 +1,28 @@
 import { useMemo } from 'react';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
+import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
+import type { Stay } from '#areas/inpatient/services/stay';
 import type { Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { namedVisitOf } from '../services/patient';
 import type { PatientVisit } from '../services/patientVisit';
+import { newestFirst } from '../services/recordDates';
 import { type PresentVisit, presentVisit } from './presentVisit';
+import { ownOnly } from './record/ownRecords';
 
-export const loadAdmissions = (patientId: string, signal?: AbortSignal) =>
-  inpatientAdmissionsService.getAll({ patientId, limit: 50, status: 'all', _noMerge: true }, signal);
+/** The stays of a patient in this hospital's wards, the last one first. */
+export async function loadAdmissions(patientId: string, signal?: AbortSignal): Promise<Stay[]> {
+  const query = { patientId, limit: 50, status: 'all', _noMerge: true };
+  const stays = await inpatientAdmissionsService.getAll(query, signal);
+  return newestFirst(await ownOnly(patientId, stays), stay => stay.admissionDate);
+}
 
-export const loadEmergencyVisits = (patientId: string, signal?: AbortSignal) =>
-  emergencyService.getAll({ patientId, _noMerge: true }, signal);
+export const loadEmergencyVisits = async (
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<EmergencyVisit[]> =>
+  ownOnly(patientId, await emergencyService.getAll({ patientId, _noMerge: true }, signal));
 
 /** The visit or stay of now of somebody whose row was opened, with ward, bed and doctor. */
 export function usePresentVisit(

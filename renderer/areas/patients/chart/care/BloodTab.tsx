@@ -13,7 +13,7 @@ import { newestFirst } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { PatientView } from '../../shared/patientParts';
-import { idsOf, isOfPatient } from '../chartReads';
+import { idsOf, isOfPatient } from '../../shared/record/ownRecords';
 
 const bloodStatus = vocabulary({
   pending: ['Pending'],

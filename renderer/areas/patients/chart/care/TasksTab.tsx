@@ -8,7 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { timeOf } from '../../services/recordDates';
-import { idsOf, isOfPatient } from '../chartReads';
+import { idsOf, isOfPatient } from '../../shared/record/ownRecords';
 import { isTaskClosed, isTaskOverdue, taskDetail, taskState } from './taskRules';
 
 /** What is to be done for a patient, and how far it is. */

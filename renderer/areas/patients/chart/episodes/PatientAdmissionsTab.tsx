@@ -4,26 +4,18 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { newestFirst } from '../../services/recordDates';
 import { PatientView } from '../../shared/patientParts';
 import { loadAdmissions } from '../../shared/usePresentVisit';
-import { idsOf } from '../chartReads';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { admissionDetail, admissionStatus, summaryLabel } from './episodeRules';
 import type { EpisodesTabProps } from './PatientSurgeriesTab';
-
-async function loadStays(patientId: string, signal: AbortSignal): Promise<Stay[]> {
-  const [found, ids] = await Promise.all([loadAdmissions(patientId, signal), idsOf(patientId)]);
-  const own = found.filter(stay => !stay.patientId || ids.includes(stay.patientId));
-  return newestFirst(own, stay => stay.admissionDate);
-}
 
 /** The patient's stays in this hospital's wards, each with its discharge summary. */
 export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesTabProps) {
   const [open, setOpen] = useState<Stay>();
   const admissions = useLoaded({
     choice: [patientId],
-    load: signal => (patientId ? loadStays(patientId, signal) : Promise.resolve([])),
+    load: signal => (patientId ? loadAdmissions(patientId, signal) : Promise.resolve([])),
     changes: ['admissions'],
   });
   return (

@@ -1,8 +1,5 @@
 import { useState } from 'react';
-import {
-  operatingTheatresService,
-  type TheatreBooking,
-} from '#areas/theatre/services/operatingTheatresService';
+import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { BOOKING_STATES } from '#areas/theatre/vocabulary';
 import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -12,7 +9,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { OpenCounts } from '../../shared/cards/OpenCounts';
 import { PatientView } from '../../shared/patientParts';
-import { idsOf } from '../chartReads';
+import { loadOperations } from '../../shared/record/recordReads';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { caseDetail, reportLabel, theatreCases } from './episodeRules';
 
@@ -21,17 +18,12 @@ export interface EpisodesTabProps {
   canPublish?: boolean;
 }
 
-const loadCases = async (patientId: string, signal: AbortSignal): Promise<TheatreBooking[]> =>
-  theatreCases(
-    await operatingTheatresService.getBookingsOfPatient(patientId, signal, await idsOf(patientId)),
-  );
-
 /** The patient's operations at this hospital, each with its report. */
 export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTabProps) {
   const [open, setOpen] = useState<TheatreBooking>();
   const cases = useLoaded({
     choice: [patientId],
-    load: signal => (patientId ? loadCases(patientId, signal) : Promise.resolve([])),
+    load: async signal => (patientId ? theatreCases(await loadOperations(patientId, signal)) : []),
     changes: ['theatreBookings'],
   });
   return (

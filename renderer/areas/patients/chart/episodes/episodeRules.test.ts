@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { stayOf } from '#areas/inpatient/services/stay';
 import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
+import { newestOperations } from '../../shared/record/recordReads';
 import { caseDetail, reportLabel, startText, summaryLabel, theatreCases } from './episodeRules';
 
 test.each([
@@ -23,12 +24,14 @@ test.each([
 
 test('operations that did not take place are left out, those without a time come last', () => {
   const cases = theatreCases(
-    [
-      { _id: 'none' },
-      { _id: 'old', scheduledStart: '2024-03-05T14:30' },
-      { _id: 'off', scheduledStart: '2024-03-06T14:30', status: 'Cancelled' },
-      { _id: 'new', scheduledStart: '2024-03-07T00:05' },
-    ].map(theatreBookingOf),
+    newestOperations(
+      [
+        { _id: 'none' },
+        { _id: 'old', scheduledStart: '2024-03-05T14:30' },
+        { _id: 'off', scheduledStart: '2024-03-06T14:30', status: 'Cancelled' },
+        { _id: 'new', scheduledStart: '2024-03-07T00:05' },
+      ].map(theatreBookingOf),
+    ),
   );
   expect(cases.map(each => each._id)).toEqual(['new', 'old', 'none']);
   expect(cases.map(each => startText(each.scheduledStart))).toEqual([

@@ -4,7 +4,7 @@ import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
+import { parseFlexibleDate } from '../../services/recordDates';
 
 export const admissionStatus = vocabulary({
   pending: ['Pending'],
@@ -19,10 +19,7 @@ export const admissionStatus = vocabulary({
 const HIDDEN = ['cancelled', 'postponed'];
 
 export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBooking[] =>
-  newestFirst(
-    bookings.filter(({ status }) => !HIDDEN.includes(status)),
-    booking => timesOf(booking).start,
-  );
+  bookings.filter(({ status }) => !HIDDEN.includes(status));
 
 /** "05 Mar 2026, 02:30 pm" */
 export function startText(value: unknown): string {

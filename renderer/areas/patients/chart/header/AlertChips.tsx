@@ -1,8 +1,8 @@
 import { Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { Tag } from '#ui/badges/Tag';
+import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import { CriticalResultTags } from '../../shared/results/CriticalResults';
-import { ChartTrouble } from '../ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import type { AlertKind } from './alertChips';
 

@@ -2,9 +2,9 @@ import { isPresentReading, readingWhen } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
-import { activeRecords } from '../../profile/healthLists';
 import { parseFlexibleDate } from '../../services/recordDates';
 import { isPatientDeceased } from '../../shared/patientState';
+import { activeRecords } from '../../shared/record/healthLists';
 import { pointStatus, pointText } from '../../shared/trends/vitalChart';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
 import type { ChartPatient } from '../chartTypes';
@@ -56,19 +56,6 @@ function namesIn(source: unknown): string[] {
   return source.map(item =>
     asText(isRecord(item) ? firstOf(...CONDITION_FIELDS.map(field => item[field])) : item),
   );
-}
-
-/** Whatever says which substances the patient does not bear, besides the records: one list for `allergyState`. */
-export function allergiesNamedBy(patient: ChartPatient, summary: Fields = {}): unknown[] {
-  const clinical = isRecord(patient.clinical) ? patient.clinical : {};
-  const summed = isRecord(summary.clinicalSummary) ? summary.clinicalSummary : {};
-  return [
-    patient.allergies,
-    clinical.allergies,
-    summary.allergies,
-    summary.criticalAllergies,
-    summed.allergies,
-  ].flatMap(source => (Array.isArray(source) ? source : asText(source).split(',')));
 }
 
 /** Illnesses and critical vitals, each once, however many places name it. */

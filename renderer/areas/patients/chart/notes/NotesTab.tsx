@@ -8,7 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
 import { patientService } from '../../services/patientService';
-import { ChartTrouble } from '../ChartTrouble';
+import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import { type ChartNote, withWritten, writtenNote } from './chartNotes';
 import { NoteSectionsView } from './NoteSectionsView';

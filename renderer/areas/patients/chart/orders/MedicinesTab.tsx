@@ -1,42 +1,30 @@
 import { useState } from 'react';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
-import { PageCard } from '#ui/page/PageCard';
-import { DataTable } from '#ui/table/DataTable';
-import { medicineColumns } from '../../profile/sections/tables';
+import { MedicinesCard } from '../../shared/medicines/MedicinesCard';
 import { useMedicineSteps } from '../../shared/medicines/useMedicineSteps';
 import type { PatientChartData } from '../usePatientChart';
 import { SignatureDialog } from './SignatureDialog';
 
-/** Every medicine that was prescribed, and who signed for it. */
+/** Every medicine that was prescribed, who signed for it, and what whoever prescribes can do about it. */
 export function MedicinesTab({ chart }: { chart: PatientChartData }) {
   const [signed, setSigned] = useState<MedicationOrder>();
   const steps = useMedicineSteps(chart.name, chart.medicines);
   return (
-    <PageCard title="Medicines" count={chart.medicines.data?.length} flush>
-      <ActionError of={steps} />
-      <Loaded
-        from={chart.medicines}
-        failed="The medicines could not be loaded."
-        empty="No medicines prescribed"
+    <>
+      <MedicinesCard
+        medicines={chart.medicines}
+        safety={chart.safety}
+        next={steps.table.next}
+        actions={order => [
+          { label: 'View signature', onClick: () => setSigned(order) },
+          ...steps.table.actions(order),
+        ]}
       >
-        {rows => (
-          <DataTable
-            label="Medicines"
-            rows={rows}
-            columns={medicineColumns(chart.safety)}
-            pageSize={25}
-            next={steps.table.next}
-            actions={order => [
-              { label: 'View signature', onClick: () => setSigned(order) },
-              ...steps.table.actions(order),
-            ]}
-          />
-        )}
-      </Loaded>
+        <ActionError of={steps} />
+      </MedicinesCard>
       {steps.dialog}
       {signed && <SignatureDialog order={signed} onClose={() => setSigned(undefined)} />}
-    </PageCard>
+    </>
   );
 }

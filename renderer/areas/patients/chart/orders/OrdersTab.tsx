@@ -10,7 +10,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { useLabOrders } from '../../shared/orders/useLabOrders';
-import { ChartTrouble } from '../ChartTrouble';
+import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import { type ChartOrder, chartOrders, ORDER_TABS, type OrderKind, type OrderTab } from './orderRules';
 

@@ -16,7 +16,6 @@ import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
 import { GivenInTheatre } from '../../shared/medicines/GivenInTheatre';
@@ -25,7 +24,6 @@ import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
 import { useMedicineSteps } from '../../shared/medicines/useMedicineSteps';
 import { CriticalResultList } from '../../shared/results/CriticalResults';
 import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/resultTexts';
-import { loadAdmissions } from '../../shared/usePresentVisit';
 import { medicationListText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';
 import type { PatientChartData } from '../usePatientChart';
@@ -57,7 +55,7 @@ function distinctMedicines(orders: readonly MedicationOrder[]) {
 const FROM_WARD = 'From the ward, not ended';
 
 function MedicinesNow({ chart, onShow }: ChartNowProps) {
-  const { medicines, safety } = chart;
+  const { medicines, safety, admissions } = chart;
   const steps = useMedicineSteps(chart.name, medicines);
   const [menu, setMenu] = useState<OpenMenu>();
   /** One order has its steps here; of several of one medicine the whole list shows which is which. */
@@ -89,12 +87,6 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
     );
   };
   const states = medicines.data && medicinesByState(medicines.data);
-  const stays = useLoaded({
-    choice: [chart.patientId],
-    when: chart.patientId !== '',
-    load: signal => loadAdmissions(chart.patientId, signal),
-    changes: ['admissions', 'allocations'],
-  });
   return (
     <PageCard
       title="Current medicines"
@@ -107,7 +99,7 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
       <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
         {orders => {
           const { current: open, paused, past } = states ?? medicinesByState(orders);
-          const left = open.filter(order => isLeftFromWard(order, stays.data ?? []));
+          const left = open.filter(order => isLeftFromWard(order, admissions.data ?? []));
           const current = open.filter(order => !left.includes(order));
           const earlier = medicationListText({ orders: past });
           return (

@@ -4,9 +4,8 @@ import { formatDateTime } from '#core/kit/dates';
 import { Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { newestFirst } from '../../services/recordDates';
+import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import type { VitalCard } from '../../shared/trends/vitalChart';
-import { ChartTrouble } from '../ChartTrouble';
 import {
   cleanText,
   currentMedicationsText,
@@ -32,7 +31,7 @@ const NOT_LOADED = 'Could not be loaded';
 export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps) {
   const { patient, allergies, conditions, latest, history, visits, medicines, summary, vitals, visit } =
     chart;
-  const records = newestFirst(visits.data?.rows ?? [], each => each.at);
+  const records = visits.data?.rows ?? [];
   const told = (text: unknown) => cleanText(text);
   const isPartly = [visits, summary].some(source => source.error && source.data === undefined);
   const waits = visits.loading || summary.loading;

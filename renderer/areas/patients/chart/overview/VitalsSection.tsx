@@ -3,9 +3,9 @@ import { useMemo, useState } from 'react';
 import { isPresentReading, readingDay, readingWhen } from '#core/clinical/vitalLimits';
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
-import { centimetres } from '../../profile/profileView';
 import { useLatestWeight } from '../../services/useLatestWeight';
 import { visitLink } from '../../shared/presentVisit';
+import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
 import {
   pointStatus,
@@ -18,8 +18,8 @@ import {
 import { VITAL_STATUS_COLOURS } from '../../shared/trends/vitalStatus';
 import { LogWeightHeightModal } from '../../shared/vitals/LogWeightHeightModal';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
+import { centimetres } from '../../shared/vitals/vitalNumbers';
 import { readVital, type VitalKey } from '../../shared/vitals/vitalReader';
-import { ChartTrouble } from '../ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import { trendRows } from './currentVitals';
 

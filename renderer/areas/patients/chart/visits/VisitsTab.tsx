@@ -1,14 +1,14 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { Loaded } from '#ui/data/Loaded';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { VisitSummaryReportDialog } from '#ui/print/patientPapers';
 import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { placeOf } from '../../shared/presentVisit';
-import { ChartTrouble } from '../ChartTrouble';
-import { distinctNames, latestVitalsText } from '../clinicalTexts';
+import { distinctNames } from '../../shared/record/healthLists';
+import { LoadedVisits } from '../../shared/record/LoadedVisits';
+import { latestVitalsText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';
 import { currentVitals } from '../overview/currentVitals';
 import type { PatientChartData } from '../usePatientChart';
@@ -54,21 +54,7 @@ export function VisitsTab({ chart }: { chart: PatientChartData }) {
       flush
       tools={days > 0 && <span className="pd-quiet">Seen on {days === 1 ? 'one day' : `${days} days`}</span>}
     >
-      <Loaded
-        from={visits}
-        failed="The visits could not be loaded."
-        isEmpty={data => data.rows.length === 0}
-        empty="No visits yet"
-      >
-        {data => (
-          <>
-            <ChartTrouble
-              of={[['some of the visits', { ...visits, error: data.isPartial, data: undefined }]]}
-            />
-            <VisitHistoryList rows={rows} onOpen={setOpen} />
-          </>
-        )}
-      </Loaded>
+      <LoadedVisits from={visits}>{() => <VisitHistoryList rows={rows} onOpen={setOpen} />}</LoadedVisits>
       {open && (
         <RecordDialog
           title={`Visit of ${open.date}${open.time && `, ${open.time}`}`}

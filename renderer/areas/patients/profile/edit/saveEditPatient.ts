@@ -5,7 +5,7 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { patientService } from '../../services/patientService';
 import { diagnosisChanges, type ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { storePatientPhoto } from '../../shared/pendingPhotos';
-import { allergyNames } from '../healthLists';
+import { allergyNames } from '../../shared/record/healthLists';
 import { withListChanges } from './editRules';
 
 const PHOTO_WAITS =

@@ -6,7 +6,7 @@ import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
-import { activeRecords } from '../healthLists';
+import { activeRecords } from '../../shared/record/healthLists';
 import type { ProfilePatientView } from '../profileView';
 import { EDIT_PARTS } from './editFields';
 import {

@@ -5,9 +5,10 @@ import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import { inWords } from '../../shared/cards/cardVocabulary';
+import { LoadedVisits } from '../../shared/record/LoadedVisits';
+import { medicineColumns, visitColumns } from '../../shared/record/recordColumns';
 import { splitProfileDateTime } from '../profileView';
 import type { Profile } from '../useProfile';
-import { medicineColumns, visitColumns } from './tables';
 
 const TYPE_WORDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as const;
 
@@ -22,7 +23,7 @@ function presenceOf({ encounter, admissions, emergencies }: Profile): string {
 /** Where the patient is now and who looks after them. */
 function EncounterCard({ profile }: { profile: Profile }) {
   const { view, encounter, visits, visit } = profile;
-  const last = visits.data?.[0];
+  const last = visits.data?.rows[0];
   const isHere = encounter.type !== undefined;
   const since = splitProfileDateTime((isHere && visit?.began) || last?.at?.toISOString());
   const facts: Fact[] = [
@@ -79,14 +80,15 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
           )}
         </Loaded>
       </PageCard>
-      <PageCard title="Recent visits" count={visits.data?.length} flush tools={more('visits', 'All visits')}>
-        <Loaded
-          from={visits}
-          failed="The visits could not be loaded."
-          empty={<p className="pfp-none">No visits yet</p>}
-        >
+      <PageCard
+        title="Recent visits"
+        count={visits.data?.rows.length}
+        flush
+        tools={more('visits', 'All visits')}
+      >
+        <LoadedVisits from={visits} empty={<p className="pfp-none">No visits yet</p>}>
           {rows => <DataTable label="Recent visits" rows={rows.slice(0, RECENT)} columns={visitColumns} />}
-        </Loaded>
+        </LoadedVisits>
       </PageCard>
     </>
   );

@@ -1,9 +1,6 @@
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
-import {
-  operatingTheatresService,
-  type TheatreBooking,
-} from '#areas/theatre/services/operatingTheatresService';
+import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, idOf } from '#core/kit/answers';
@@ -15,6 +12,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 import { OpenCounts } from '../../shared/cards/OpenCounts';
 import { PatientView } from '../../shared/patientParts';
+import { loadOperations } from '../../shared/record/recordReads';
 
 const COLORS: Record<string, string> = {
   completed: 'green',
@@ -84,8 +82,7 @@ export function Procedures({ patientId }: { patientId: string }) {
   const [opened, setOpened] = useState<TheatreBooking>();
   const bookings = useLoaded({
     choice: [patientId],
-    load: async signal =>
-      (await operatingTheatresService.getBookingsPaged({ patientId, limit: 50 }, signal)).rows,
+    load: signal => loadOperations(patientId, signal),
     changes: ['theatreBookings'],
   });
   return (

@@ -2,31 +2,42 @@ import { Button, Group } from '@mantine/core';
 import { IconPlus, IconVaccine } from '@tabler/icons-react';
 import { useState } from 'react';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
-import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
+import type { AllergyState } from '#core/clinical/allergyState';
+import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
+import type { PatientLike } from '#ui/people/patientFacts';
 import { ImmunizationCard } from '../cards/ImmunizationCard';
-import { VaccinationCardPreview } from './VaccinationCardPreview';
-import {
-  generateVaccinationCard,
-  type VaccinationCardDocument,
-} from './vaccinationCard';
-import type { PatientChartData } from '../../chart/usePatientChart';
 import { withSaved } from './immunisationRules';
 import { RecordVaccination } from './RecordVaccination';
+import { VaccinationCardPreview } from './VaccinationCardPreview';
+import { generateVaccinationCard, type VaccinationCardDocument } from './vaccinationCard';
+
+export interface VaccinatedPatient {
+  patientId: string;
+  patient: PatientLike & {
+    dateOfBirth?: string;
+    bloodGroup?: string;
+    motherName?: string;
+    guardianName?: string;
+    emergencyContactName?: string;
+  };
+  allergies: LoadedState<Fields[]>;
+  allergyState: AllergyState;
+}
 
 interface ImmunisationsTabProps {
-  chart: Pick<PatientChartData, 'patientId' | 'patient' | 'allergies' | 'allergyState'>;
+  record: VaccinatedPatient;
   readOnly?: boolean;
 }
 
 /** Vaccinations given, a new one, and the card that the patient takes home. */
-export function ImmunisationsTab({ chart, readOnly }: ImmunisationsTabProps) {
-  const { patientId, patient, allergies, allergyState } = chart;
+export function ImmunisationsTab({ record, readOnly }: ImmunisationsTabProps) {
+  const { patientId, patient, allergies, allergyState } = record;
   const [saved, setSaved] = useState<Immunization[]>([]);
   const [isRecording, setIsRecording] = useState(false);
   const [card, setCard] = useState<VaccinationCardDocument>();

@@ -48,3 +48,6 @@ export function formatTemperature(value: unknown): string {
   const scale = ['C', 'F'].includes(lastLetter) ? lastLetter : number > 45 ? 'F' : 'C';
   return `${number}°${scale}`;
 }
+
+/** A height in cm, from whatever unit it was measured in. */
+export const centimetres = (value?: number, unit = '') => value && value * (/^in/i.test(unit) ? 2.54 : 1);

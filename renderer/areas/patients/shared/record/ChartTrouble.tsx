@@ -1,6 +1,7 @@
 import { Alert, Button, Group } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { getIsNetworkAvailable } from '#core/offline/availability';
+import './record.css';
 
 interface Source {
   error: unknown;

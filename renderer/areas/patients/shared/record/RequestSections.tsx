@@ -17,13 +17,13 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
-import { inWords } from '../../shared/cards/cardVocabulary';
-import { ImagingRequestCard, imagingName } from '../../shared/cards/ImagingRequestCard';
-import { RecordDialog } from '../../shared/cards/RecordDialog';
-import { ReferralCard } from '../../shared/cards/ReferralCard';
-import { consultationFacts, imagingFacts } from '../../shared/cards/recordFacts';
-import { VisitCard } from '../../shared/cards/VisitCard';
-import { PatientView } from '../../shared/patientParts';
+import { inWords } from '../cards/cardVocabulary';
+import { ImagingRequestCard, imagingName } from '../cards/ImagingRequestCard';
+import { RecordDialog } from '../cards/RecordDialog';
+import { ReferralCard } from '../cards/ReferralCard';
+import { consultationFacts, imagingFacts } from '../cards/recordFacts';
+import { VisitCard } from '../cards/VisitCard';
+import { PatientView } from '../patientParts';
 
 interface OfPatient {
   patientId: string;

@@ -1,6 +1,14 @@
 import { isEndedAllergy } from '#core/clinical/allergyState';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { distinctNames } from '../chart/clinicalTexts';
+import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { cleanText } from '../../services/patientVisit';
+
+/** The names once each, without regard to case, as they were first written. */
+export function distinctNames(names: readonly unknown[]): string[] {
+  const found = new Map<string, string>();
+  for (const name of names.map(cleanText))
+    if (name && !found.has(name.toLowerCase())) found.set(name.toLowerCase(), name);
+  return [...found.values()];
+}
 
 /** The names in a list; one text may hold several, parted by commas. */
 export function namesIn(value: unknown): string[] {
@@ -44,3 +52,18 @@ export function conditionNames(records: readonly Fields[], inRecord: string): st
   const left = known.length > 0 ? namesIn(others) : [inRecord];
   return distinctNames([...activeRecords(records).map(conditionOf), ...left]);
 }
+
+/** Whatever says which substances the patient does not bear, besides the records: one list for `allergyState`. */
+export const allergiesNamedBy = (
+  patient: { allergies?: unknown; clinical?: Fields },
+  ...summaries: readonly (Fields | undefined)[]
+): unknown[] =>
+  [
+    patient.allergies,
+    inside(patient.clinical).allergies,
+    ...summaries.flatMap(summary => [
+      summary?.allergies,
+      summary?.criticalAllergies,
+      inside(summary?.clinicalSummary).allergies,
+    ]),
+  ].flatMap(source => (Array.isArray(source) ? source : asText(source).split(',')));

@@ -6,10 +6,10 @@ import { Tag } from '#ui/badges/Tag';
 import { dayColumn, momentColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { PatientVisit } from '../../services/patientVisit';
-import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
-import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
-import type { MedicineSafety } from '../../shared/medicines/useMedicineSafety';
-import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/resultTexts';
+import { inWords, keyOf } from '../cards/cardVocabulary';
+import { MedicineNotes } from '../medicines/MedicineNotes';
+import type { MedicineSafety } from '../medicines/useMedicineSafety';
+import { isAbnormalFlag, resultFlag, resultValue } from '../results/resultTexts';
 
 const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
 

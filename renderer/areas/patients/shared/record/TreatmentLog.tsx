@@ -16,7 +16,8 @@ import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PageCard } from '#ui/page/PageCard';
 import { InlineForm } from '#ui/record/InlineForm';
 import { type TreatmentLogEntry, treatmentLogService } from '../../services/treatmentLogService';
-import { type PresentVisit, visitLink } from '../../shared/presentVisit';
+import { type PresentVisit, visitLink } from '../presentVisit';
+import './record.css';
 
 interface TreatmentLogProps {
   patientId: string;
