@@ -43,6 +43,7 @@ export async function startServers({
   const all: Worlds = {
     find: name => (name === 'main' ? main : worlds.get(name)),
     speaker: (world, server, namespace) => sockets.speaker(world, server, namespace),
+    hangUp: world => sockets.hangUp(world),
     needWho,
     isOpenHere,
   };

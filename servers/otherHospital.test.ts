@@ -153,6 +153,55 @@ test('nor does a body or a question: another hospital’s doctor takes over no s
   });
 });
 
+/** On these screens somebody picks the patient anew. */
+const PICKS_PATIENT = ['PATCH /invoicing/invoices/:id', 'PATCH /document-ocr/:id/purpose'];
+
+test('no request turns a record that it names into another patient’s or another hospital’s', async () => {
+  const { token, facilityId, user } = await world.signIn('nurse');
+  const roles = ['doctor', 'admin', 'head nurse', 'senior pharmacist', 'radiologist', 'billing officer'];
+  await world.put('ehr', 'accounts', [{ _id: user.id, roles }]);
+  const found = new Set<Table>();
+  Table.prototype.get = function (id) {
+    if (id === 'nothing-has-this') found.add(this as unknown as Table);
+    return get.call(this, id) as never;
+  };
+  const patients = (await world.records('ehr', 'patients')).filter(
+    each => each.facilityId === facilityId && !each.isDeceased,
+  );
+  const moved = new Set<string>();
+  let taken = 0;
+  for (const { server, method, path } of await serverRoutes()) {
+    if (server !== 'ehr' || ['GET', 'DELETE'].includes(method) || !path.includes(':')) continue;
+    const send = async (id: string, body: object) => {
+      const address = path.replace(/:\w+/, encodeURIComponent(id)).replace(/:\w+/g, 'another');
+      const { ok } = await fetch(world.settings.apiBaseUrl + address, {
+        method,
+        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        body: JSON.stringify(body),
+      });
+      if (ok) taken += 1;
+    };
+    found.clear();
+    await send('nothing-has-this', {});
+    for (const table of found) {
+      const own = table.all().filter(row => row.patientId && row.facilityId === facilityId);
+      // One in each state, or most steps would be refused.
+      for (const row of new Map(own.map(each => [each.status, each])).values()) {
+        const { _id, id, createdAt, updatedAt, status, ...kept } = row;
+        const other = patients.find(each => each._id !== row.patientId)!._id;
+        const foreign = { patientId: other, facilityId: hilltop._id };
+        for (const body of [foreign, { ...kept, ...foreign }]) {
+          await send(_id, body);
+          const after = get.call(table, _id) as Row | undefined;
+          if (after?.patientId === other || after?.facilityId === hilltop._id) moved.add(`${method} ${path}`);
+        }
+      }
+    }
+  }
+  expect(taken).toBeGreaterThan(300);
+  expect([...moved].sort()).toEqual(PICKS_PATIENT.toSorted());
+});
+
 test('no change turns a medicine, a stay or a finding into another patient’s', async () => {
   const { token, facilityId } = await world.signIn('doctor');
   const isHere = (each: Row) => each.facilityId === facilityId;

@@ -96,7 +96,7 @@ export function mayWorkIn(world: World, account: Account, facilityId: string): b
 // Only the hash is kept, so a saved world gives nobody a usable token.
 const tokenId = (token: string) => createHash('sha256').update(token).digest('hex');
 
-/** Tokens for a person; with `signIn`, further ones of a sign-in that exists. */
+/** Tokens for a person; with `signIn`, further ones of a sign-in that exists, or the first of one that is renewed. */
 export function openSession(
   world: World,
   account: AccountRow,
@@ -105,6 +105,7 @@ export function openSession(
   const { signIn = randomUUID(), device = 'Velto desktop' } = options;
   const own = account.memberships.find(each => each.isPrimary && each.isActive);
   const facilityId = options.facilityId ?? own?.facilityId ?? '';
+  const isFirst = !isSignedIn(world, signIn);
   const issue = (kind: Session['kind']) => {
     const token = randomBytes(32).toString('base64url');
     const expiresAt = Date.now() + LIFETIME[kind];
@@ -121,7 +122,7 @@ export function openSession(
     });
     return token;
   };
-  return { token: issue('access'), refreshToken: options.signIn ? '' : issue('refresh') };
+  return { token: issue('access'), refreshToken: isFirst ? issue('refresh') : '' };
 }
 
 export function findSession(world: World, token: string, kind: Session['kind'] = 'access') {
@@ -131,8 +132,17 @@ export function findSession(world: World, token: string, kind: Session['kind'] =
   return account?.isActive ? { session, account } : undefined;
 }
 
+export const isSignedIn = (world: World, signIn: string): boolean =>
+  sessionsOf(world).first('signIn', signIn) !== undefined;
+
 export function endSignIn(world: World, signIn: string): void {
   for (const session of sessionsOf(world).by('signIn', signIn)) sessionsOf(world).remove(session._id);
+}
+
+/** Signs somebody out everywhere, but for the sign-in with which they ask for it. */
+export function endOtherSignIns(world: World, accountId: string, own?: string): void {
+  for (const session of sessionsOf(world).by('accountId', accountId))
+    if (session.signIn !== own) sessionsOf(world).remove(session._id);
 }
 
 /** Letters and messages that the servers would send; tests read the codes from here. */

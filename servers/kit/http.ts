@@ -26,6 +26,8 @@ export interface Worlds {
   /** Whether a record that the address of a request names may be opened by whoever asks. */
   isOpenHere(call: Call, route: Route, table: string, row: Row): boolean;
   speaker(world: World, server: ServerName, namespace: string): Speaker;
+  /** Cuts the live channels of whoever has been signed out. */
+  hangUp(world: World): void;
 }
 
 interface Place {
@@ -236,6 +238,7 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   const text = request.isMultipart() ? call.body : (texts.get(request) ?? '');
   const asked = createHash('sha256').update(JSON.stringify([route.method, place.path, text]));
   const sent = once ? await world.once(`${who} ${key}`, asked.digest('hex'), run) : await run();
+  if (route.method !== 'GET') worlds.hangUp(world);
   if (call.isSignedIn) {
     const version = call.table<Features>('ehr:facility-features').get(call.facilityId)?.version;
     if (version) reply.header('x-features-version', String(version));

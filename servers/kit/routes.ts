@@ -231,7 +231,7 @@ export class ServerBuilder {
     }
     if (only.includes('update')) {
       const update = (call: Call) => {
-        const { _id, id, facilityId, createdBy, ...changes } = call.body;
+        const { createdBy, ...changes } = changesIn(call);
         for (const parent of parents) delete changes[parent];
         return show(tableOf(call).update(need(call)._id, changes), call);
       };

@@ -2,6 +2,7 @@ import {
   type AccountRow,
   accountsOf,
   awaitsCode,
+  endOtherSignIns,
   endSignIn,
   findAccount,
   findSession,
@@ -61,8 +62,9 @@ export function personOf(world: World, account: AccountRow): Fields {
   };
 }
 
-function signedIn(call: Call, account: AccountRow): Answer {
-  const { token, refreshToken } = openSession(call.world, account, { device: call.headers['user-agent'] });
+function signedIn(call: Call, account: AccountRow, signIn?: string): Answer {
+  const device = call.headers['user-agent'];
+  const { token, refreshToken } = openSession(call.world, account, { device, signIn });
   const user = personOf(call.world, account);
   const { facilities, userFacilities } = user;
   return answer({
@@ -138,8 +140,7 @@ export function changeOwnPassword({ world, user, body, session }: Call): Answer 
     refuse(400, 'Passwords do not match');
   accountsOf(world).update(user._id, { passwordHash: hashPassword(checkPassword(body.newPassword)) });
   // Whoever else has one of their sessions is out.
-  for (const each of sessionsOf(world).by('accountId', user._id))
-    if (each.signIn !== session?.signIn) sessionsOf(world).remove(each._id);
+  endOtherSignIns(world, user._id, session?.signIn);
   tellOwner(world, user, 'Your password was changed');
   return answer({ success: true, message: 'Password changed successfully.' });
 }
@@ -217,8 +218,9 @@ export function addSignIn(server: ServerBuilder): void {
     call => {
       const found = findSession(call.world, String(call.body.refreshToken ?? ''), 'refresh');
       if (!found) refuse(401, 'Session expired. Please log in again.');
-      endSignIn(call.world, found.session.signIn);
-      return signedIn(call, found.account);
+      const { signIn } = found.session;
+      endSignIn(call.world, signIn);
+      return signedIn(call, found.account, signIn);
     },
     open,
   );
@@ -245,7 +247,7 @@ export function addSignIn(server: ServerBuilder): void {
       const known = identifier ? (findAccount(world, server.name, identifier)?._id ?? 'nobody') : undefined;
       const account = useCode(world, 'password', body.otpCode ?? body.token, known);
       accountsOf(world).update(account._id, { passwordHash: hashPassword(password) });
-      for (const each of sessionsOf(world).by('accountId', account._id)) sessionsOf(world).remove(each._id);
+      endOtherSignIns(world, account._id);
       return answer({ success: true, message: 'Password reset successfully.' });
     },
     open,

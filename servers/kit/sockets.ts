@@ -1,6 +1,6 @@
 import type { Server as HttpServer } from 'node:http';
 import { type Namespace, Server, type Socket } from 'socket.io';
-import { type AccountRow, findSession } from './accounts';
+import { type AccountRow, findSession, isSignedIn } from './accounts';
 import { announceTo, isOwnOrigin, tableOf, type Worlds } from './http';
 import type { Guest, Speaker } from './routes';
 import type { Row } from './table';
@@ -37,7 +37,8 @@ export class Sockets {
         if (world?.faultFor(server, 'OPTIONS', socket.nsp.name)) socket.conn.close(true);
         else if (!found) next(new Error('Unauthorized'));
         else {
-          socket.data = { account: found.account, facilityId: found.session.facilityId };
+          const { facilityId, signIn } = found.session;
+          socket.data = { account: found.account, facilityId, signIn };
           next();
         }
       })
@@ -55,10 +56,19 @@ export class Sockets {
 
   /** Cuts the connections of a world, or of one of its servers. */
   disconnect(world: World, server?: ServerName): void {
+    for (const { conn } of this.guestsOf(world, server)) conn.close(true);
+  }
+
+  /** Nobody goes on listening with a sign-in that has ended. */
+  hangUp(world: World): void {
+    for (const { conn, data } of this.guestsOf(world))
+      if (!isSignedIn(world, String(data.signIn))) conn.close(true);
+  }
+
+  private guestsOf(world: World, server?: ServerName): Socket[] {
     const start = `/${world.name}/${server ? `${server}/` : ''}`;
-    for (const [name, namespace] of this.open) {
-      if (name.startsWith(start)) for (const { conn } of namespace.sockets.values()) conn.close(true);
-    }
+    const names = [...this.open.keys()].filter(name => name.startsWith(start));
+    return names.flatMap(name => [...this.open.get(name)!.sockets.values()]);
   }
 
   async close(): Promise<void> {

@@ -96,3 +96,13 @@ test('a live channel wants a valid token, and comes back after its server was do
   await world.heal();
   await vi.waitFor(() => expect(socket.connected).toBe(true), 10_000);
 });
+
+test('a live channel ends with the sign-in that opened it, and with no other', async () => {
+  const world = await openWorld();
+  const [here, elsewhere] = [await person(world, 'doctor'), await person(world, 'doctor')];
+  expect((await here.ask('POST', '/auth/logout')).status).toBe(200);
+  await vi.waitFor(() => expect(here.socket.connected).toBe(false));
+  const refusal = await new Promise<Error>(refused => here.socket.once('connect_error', refused));
+  expect(refusal.message).toBe('Unauthorized');
+  expect(elsewhere.socket.connected).toBe(true);
+});

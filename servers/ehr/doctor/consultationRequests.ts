@@ -2,7 +2,7 @@ import { presetOf } from '#areas/departments/services/memberRoles';
 import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
+import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { Department as StoredDepartment } from '#servers/sample/places';
@@ -151,7 +151,7 @@ function create(call: Call): Fields {
 const ANSWERABLE = ['pending', 'under_review'];
 
 function respond(call: Call<'id'>): Row {
-  const { acceptanceDecision, formAssignments, consultantId, ...body } = call.body;
+  const { acceptanceDecision, formAssignments, consultantId, ...body } = changesIn(call);
   const to = acceptanceDecision ? 'accepted' : 'declined';
   const asked = requests(call).need(call.params.id);
   if (!rightsIn(call, asked.departmentId).answers)

@@ -1,6 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
+import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import type { Appointment } from '#servers/sample/appointments';
@@ -148,6 +148,11 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const { firstName, lastName } = call.body;
     if (!firstName || !lastName) refuse(400, 'firstName and lastName should not be empty');
     const fullName = `${String(firstName)} ${String(lastName)}`;
-    return patients.update(patient._id, { ...call.body, fullName, name: fullName, isUnknownPatient: false });
+    return patients.update(patient._id, {
+      ...changesIn(call),
+      fullName,
+      name: fullName,
+      isUnknownPatient: false,
+    });
   });
 });

@@ -3,7 +3,7 @@ import { addDays } from '#core/kit/dates';
 import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, type Query, select, startOfDay, wallTime } from '#servers/kit/query';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Appointment, appointments } from '#servers/sample/appointments';
 import { withClinics } from '#servers/sample/doctorDay';
@@ -155,7 +155,7 @@ function step(name: string) {
     const [today = ''] = wallTime(new Date(), call.query.tz ?? 'UTC').split(' ');
     if (name === 'no-show' && row.scheduledDate >= startOfDay(today, call.query.tz, 1))
       refuse(422, 'This appointment is on a later day');
-    const { status: _status, ...body } = call.body;
+    const { status: _status, ...body } = changesIn(call);
     if (name === 'check-in' && row.patientId)
       receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
     if (name === 'complete' && row.patientId) endOwnVisit(call, row.patientId);
@@ -461,7 +461,7 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
     return shown(call, table(call).update(row._id, changes));
   });
   ehr.patch('/appointments/:id', call => {
-    const { _id, id, facilityId, createdBy, ...changes } = call.body;
+    const { createdBy, ...changes } = changesIn(call);
     return shown(call, table(call).update(need(call)._id, changes));
   });
   const remove = (call: Call<'id'>) => void table(call).remove(need(call)._id);

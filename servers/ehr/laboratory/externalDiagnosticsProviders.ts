@@ -1,5 +1,5 @@
 import { listed, refuse } from '#servers/kit/answers';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import {
   type CatalogRow,
@@ -32,7 +32,7 @@ const OPTIONAL = ['contactName', 'contactEmail', 'contactPhone', 'address', 'not
 
 /** Secrets that are not sent again stay as they were, unless the way of signing in has changed. */
 function written(body: Fields, former?: Row): Fields {
-  const { credentials, id, _id, ...provider } = body;
+  const { credentials, ...provider } = changesIn({ body });
   const { authType = 'none', ...given } = (credentials ?? {}) as Fields;
   const isSame = former?.authType === authType;
   const secrets = authType === 'none' ? {} : { ...(isSame ? (former?.secrets as Fields) : {}), ...given };

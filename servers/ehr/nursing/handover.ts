@@ -1,7 +1,7 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
 import { onTheWall } from '#servers/kit/wallClock';
@@ -252,7 +252,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     if (row.handoverTo !== call.user._id) refuse(403, 'Only the incoming nurse can acknowledge a handover');
     if (!isGiven(row)) refuse(409, 'This went back to whoever handed over', { code: 'HANDOVER_RETURNED' });
     return table(call).update(row._id, {
-      ...call.body,
+      ...changesIn(call),
       status: 'acknowledged',
       acknowledgedAt: new Date().toISOString(),
       acknowledgedByName: `${call.user.firstName} ${call.user.lastName}`,

@@ -3,7 +3,7 @@ import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { isAdmin, isMember } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, select } from '#servers/kit/query';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { isSameName, typedWords } from '#servers/kit/searchText';
 import { compareKeys, type Fields, type Row } from '#servers/kit/table';
 import { yearsFromToday } from '#servers/kit/wallClock';
@@ -472,8 +472,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   const update = (call: Call<'id'>) => {
     const before = needPatient(call);
     const { _id } = before;
-    const { facilityId, currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...sent } =
-      call.body;
+    const { currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...sent } = changesIn(call);
     // The whole name follows from its parts.
     const { fullName: _full, name: _name, ...changes } = sent;
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);

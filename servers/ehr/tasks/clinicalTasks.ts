@@ -1,6 +1,6 @@
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
@@ -478,7 +478,7 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
     });
   }
   ehr.put('/clinical-tasks/:id', call => {
-    const { _id, id, facilityId, status, ...changes } = call.body;
+    const { status, ...changes } = changesIn(call);
     const task = table(call).update(table(call).need(call.params.id)._id, changes);
     tell(call, task);
     return task;

@@ -50,9 +50,10 @@ function tearDown(): void {
   openedWith = undefined;
 }
 
-function open(token: string): Socket {
+function open(): Socket {
   const made = io(chatAddress(API_BASE_URL), {
-    auth: { token },
+    // Read anew for each attempt: the token may have been renewed since.
+    auth: send => send({ token: getAuthToken() }),
     transports: ['websocket', 'polling'],
     reconnectionDelay: 1_000,
     reconnectionAttempts: 5,
@@ -81,7 +82,7 @@ export function acquireChatSocket(): Socket | undefined {
   closing = undefined;
   if (socket && openedWith !== token) tearDown();
   if (socket) reviveChatSocket();
-  socket ??= open(token);
+  socket ??= open();
   openedWith = token;
   holders += 1;
   return socket;
