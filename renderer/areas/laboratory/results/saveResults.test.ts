@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { lisClient } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
 import { getRefusedWrites } from '#core/offline/refusedWrites';
-import type { TestWorld } from '#servers/kit/testWorld';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { loadSamples } from '../collection/loadSamples';
 import {
@@ -30,6 +30,10 @@ async function entered({ requestId, tests, testLabel, collectionTime }: SampleRo
   const typed = lines.map(line => ({ ...line, value }));
   return { requestId, notes: '', equipmentId: '', collectedAt: collectionTime, lines: typed };
 }
+const isOfSample =
+  ({ requestId }: SampleRow) =>
+  (result: Held) =>
+    result.requestId === requestId;
 const hasThree = (row: SampleRow) => takesResults(row) && row.testLabel === 'Potassium, Sodium, Creatinine';
 
 test('a critical value that was saved is told, though the next one fails; saving again finishes the rest', async () => {
@@ -153,12 +157,18 @@ test('results that waited on this device do not overwrite what a colleague has f
   await world.heal();
   const held = (await world.records('lis', 'results')).find(({ _id }) => _id === potassium!._id)!;
   const theirs = { ...held, values: { result: 6.9 }, isCritical: true, enteredByName: 'Moses Hane' };
-  await world.put('lis', 'results', [theirs]);
+  const [, sodium] = await world.records('lis', 'results').then(all => all.filter(isOfSample(sample)));
+  await world.put('lis', 'results', [theirs, { ...sodium, values: { result: 4.4 } }]);
   await lisClient.syncPending();
   const now = (await world.records('lis', 'results')).find(({ _id }) => _id === potassium!._id);
   expect(now?.values).toEqual({ result: 6.9 });
   // Nor does their author answer for a value that they never saw.
   expect(now?.status).toBe(held.status);
-  const refused = getRefusedWrites().map(({ message }) => message);
-  expect(refused).toContainEqual(expect.stringMatching(/value 6.9 \(before: none\).*Moses Hane/));
+  const refused = getRefusedWrites().map(({ about, message }) => `${about.action}: ${message}`);
+  // Where both have found the same, there is nothing to decide.
+  expect(refused).toEqual([
+    expect.stringMatching(/^Potassium: result: .*value 6.9 \(before: none\).*Moses Hane/),
+    expect.stringMatching(/^Potassium: result completed: /),
+    expect.stringMatching(/^Potassium: result verified: /),
+  ]);
 });

@@ -109,13 +109,13 @@ function noticesOf(
 
 /** Hands a saved result on to the dispatch queue: with the values that were entered here, never with others. */
 async function release(
-  resultId: string,
+  { _id: resultId, testName }: TestFindings,
   requestId: string,
   entered: ResultValues,
 ): Promise<string | undefined> {
   try {
-    await labRequestsService.completeResult(resultId, requestId, entered);
-    await labRequestsService.verifyResult(resultId, requestId, entered);
+    await labRequestsService.completeResult(resultId, requestId, entered, testName);
+    await labRequestsService.verifyResult(resultId, requestId, entered, testName);
     return undefined;
   } catch (failure) {
     return isOfflineError(failure) ? undefined : apiErrorMessage(failure);
@@ -161,7 +161,7 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
       if (saved.notices.length === 0) throw failure;
       return { ...saved, failure: apiErrorMessage(failure, 'Failed to enter results.') };
     }
-    saved.heldBack = (await release(resultId, requestId, values)) ?? saved.heldBack;
+    saved.heldBack = (await release(result, requestId, values)) ?? saved.heldBack;
   }
   const kept = new Set(pairs.flatMap(([, own]) => own));
   const lost = lines.filter(line => !kept.has(line)).map(({ testName }) => testName);

@@ -65,19 +65,22 @@ function decidedAt(requestId: string, id: string, before: Fields, { values }: Re
       ]),
     );
   const by = [`${id}.enteredByName`];
-  return { read: requestAt(requestId, '/results'), facts: facts(before), done: facts(values), by };
+  const done = facts(values);
+  // Two who have found the same have nothing to decide.
+  const own = Object.fromEntries(Object.entries(done).map(([name, fact]) => [name, [fact]]));
+  return { read: requestAt(requestId, '/results'), facts: facts(before), done, own, by };
 }
 
 /** Answers for values, so it counts only while they are those that its author has entered. */
 const stepOfResult =
-  (route: 'completeResult' | 'verifyResult') =>
-  (id: string, requestId?: string, entered?: ResultValues): Promise<unknown> =>
+  (route: 'completeResult' | 'verifyResult', done: string) =>
+  (id: string, requestId?: string, entered?: ResultValues, testName?: string): Promise<unknown> =>
     laboratory.write(
       route,
       [id],
       {},
       {
-        ...ofResult(id),
+        ...ofResult(id, testName ? { inWords: `${testName}: result ${done}` } : undefined),
         decidedOn: requestId && entered ? decidedAt(requestId, id, entered.values, entered) : undefined,
       },
     );
@@ -277,12 +280,16 @@ export const labRequestsService = {
   ): Promise<TestFindings> =>
     testFindingsOf.written(
       await laboratory.write('saveResultValues', [id], values, {
-        ...ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
+        ...ofResult(id, {
+          status: 'entered',
+          ...(requestId && { requestId }),
+          ...(known?.testName && { inWords: `${known.testName}: result` }),
+        }),
         decidedOn: requestId && known ? decidedAt(requestId, id, known.values ?? {}, values) : undefined,
       }),
     ),
-  completeResult: stepOfResult('completeResult'),
-  verifyResult: stepOfResult('verifyResult'),
+  completeResult: stepOfResult('completeResult', 'completed'),
+  verifyResult: stepOfResult('verifyResult', 'verified'),
   getReport: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
     labReportOf.one(await lisClient.get(requestAt(id, '/report'), query, onlineOnly(signal))),
   /** By the identifier that the order has in the health records. */
