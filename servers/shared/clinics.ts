@@ -5,11 +5,13 @@ import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Reading } from '../sample/care';
 import { type Patient, yearsOf } from '../sample/patients';
+import type { Department } from '../sample/places';
 import { tellIfCritical } from './criticalVitals';
 import { needTab } from './departmentAccess';
 import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from './enrolments';
-import { needAlive } from './patientNow';
+import { notify } from './notifications';
+import { needAlive, presentEncounter } from './patientNow';
 import { READING_KINDS } from './readings';
 
 /** The patient of a clinic whom a request is about, if the person may see (or change) what the clinic keeps. */
@@ -137,12 +139,13 @@ const MEASURED: Readonly<Record<string, string>> = {
 /** A clinic's measurements are vital signs of the patient: wards see them, and a critical one alarms. */
 export function fileReadings(
   call: Call,
-  { patientId, facilityId }: Enrolment,
+  enrolment: Enrolment,
   values: Fields,
   recordedAt = new Date().toISOString(),
   /** What it was measured for: wards see it, so that it names no clinic. */
   about: Fields = {},
 ): void {
+  const { patientId, facilityId } = enrolment;
   const { systolicBP: systolic, diastolicBP: diastolic } = values;
   const { firstName, lastName, _id: recordedBy } = call.user;
   const add = (kind: string, value: unknown, fields: Fields) =>
@@ -163,5 +166,23 @@ export function fileReadings(
   for (const [name, kind] of Object.entries(MEASURED))
     if (typeof values[name] === 'number')
       add(kind, values[name], { [READING_KINDS[kind]!.field]: values[name] });
-  tellIfCritical(call, patientId);
+  const critical = tellIfCritical(call, patientId).filter(each => each.recordedAt === recordedAt);
+  if (critical.length > 0 && !presentEncounter(call, patientId, facilityId))
+    tellClinic(call, enrolment, critical.map(({ text }) => text).join(', '));
+}
+
+/** Of somebody whom no ward and no visit looks after nobody else would hear. */
+function tellClinic(call: Call, { patientId, departmentId, assignedOfficerId }: Enrolment, found: string) {
+  const name = call.table<Patient>('patients').get(patientId)?.fullName;
+  const head = call.table<Department>('departments').get(departmentId)?.headOfDepartmentId;
+  const hearer = assignedOfficerId || head;
+  if (!hearer || hearer === call.user._id) return;
+  notify(call, String(hearer), {
+    title: 'Critical vital signs',
+    message: `${name}: ${found}`,
+    type: 'critical',
+    priority: 'urgent',
+    patientId,
+    patientName: name,
+  });
 }

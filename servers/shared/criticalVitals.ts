@@ -60,8 +60,9 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
 }
 
 /** After a reading was saved: whoever looks after the patient has to hear at once, not when their screen asks next. */
-export function tellIfCritical(call: Call, patientId: string): void {
+export function tellIfCritical(call: Call, patientId: string): readonly CriticalVital[] {
   const patient = call.table<Patient>('patients').get(patientId);
-  if (patient && criticalVitalsOf(call, patient).length > 0)
-    call.announce('/dashboard', 'dashboard:alert', { patientId });
+  const found = patient ? criticalVitalsOf(call, patient) : [];
+  if (found.length > 0) call.announce('/dashboard', 'dashboard:alert', { patientId });
+  return found;
 }

@@ -7,7 +7,11 @@ import {
   termOf,
 } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
+import type { Call } from '../kit/routes';
+import { dayThere } from '../kit/wallClock';
+import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
+import { latestOf, readingsOf } from './readings';
 
 export { ANC_WEEKS, termOf };
 
@@ -73,20 +77,48 @@ export function nextContactOf(pregnancy: Pregnancy): { week: number; date: strin
 
 export const POST_TERM_WEEKS = 42;
 
+interface Pressure {
+  /** The day on which it was taken. */
+  on: string;
+  systolic?: number;
+  diastolic?: number;
+}
+
+/** What was measured of a mother last, wherever it was: whoever was treated since is in no danger any more. */
+export function latestPressure(call: Call, { patientId }: Pregnancy): Pressure | undefined {
+  const found = latestOf(readingsOf(call, patientId)).bloodPressure as (Reading & Pressure) | undefined;
+  return (
+    found && {
+      on: dayThere(call, found.recordedAt),
+      systolic: found.systolic,
+      diastolic: found.diastolic,
+    }
+  );
+}
+
+export const SEVERE_PRESSURE_FLAG = 'Severe blood pressure: treat now';
+
 /** Why a pregnancy needs more than the usual care. */
-export function riskFlagsOf(pregnancy: Pregnancy, mother: Patient | undefined, today: string): string[] {
+export function riskFlagsOf(
+  pregnancy: Pregnancy,
+  mother: Patient | undefined,
+  today: string,
+  latest?: Pressure,
+): string[] {
   const age = mother ? (Date.now() - Date.parse(mother.dateOfBirth)) / (365.25 * DAY) : undefined;
   // A visit at which nobody measured says nothing of the pressure before it.
   const measured = pregnancy.ancVisits
     .filter(each => each.bloodPressureSystolic || each.bloodPressureDiastolic)
     .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
-  const { bloodPressureSystolic: systolic = 0, bloodPressureDiastolic: diastolic = 0 } = measured ?? {};
+  const began = addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), -TERM_DAYS);
+  const { systolic, diastolic } =
+    latest && latest.on >= (measured?.visitDate ?? began)
+      ? latest
+      : { systolic: measured?.bloodPressureSystolic, diastolic: measured?.bloodPressureDiastolic };
   const isSevere = isSeverePressure(systolic, diastolic);
   return [
     gestationOn(pregnancy, today).weeks >= POST_TERM_WEEKS && 'Post-term',
-    isSevere
-      ? 'Severe blood pressure: treat now'
-      : isRaisedPressure(systolic, diastolic) && 'Raised blood pressure',
+    isSevere ? SEVERE_PRESSURE_FLAG : isRaisedPressure(systolic, diastolic) && 'Raised blood pressure',
     pregnancy.isTwins && 'Twins',
     pregnancy.hadCaesarean && 'Earlier caesarean',
     age !== undefined && age < 18 && 'Age under 18',

@@ -30,10 +30,12 @@ import { type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf } from '#servers/shared/hivCare';
 import {
   gestationOn,
+  latestPressure,
   nextContactOf,
   POST_TERM_WEEKS,
   type Pregnancy,
   riskFlagsOf,
+  SEVERE_PRESSURE_FLAG,
 } from '#servers/shared/maternity';
 import {
   courseOf,
@@ -101,10 +103,15 @@ function obstetrics(call: Call) {
         lastVisitDate: visits.at(-1),
         nextContact,
         ancOverdue: nextContact !== undefined && nextContact.date < today,
-        riskFlags: riskFlagsOf(pregnancy, mother, today),
+        riskFlags: riskFlagsOf(pregnancy, mother, today, latestPressure(call, pregnancy)),
       };
     })
-    .sort((a, b) => a.edd.localeCompare(b.edd));
+    // Whoever has to be treated within the hour stands before those who are due.
+    .sort(
+      (a, b) =>
+        Number(b.riskFlags.includes(SEVERE_PRESSURE_FLAG)) -
+          Number(a.riskFlags.includes(SEVERE_PRESSURE_FLAG)) || a.edd.localeCompare(b.edd),
+    );
   const since = daysLater(today, -42);
   const postnatal = all.filter(({ pregnancy }) => (pregnancy.delivery?.deliveredAt ?? '') >= since);
   const { band, risk } = call.query;

@@ -16,6 +16,7 @@ import { answering } from '#servers/shared/departmentRoutes';
 import {
   type AncVisit,
   gestationOn,
+  latestPressure,
   nextContactOf,
   type Pregnancy,
   riskFlagsOf,
@@ -56,7 +57,7 @@ function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields 
     ...(isOpen && {
       gestation: gestationOn(pregnancy, today),
       nextContact: nextContactOf(pregnancy),
-      riskFlags: riskFlagsOf(pregnancy, mother, today),
+      riskFlags: riskFlagsOf(pregnancy, mother, today, latestPressure(call, pregnancy)),
     }),
   };
 }

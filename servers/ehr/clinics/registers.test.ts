@@ -85,6 +85,36 @@ test('a raised pressure stays a risk until somebody has measured a lower one', (
   expect(flags(visit('2026-12-10', 160), visit('2026-12-17', 120))).toEqual([]);
 });
 
+test('a mother with a dangerous pressure is told of until it is lower, also where no visit was opened', async () => {
+  const { patientId, at } = await enrolled('Obstetrics & Gynaecology');
+  await world.put('ehr', 'departments', [{ _id: at[0], headOfDepartmentId: 'her head' }]);
+  const { _id } = await clinic.registerPregnancy(...at, { estimatedDeliveryDate: addDays(today(), 60) });
+  const pressure = { bloodPressureSystolic: 172, bloodPressureDiastolic: 114 };
+  await clinic.recordAncVisit(...at, String(_id), { visitDate: today(), ...pressure });
+  const first = async () => {
+    const { pregnancies } = await clinic.obstetricsBoard(at[0], {});
+    return (pregnancies as Fields[])[0];
+  };
+  const attention = async () => JSON.stringify((await clinic.overview(at[0])).attention);
+  expect(await first()).toMatchObject({
+    patientId,
+    riskFlags: ['Severe blood pressure: treat now', 'Age over 35'],
+  });
+  expect(await attention()).toContain(patientId);
+  const heard = (await world.records<Fields>('ehr', 'notifications')).filter(
+    each => each.patientId === patientId,
+  );
+  expect(heard.map(each => [each.recipientUserId, each.message])).toEqual([
+    ['her head', 'Ruth Morea: Blood pressure 172/114 mmHg'],
+  ]);
+
+  const recordedAt = new Date(Date.now() + 1000).toISOString();
+  const lower = { kind: 'blood-pressure', value: '128/82', systolic: 128, diastolic: 82 };
+  await world.put('ehr', 'patient-vitals', [{ ...lower, patientId, facilityId, recordedAt }]);
+  expect(await first()).not.toMatchObject({ patientId });
+  expect(await attention()).not.toContain(patientId);
+});
+
 test('drops for the eyes treat no high pressure, and nystatin is no statin', async () => {
   const { patientId, at } = await enrolled('Outpatients');
   const order = { kind: 'medication', status: 'dispensed', patientId };

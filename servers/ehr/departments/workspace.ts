@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { departmentActivity } from '#servers/sample/departmentWork';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
+import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import {
   accessIn,
   departmentAsked,
@@ -146,7 +147,9 @@ function overview(call: Call) {
   const patients = call.table<Patient>('patients');
   const attention = activeIn(call, department._id).flatMap(row => {
     const patient = patients.get(row.patientId);
-    if (!patient || !presentEncounter(call, row.patientId, row.facilityId)) return [];
+    const isHere = () => presentEncounter(call, row.patientId, row.facilityId) !== undefined;
+    // Who was measured in a clinic an hour ago may have no visit, and be in danger all the same.
+    if (!patient || !(isHere() || criticalVitalsOf(call, patient).length > 0)) return [];
     // Whoever was called stable this morning may have a critical result since.
     const criticalFindings = dangersOf(call, patient);
     const isUnwell = ['critical', 'warning'].includes(patient.condition ?? '');
