@@ -10,6 +10,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredCandidate, StoredTrial } from '#servers/sample/research';
+import { diagnosesOf } from '../diagnoses';
 import { medicinesOf, stateOfMedicine } from '../medicines';
 import { latestWeight } from '../patientNow';
 import { pregnantSince } from '../pregnancyNow';
@@ -71,21 +72,6 @@ function fits(
   }
 }
 
-/** The problem list and the diagnoses of visits. */
-function diagnosesOf(call: Call, patientId: string, activeOnly: boolean) {
-  const listed = call
-    .table('ehr:conditions')
-    .by('patientId', patientId)
-    .filter(each => !activeOnly || each.status === 'active')
-    .map(each => ({ code: String(each.icdCode ?? ''), at: String(each.createdAt ?? '') }));
-  if (activeOnly) return listed;
-  const ofVisits = call
-    .table<Encounter>('ehr:encounters')
-    .by('patientId', patientId)
-    .map(each => ({ code: String(each.icdCode ?? ''), at: each.startedAt }));
-  return [...listed, ...ofVisits];
-}
-
 const newest = <T extends { at: string }>(rows: readonly T[]): T | undefined =>
   rows.reduce<T | undefined>((last, each) => (last && last.at >= each.at ? last : each), undefined);
 
@@ -114,7 +100,9 @@ const checksOf = (call: Call, studyId: string): Checks => ({
       wanted.some(each => (each.includeChildren ? code.startsWith(each.code) : code === each.code));
     return ({ _id }) => {
       const found = newest(
-        diagnosesOf(call, _id, activeOnly).filter(({ code, at }) => code && at >= since && isWanted(code)),
+        diagnosesOf(call, _id).filter(
+          ({ code, at, isActive }) => (isActive || !activeOnly) && at >= since && isWanted(code),
+        ),
       );
       return found
         ? { isMet: true, found: found.code, at: found.at, isSince: true }
@@ -175,7 +163,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
     const since = sinceMonths(withinMonths);
     return ({ _id }) => {
       const found = newest(
-        diagnosesOf(call, _id, false).filter(({ code, at }) => at >= since && /^(O|Z3[3-6])/.test(code)),
+        diagnosesOf(call, _id).filter(({ code, at }) => at >= since && /^(O|Z3[3-6])/.test(code)),
       );
       // Few pregnancies have a code: the clinic and the register know of them.
       const known = pregnantSince(call, _id, since);

@@ -259,6 +259,28 @@ test('a result in another unit is neither above nor below the limit, and the cou
   ]);
 });
 
+test('whom the cancer clinic looks after has cancer: a trial that excludes it sees it', async () => {
+  await as('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const [candidate] = (await research.board(trial._id)).screening;
+  const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');
+  const { patientId } = rows.find(({ _id }) => _id === candidate!._id)!;
+  await world.put('ehr', 'department-enrolments', [{ _id: 'ill', patientId, status: 'active' }]);
+  await world.put('ehr', 'tumours', [
+    { enrolmentId: 'ill', topography: 'C50.9', diagnosisDate: '2026-02-03' },
+  ]);
+  const codes = [{ system: 'icd10', code: 'C', includeChildren: true }];
+  const exclusion = [{ ...newCriterion('diagnosis'), codes }];
+  const [stored] = (await world.records('ehr', 'research-studies')).filter(({ _id }) => _id === trial._id);
+  const [criteria] = stored!.criteriaVersions as object[];
+  const definition = { inclusionLogic: 'all', inclusion: [], exclusion };
+  await world.put('ehr', 'research-studies', [
+    { ...stored!, criteriaVersions: [{ ...criteria, definition }] },
+  ]);
+  const { eligibility } = await research.getCandidate(candidate!._id);
+  expect(eligibility?.exclusion).toMatchObject([{ fits: false, found: 'C50.9', at: '2026-02-03' }]);
+});
+
 test('who signed the former form has signed that one, and can sign the new one; who withdraws is left alone', async () => {
   await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
