@@ -5,8 +5,11 @@ import { holdsTyped, isSameName, searchForm } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { atFacility } from '../shared/departmentPolicy';
 import { laboratoryOf, mayRead, newestFirst, ownRequest, requestsOf, resultsOf } from '../shared/laboratory';
 import { linesOf } from '../shared/laboratoryResults';
+import { allergiesOf, latestWeight, presentEncounter, readingsOf } from '../shared/patientNow';
+import { patientWarnings } from '../shared/patientWarnings';
 
 interface LabPatient {
   firstName: string;
@@ -83,13 +86,14 @@ function create(call: Call) {
   return answer({ success: true, data: patient }, 201);
 }
 
-/** The patient behind a request, as the health records know them. */
-function patientOf(call: Call<'id'>): { patient?: Patient & Row; stay?: Encounter } {
-  const { patientId } = ownRequest(call);
+/** The patient behind a request, as the health records know them, and as the hospital that asked reads them. */
+function patientOf(call: Call<'id'>): { patient?: Patient & Row; stay?: Encounter; there: Call } {
+  const { patientId, requestingFacilityId } = ownRequest(call);
   const stays = call.table<Encounter>('ehr:encounters').by('patientId', patientId);
   return {
     patient: call.table<Patient>('ehr:patients').get(patientId),
     stay: stays.sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0],
+    there: atFacility(call, requestingFacilityId ?? call.facilityId),
   };
 }
 
@@ -126,8 +130,11 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
   });
 
   on('getPatientDetails', call => {
-    const { patient, stay } = patientOf(call);
+    const { patient, there } = patientOf(call);
     if (!patient) refuse(404, 'The health records do not know this patient');
+    const stay = presentEncounter(there, patient._id);
+    const height = readingsOf(there, patient._id).findLast(({ kind }) => kind === 'height');
+    const weight = latestWeight(there, patient._id);
     return {
       patientId: patient._id,
       name: patient.fullName,
@@ -136,12 +143,13 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
       dateOfBirth: patient.dateOfBirth,
       age: yearsSince(patient.dateOfBirth),
       gender: patient.gender,
-      allergies: patient.allergies,
+      allergies: allergiesOf(call, patient),
+      warnings: patientWarnings(there, patient._id),
       location: patient.village,
-      ward: stay?.status === 'active' ? stay.ward : undefined,
+      ward: stay?.ward,
       bloodGroup: patient.bloodGroup,
-      height: patient.height,
-      weight: patient.weight,
+      height: height && `${height.value} cm`,
+      weight: weight && `${weight.kg} kg`,
       assignedDoctor: stay?.doctorName,
     };
   });

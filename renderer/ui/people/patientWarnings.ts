@@ -8,7 +8,7 @@ import type { IdentifiedPatient } from './patientIdentity';
 export const PATIENT_RECORD = 'patient record';
 
 /** Silence would read as "nothing to know of". */
-const NOT_LOADED: PatientWarning = { kind: 'unknown', text: 'Warnings not loaded', isUrgent: false };
+export const NOT_LOADED: PatientWarning = { kind: 'unknown', text: 'Warnings not loaded', isUrgent: false };
 
 /** What the record says to everybody. It was loaded with the allergies, so that no screen asks for it. */
 export function usePatientWarnings(patient: IdentifiedPatient): readonly PatientWarning[] {

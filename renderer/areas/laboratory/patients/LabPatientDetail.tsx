@@ -2,7 +2,6 @@ import { Accordion, Button } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
-import { allergyState } from '#core/clinical/allergyState';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -23,7 +22,7 @@ import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { ResultFlagTag } from '../shared/report/LabReportSheet';
 import { LabReportView } from '../shared/report/LabReportView';
-import { labPatient } from '../shared/requests/labIdentity';
+import { usePersonDetails } from './usePersonDetails';
 import './patients.css';
 
 interface LabPatientDetailProps extends ScreenProps {
@@ -68,7 +67,7 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
   }, [id, patientId]);
 
   const of = { choice: [id], when: id !== '' };
-  const details = useLoaded({ ...of, load: signal => labPatientsService.getPatientDetails(id, signal) });
+  const { details, whose } = usePersonDetails(id, request);
   const summary = useLoaded({ ...of, load: signal => labRequestsService.getClinicalSummary(id, signal) });
   const previous = useLoaded({
     ...of,
@@ -84,18 +83,13 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
   );
 
   const known = details.data;
-  const patient = { ...(request && labPatient(request)), ...(known && { gender: known.gender }) };
-  const allergies = known
-    ? allergyState({ listed: known.allergies })
-    : ({ kind: details.error ? 'failed' : 'loading' } as const);
   const tile = (value: unknown) => (known ? shown(value) : details.error ? null : undefined);
   const place = [known?.location, known?.ward, request?.department].map(asText).filter(Boolean).join(' · ');
 
   return (
     <div className="lab-details">
       <PatientBar
-        patient={patient}
-        allergies={allergies}
+        {...whose}
         onRetry={details.reload}
         onBack={onBack}
         place={place}

@@ -1,7 +1,6 @@
 import { Button, Select, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { allergyState } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -29,7 +28,6 @@ import type { Column } from '#ui/table/tableRules';
 import { usePageOf } from '#ui/table/usePageOf';
 import { NewLabOrder } from '../orders/NewLabOrder';
 import type { LabOrder } from '../services/labOrder';
-import { labPatientsService } from '../services/labPatientsService';
 import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
@@ -49,6 +47,7 @@ import {
   toHistoryRow,
   withEarlier,
 } from './historyRules';
+import { usePersonDetails } from './usePersonDetails';
 import { useVisitResults } from './useVisitResults';
 import { VisitCard } from './VisitCard';
 import './patients.css';
@@ -189,13 +188,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
     },
     changes: CHANGES,
   });
-  const details = useLoaded({
-    choice: [patient.latest.id],
-    load: signal => labPatientsService.getPatientDetails(patient.latest.id, signal),
-  });
-  const allergies = details.data
-    ? allergyState({ listed: details.data.allergies })
-    : ({ kind: details.error ? 'failed' : 'loading' } as const);
+  const { whose } = usePersonDetails(patient.latest.id, patient.latest);
   const visits = useMemo(() => withEarlier(patient.rows, all.data ?? []), [patient.rows, all.data]);
   const results = useVisitResults(patient.id, visits);
   const page = usePageOf(visits, 6);
@@ -220,7 +213,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
   const notes = buildClinicalNotes(visits, results.data ?? new Map());
 
   return (
-    <PageCard title={<PatientLine patient={labPatient(patient.latest)} allergies={allergies} />}>
+    <PageCard title={<PatientLine {...whose} />}>
       <ViewTabs
         label="Of this patient"
         value={tab}

@@ -38,6 +38,8 @@ export interface LabPatientDetails extends Fields {
   location?: string;
   gender?: string;
   ward?: string;
+  /** What everybody has to know of them. */
+  warnings?: unknown;
   bloodGroup?: string;
   height?: number | string;
   weight?: number | string;

@@ -25,6 +25,10 @@ test('an uploaded picture is found again under the number of its study, and open
   const address = await pacsService.openViewerByUid(studyInstanceUid);
   expect(open).toHaveBeenCalledWith(address, '_blank', 'noopener,noreferrer');
   expect((await fetch(address)).status).toBe(200);
+  // The browser keeps the address: it holds no session, and opens no other study.
+  expect(address).not.toContain(token);
+  const [other] = (await world.records('pacs', 'studies')).filter(each => each._id !== orthancStudyId);
+  expect((await fetch(address.replace(orthancStudyId, other!._id))).status).toBe(401);
 
   await expect(pacsService.uploadStudy(file('JPEG'))).rejects.toThrow('chest.dcm is no DICOM file');
   await expect(pacsService.openViewerByUid('1.2.3')).rejects.toThrow('There is no study with this number');

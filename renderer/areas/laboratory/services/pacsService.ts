@@ -72,7 +72,9 @@ const viewerBase = () => (settings.pacsViewerUrls[0] ?? '').replace(/\/$/, '');
 async function getStudyViewerUrl(orthancStudyId: string): Promise<string> {
   const answer = await get(path`/orthanc/studies/${orthancStudyId}/viewer-url`);
   const { viewerUrl, data, url } = isRecord(answer) ? answer : {};
-  return attachToken(asText(firstOf(viewerUrl, isRecord(data) ? data.viewerUrl : '', url)), 'token');
+  const address = asText(firstOf(viewerUrl, isRecord(data) ? data.viewerUrl : '', url));
+  // One that is signed opens this study by itself, and leaves no session in the browser's history.
+  return /[?&]Signature=/.test(address) ? address : attachToken(address, 'token');
 }
 
 async function openViewer(orthancStudyId: string): Promise<string> {
