@@ -14,12 +14,16 @@ const bookingsOf = (call: Call, patientId: unknown) =>
   call.table<SampleBooking>('ehr:theatre-bookings').by('patientId', String(patientId)) as (SampleBooking &
     Row)[];
 
-/** A record of recovery may have been left open: nobody stays there for a day. */
-const LONGEST_RECOVERY = 24 * 3_600_000;
+/** A record may have been left open: nobody stays in theatre or in recovery for a day. */
+const LONGEST = 24 * 3_600_000;
+const isFresh = (since: unknown): boolean => !(Date.now() - Date.parse(String(since)) > LONGEST);
 
 /** Whether somebody is on the operating table or in recovery at this minute; asked of the operations, never kept. */
 export function awayNow(call: Call, patientId: unknown): AwayNow | undefined {
-  const booking = bookingsOf(call, patientId).find(({ status }) => status === 'in_progress');
+  const booking = bookingsOf(call, patientId).findLast(
+    ({ status, actualStartTime, outOfTheatreTime }) =>
+      status === 'in_progress' && !outOfTheatreTime && isFresh(actualStartTime),
+  );
   if (booking) {
     const theatre = call.table<{ name: string }>('ehr:operating-theatres').get(booking.theatreId);
     return { kind: 'theatre', name: theatre?.name ?? 'Theatre', booking };
@@ -27,10 +31,7 @@ export function awayNow(call: Call, patientId: unknown): AwayNow | undefined {
   const isThere = call
     .table<{ patientId: string; status: string; admittedAt: string }>('ehr:theatre-recoveries')
     .by('patientId', String(patientId))
-    .some(
-      ({ status, admittedAt }) =>
-        status !== 'discharged' && Date.now() - Date.parse(admittedAt) < LONGEST_RECOVERY,
-    );
+    .some(({ status, admittedAt }) => status !== 'discharged' && isFresh(admittedAt));
   return isThere ? { kind: 'recovery', name: 'Recovery' } : undefined;
 }
 

@@ -16,7 +16,7 @@ import {
   statusOf,
 } from '#servers/shared/emergencyVisits';
 import { endTasks } from '#servers/shared/followPatient';
-import { takenAt } from '#servers/shared/readings';
+import { readingsOfStay, takenAt } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
 import { endingWithDeath, endWardMedicines, presentStay, recordDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
@@ -85,12 +85,26 @@ function whoCame(call: Call): Patient {
 }
 const same = (value: unknown, typed: string) => String(value ?? '').toLowerCase() === typed;
 
+const DAY = 86_400_000;
+
+/** A visit in which nothing has happened for a day: whoever comes again must not stand among those who were seen. */
+const isForgotten = (call: Call, visit: Visit): boolean =>
+  statusOf(visit) !== 'admitted' &&
+  [
+    visit.startedAt,
+    visit.updatedAt,
+    ...readingsOfStay(call, visit).map(({ recordedAt }) => recordedAt),
+  ].every(at => Date.now() - Date.parse(String(at)) > DAY);
+
 function arrive(call: Call, patient: Patient, fields: Fields): Visit {
   if (patient.isDeceased) refuse(422, `${patient.fullName} is recorded as deceased`);
   const open = visitsOf(call)
     .by('patientId', patient._id)
     .find(each => each.type === 'ED' && each.status === 'active' && each.facilityId === call.facilityId);
-  if (open)
+  if (open && isForgotten(call, open)) {
+    const dischargeNotes = 'Nobody had closed this visit: it ended when they came again.';
+    end(call, open, 'discharged', { dischargeNotes });
+  } else if (open)
     refuse(409, `${patient.fullName} is in the emergency department already (${numberOf(open)})`, {
       code: 'OPEN_VISIT',
     });

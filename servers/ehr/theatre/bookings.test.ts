@@ -7,7 +7,11 @@ interface Named {
 }
 
 let world: TestWorld;
-let post: (path: string, body: object) => Promise<{ status: number; data: Record<string, never> }>;
+let post: (
+  path: string,
+  body: object,
+  method?: string,
+) => Promise<{ status: number; data: Record<string, never> }>;
 let patients: string[];
 
 beforeEach(async () => {
@@ -16,9 +20,9 @@ beforeEach(async () => {
     await world.close();
   });
   const { token } = await world.signIn('admin');
-  post = async (path, body) => {
+  post = async (path, body, method = 'POST') => {
     const response = await fetch(world.settings.apiBaseUrl + path, {
-      method: 'POST',
+      method,
       headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
       body: JSON.stringify(body),
     });
@@ -96,4 +100,24 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
     staff.map(each => ({ ...each, isActive: false })),
   );
   expect(peopleOf(await slot(third)), 'of those who have left').toEqual([]);
+});
+
+test('an operation that nobody has completed keeps no patient from the next emergency', async () => {
+  const [patientId = ''] = patients;
+  const slot = () => post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
+  await slot();
+  const [booking] = (await world.records('ehr', 'theatre-bookings')).filter(
+    each => each.patientId === patientId,
+  );
+  const began = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const run = { ...booking, status: 'in_progress', durationMinutes: 60 };
+  await world.put('ehr', 'theatre-bookings', [{ ...run, actualStartTime: began(1) }]);
+  expect(await slot()).toMatchObject({ status: 409, code: 'PATIENT_TAKEN' });
+  await world.put('ehr', 'theatre-bookings', [{ ...run, actualStartTime: began(3) }]);
+  const again = await slot();
+  expect(again.status).toBeLessThan(300);
+  const { booking: next } = again.data as unknown as { booking: { _id: string } };
+  const status = at.updateBookingStatus[1].replace(':id', next._id);
+  const started = await post(status, { status: 'in_progress' }, 'PATCH');
+  expect(started.status).toBeLessThan(300);
 });

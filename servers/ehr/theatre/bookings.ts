@@ -26,6 +26,7 @@ import {
   holdBedAnew,
   hourAt,
   isOpenRequest,
+  isStillOn,
   keepBedAfterAbort,
   MOMENTS,
   nameOf,
@@ -216,7 +217,7 @@ function soonest(call: Call): { theatreId: string; free: number } {
       const buffer = Number(each.bufferMinutes ?? 30) * MINUTE;
       const own = bookingsOf(call).by('theatreId', each._id) as BookingRow[];
       const ends = own
-        .filter(other => other.status === 'in_progress')
+        .filter(other => other.status === 'in_progress' && isStillOn(other))
         .map(
           other =>
             Math.max(now, Date.parse(String(other.actualStartTime)) + other.durationMinutes * MINUTE) +
@@ -246,7 +247,7 @@ function soonest(call: Call): { theatreId: string; free: number } {
 function emergency(call: Call) {
   needRight(call, 'procedure', 'update', 'Your role may not give a theatre to an emergency');
   const other = (bookingsOf(call).by('patientId', String(call.body.patientId)) as BookingRow[]).find(
-    each => each.status === 'in_progress' || (each.isEmergency && each.status === 'confirmed'),
+    isStillOn,
   );
   // What was only planned never stops an emergency.
   if (other)
@@ -421,16 +422,14 @@ function changeStatus(call: Call<'id'>) {
   );
   if (status === 'in_progress') {
     needAlive(call, booking.patientId);
-    const running = (bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[]).find(
-      each => each.status === 'in_progress',
-    );
+    const holds = (each: BookingRow) =>
+      each.status === 'in_progress' && (!booking.isEmergency || isStillOn(each));
+    const running = (bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[]).find(holds);
     if (running)
       refuse(409, `${running.procedureNameSnapshot} is still under way in this theatre. Complete it first.`, {
         code: 'THEATRE_BUSY',
       });
-    const other = (bookingsOf(call).by('patientId', booking.patientId) as BookingRow[]).find(
-      each => each.status === 'in_progress',
-    );
+    const other = (bookingsOf(call).by('patientId', booking.patientId) as BookingRow[]).find(holds);
     if (other)
       refuse(409, `${other.patientNameSnapshot} is being operated on: ${other.procedureNameSnapshot}.`, {
         code: 'PATIENT_TAKEN',

@@ -68,3 +68,18 @@ test('measuring somebody who had just arrived does not set back whom a doctor tr
   await expect(emergencyService.markSeen(_id)).rejects.toThrow('changed meanwhile');
   expect(await status()).toBe('treatment_in_progress');
 });
+
+test('whoever comes again gets a visit of their own, though nobody has closed the one of last week', async () => {
+  await world.put('ehr', 'patients', [{ _id: 'p1' }]);
+  const fall = { patientId: 'p1', chiefComplaint: 'Fall', priority: 'level_3' };
+  await emergencyService.create(fall);
+  await expect(emergencyService.create(fall)).rejects.toMatchObject({ status: 409 });
+  const forgotten = (await emergencyService.getOpenVisit('p1'))!;
+  const lastWeek = new Date(Date.now() - 7 * 86_400_000).toISOString();
+  await world.put('ehr', 'encounters', [
+    { _id: forgotten._id, startedAt: lastWeek, createdAt: lastWeek, updatedAt: lastWeek },
+  ]);
+  await emergencyService.create({ ...fall, chiefComplaint: 'Chest pain' });
+  expect((await emergencyService.getById(forgotten._id)).status).toBe('discharged');
+  expect((await emergencyService.getOpenVisit('p1'))?._id).not.toBe(forgotten._id);
+});
