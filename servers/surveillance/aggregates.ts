@@ -69,7 +69,8 @@ export default surveillance(serve => {
     // The Bundle itself: whatever stood around it would be no FHIR.
     return answer({
       resourceType: 'Bundle',
-      type: 'collection',
+      // The one kind of Bundle that may tell a total.
+      type: 'searchset',
       timestamp: new Date().toISOString(),
       total: rows.length,
       entry: rows.map(({ _id, ...row }) => ({

@@ -3,9 +3,11 @@ import { departmentsService } from '#areas/departments/services/departmentsServi
 import { departmentWorkspaceService as workspace } from '#areas/departments/services/departmentWorkspaceService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { registryService } from '#areas/registries/services/registryService';
+import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { harbour } from '#servers/sample/facilities';
 import { departmentNamed } from '#servers/sample/places';
+import { fhirProblems } from '#servers/shared/testFhir';
 import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
@@ -226,10 +228,15 @@ test('other systems read that somebody did not come', async () => {
   const all = await world.records<{ _id: string; departmentId: string }>('ehr', 'appointments');
   const missed = all.find(({ departmentId }) => departmentId === medicine)!;
   await world.put('ehr', 'appointments', [{ ...missed, status: 'no_show' }]);
-  const { bundle } = await workspace.fhirExport(medicine, { includePatients: false });
+  const { bundle } = await workspace.fhirExport(medicine, { includePatients: true });
   expect(bundle.entry).toContainEqual({
     resource: expect.objectContaining({ id: missed._id, status: 'noshow' }),
   });
+  expect(fhirProblems(bundle)).toEqual([]);
+  const entries = bundle.entry as { resource: Fields }[];
+  const ids = new Set(entries.map(({ resource }) => `${resource.resourceType}/${resource.id}`));
+  const named = JSON.stringify(bundle).match(/Patient\/[^"]+/g) ?? [];
+  expect(named.filter(each => !ids.has(each))).toEqual([]);
 });
 
 test('a platform administrator reads another facility’s department, which its log then tells', async () => {

@@ -10,6 +10,7 @@ import { departmentAsked, needManager, needTab, needWritable } from '#servers/sh
 import { type FollowUp, noteActivity } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { enrolmentsOf, statusNow } from '#servers/shared/enrolments';
+import { fhirPatient } from '#servers/shared/fhir';
 
 /** The days and minutes that a department may set, each with its limits. */
 const NUMBERS: Readonly<Record<string, [number, number]>> = {
@@ -58,7 +59,12 @@ function fhirExport(call: Call) {
   const isNew = (row: Fields) => String(row.updatedAt ?? row.createdAt ?? '') >= from;
   const patients = call.table<Patient>('patients');
   const enrolments = enrolmentsOf(call).by('departmentId', department._id).filter(isNew);
-  const subject = (patientId: unknown) => ({ reference: `Patient/${String(patientId)}` });
+  const named = new Set<string>();
+  const subject = (patientId = '') => {
+    if (!patientId) return { display: 'Nobody named' };
+    named.add(patientId);
+    return { reference: `Patient/${patientId}` };
+  };
   const patientOf = (enrolmentId: string) => enrolmentsOf(call).get(enrolmentId)?.patientId;
   const episodes = enrolments.map(each => ({
     resourceType: 'EpisodeOfCare',
@@ -95,17 +101,9 @@ function fhirExport(call: Call) {
     }));
   const people =
     call.query.includePatients === 'true'
-      ? [...new Set(enrolments.map(({ patientId }) => patientId))].flatMap(id => {
+      ? [...named].flatMap(id => {
           const patient = patients.get(id);
-          if (!patient) return [];
-          return {
-            resourceType: 'Patient',
-            id,
-            identifier: [{ value: patient.mrn }],
-            name: [{ family: patient.lastName, given: [patient.firstName] }],
-            gender: patient.gender,
-            birthDate: patient.dateOfBirth.slice(0, 10),
-          };
+          return patient ? { ...fhirPatient(patient), id } : [];
         })
       : [];
   noteActivity(call, department._id, { action: 'export', resource: 'FHIR bundle' });

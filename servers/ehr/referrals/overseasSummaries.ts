@@ -54,7 +54,8 @@ function patientCheck(patient: Patient, named: Fields): Fields {
   const born = text(named.birthDate);
   const reasons = [
     !same(full, patient.fullName) && `The document names ${full || 'nobody'}.`,
-    born !== patient.dateOfBirth?.slice(0, 10) && `The document gives another date of birth.`,
+    born !== patient.dateOfBirth?.slice(0, 10) &&
+      `The document gives ${born ? 'another' : 'no'} date of birth.`,
   ].filter(reason => reason !== false);
   return { status: ['match', 'check', 'mismatch'][reasons.length], reasons };
 }
@@ -117,6 +118,11 @@ function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
 
 const isNone = (item: { text: string }) => /^no known/i.test(item.text);
 
+const quantity = (each: Fields) => {
+  const { value, unit } = fields(each.valueQuantity);
+  return [value, unit].map(text).join(' ').trim();
+};
+
 const others = (bundle: Fields, ...types: string[]) =>
   resourcesOf(bundle, ...types).map((each, index) => ({
     key: `${types[0]}-${index}`,
@@ -124,7 +130,9 @@ const others = (bundle: Fields, ...types: string[]) =>
     detail:
       text(list(each.dosage)[0]?.text) ||
       text(each.valueString) ||
-      [fields(each.valueQuantity).value, fields(each.valueQuantity).unit].map(text).join(' ').trim(),
+      quantity(each) ||
+      // A blood pressure has its two values as parts.
+      list(each.component).map(quantity).join(' / '),
     status: text(each.status) || undefined,
     date: text(each.performedDateTime) || text(each.effectiveDateTime) || undefined,
   }));

@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
+import { fhirPatient } from '#servers/shared/fhir';
 import { type LetterSection, letter } from '#servers/shared/letter';
 import { latestOf, readingsOf } from '#servers/shared/patientNow';
 import { type Case, caseOf, tell } from '#servers/shared/referrals/cases';
@@ -125,12 +126,7 @@ function bundleOf(call: Call, row: Case): Fields {
         },
       },
       {
-        resource: {
-          resourceType: 'Patient',
-          id: patient._id,
-          name: [{ text: patient.fullName }],
-          birthDate: day(patient.dateOfBirth),
-        },
+        resource: { ...fhirPatient(patient), id: patient._id },
       },
       organisation(row.referredFromFacilityName),
       organisation(row.referredToFacilityName),

@@ -1,6 +1,9 @@
+import { formatAgeSpan } from '#areas/registries/services/childMeasurements';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { formatDay } from '#core/kit/dates';
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
+import { dayThere } from '../../kit/wallClock';
 import type { Reading } from '../../sample/care';
 import type { Encounter } from '../../sample/encounters';
 import type { Patient } from '../../sample/patients';
@@ -27,40 +30,40 @@ const SCOPES: Record<string, { days: number; sections: readonly string[] }> = {
   full: { days: 365 * 200, sections: ['results', 'care', 'vitals', 'immunizations'] },
 };
 
-const day = (value: unknown): string => {
-  const date = new Date(String(value ?? ''));
-  return Number.isNaN(date.getTime())
-    ? ''
-    : date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric', timeZone: 'UTC' });
-};
+/** "1 Jan 2027" on the hospital's calendar. */
+const wordsOf =
+  (call: Call) =>
+  (value: string): string =>
+    Number.isNaN(Date.parse(value)) ? '' : formatDay(dayThere(call, value));
 
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 
-function vitalsLine(readings: readonly Reading[]): Fields | undefined {
-  const newest = (kind: string) =>
-    readings
+/** What the summary says of vital signs, each with its unit as people and as other systems write it. */
+export const VITALS: { kind: string; label: string; unit: string; ucum: string; loinc: string }[] = [
+  { kind: 'blood-pressure', label: 'BP', unit: ' mmHg', ucum: 'mm[Hg]', loinc: '85354-9' },
+  { kind: 'heart-rate', label: 'HR', unit: ' bpm', ucum: '/min', loinc: '8867-4' },
+  { kind: 'temperature', label: 'Temp', unit: ' °C', ucum: 'Cel', loinc: '8310-5' },
+  { kind: 'oxygen-saturation', label: 'SpO2', unit: '%', ucum: '%', loinc: '2708-6' },
+  { kind: 'weight', label: 'Weight', unit: ' kg', ucum: 'kg', loinc: '29463-7' },
+];
+
+const newestOfEach = (readings: readonly Reading[]) =>
+  VITALS.flatMap(({ kind }) => {
+    const [newest] = readings
       .filter(each => each.kind === kind)
-      .toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))
-      .at(-1);
-  const parts: [string, string, string][] = [
-    ['blood-pressure', 'BP', ' mmHg'],
-    ['heart-rate', 'HR', ' bpm'],
-    ['temperature', 'Temp', ' °C'],
-    ['oxygen-saturation', 'SpO2', '%'],
-    ['weight', 'Weight', ' kg'],
-  ];
-  const known = parts.flatMap(([kind, label, unit]) => {
-    const reading = newest(kind);
-    if (!reading) return [];
-    const value = reading.value ?? [reading.systolic, reading.diastolic].filter(Boolean).join('/');
-    return [{ line: `${label} ${text(value)}${unit}`, at: reading.recordedAt }];
+      .toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt));
+    return newest ? [newest] : [];
   });
-  if (known.length === 0) return undefined;
-  const last = known
-    .map(each => each.at)
-    .sort()
-    .at(-1);
-  return { line: known.map(each => each.line).join(' · '), date: day(last) };
+
+function vitalsLine(readings: readonly Reading[], day: (value: string) => string) {
+  if (readings.length === 0) return undefined;
+  const words = readings.map(reading => {
+    const { label, unit } = VITALS.find(({ kind }) => kind === reading.kind)!;
+    const value = reading.value ?? [reading.systolic, reading.diastolic].filter(Boolean).join('/');
+    return `${label} ${text(value)}${unit}`;
+  });
+  const last = readings.map(each => each.recordedAt).sort();
+  return { line: words.join(' · '), date: day(last.at(-1)!) };
 }
 
 const SEASONAL: [field: string, label: string][] = [
@@ -73,8 +76,8 @@ const SEASONAL: [field: string, label: string][] = [
   ['policyNumber', 'Policy number'],
 ];
 
-/** The summary of one patient as the client asked for it, in words ready to print, and what to check first. */
-export function summaryContent(call: Call<'patientId'>, request: SummaryRequest) {
+/** What the summary of one patient tells, as the client asked for it, and what to check first. */
+export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const scope = SCOPES[request.preset ?? ''] ?? SCOPES.minimum!;
   const since = new Date(Date.now() - scope.days * DAY).toISOString();
@@ -98,68 +101,50 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
     .filter(each => !['inactive', 'resolved', 'ended'].includes(String(each.status)))
     .map(each => ({
       text: text(each.allergen),
-      detail: [each.reaction, each.severity].filter(Boolean).join(', '),
+      reaction: text(each.reaction),
+      severity: text(each.severity),
+      since: text(each.createdAt),
     }));
   const problems = rows('conditions')
     .filter(each => each.status !== 'resolved' && isShared(each))
-    .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: day(each.createdAt) }));
+    .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: text(each.createdAt) }));
   const stay = presentEncounter(call, patient._id);
   // What somebody is treated for now is a problem of now, whoever lists the lasting ones.
   if (stay?.diagnosis && isShared(stay) && !problems.some(each => each.text === stay.diagnosis))
-    problems.unshift({ text: stay.diagnosis, code: text(stay.icdCode), since: day(stay.startedAt) });
+    problems.unshift({ text: stay.diagnosis, code: text(stay.icdCode), since: stay.startedAt });
   const stays = has('care') ? (recent('encounters', 'startedAt') as unknown as Encounter[]) : [];
-  const years = Math.floor((Date.now() - Date.parse(patient.dateOfBirth)) / (365.25 * DAY));
   const { user } = call;
-  const seasonal =
-    request.preset === 'seasonal_worker'
-      ? SEASONAL.flatMap(([field, label]) => {
-          const value = request.seasonalWorker?.[field];
-          return value ? [[label, field.endsWith('Date') ? day(value) : value]] : [];
-        })
-      : [];
-
-  const print = {
-    patient: {
-      name: patient.fullName || [patient.firstName, patient.lastName].filter(Boolean).join(' '),
-      sexAge: [patient.gender, Number.isFinite(years) && `${years} years`].filter(Boolean).join(', '),
-      dob: day(patient.dateOfBirth),
-      mrn: text(patient.mrn),
-      ids: [
-        patient.veltoId && `Velto ID ${text(patient.veltoId)}`,
-        patient.nationalId && `NID ${text(patient.nationalId)}`,
-      ]
-        .filter(Boolean)
-        .join(', '),
-      address: [patient.address, patient.village, patient.district].filter(Boolean).map(String).join(', '),
-    },
+  const facts = {
+    patient,
     author: { name: `${user.firstName} ${user.lastName}`, role: text(user.title ?? user.roles[0]) },
     allergies,
-    bloodGroup: text(patient.bloodGroup),
     problems,
     pastIllnesses: stays
       .filter(isShared)
-      .map(stay => ({
-        text: text(stay.diagnosis),
-        code: text(stay.icdCode),
-        where: text(stay.department),
-        date: day(stay.startedAt),
+      .map(each => ({
+        text: text(each.diagnosis),
+        code: text(each.icdCode),
+        where: text(each.department),
+        at: each.startedAt,
       }))
       .filter(each => each.text),
-    medications: currentMedicinesOf(call, patient._id).map(each => {
+    medicines: currentMedicinesOf(call, patient._id).map(each => {
       const { name, strength, form, dose, route, frequency, duration } = medicineFactsOf(each);
       return {
         text: [name, strength, form].filter(Boolean).join(' '),
         directions: [dose, route, frequency, duration].filter(Boolean).join(', '),
-        since: day(each.prescribedAt ?? each.createdAt),
+        since: text(each.prescribedAt ?? each.createdAt),
       };
     }),
-    immunizations: has('immunizations')
+    immunisations: has('immunizations')
       ? rows('immunization')
           .filter(each => !each.voidedAt)
           .map(each => ({
             text: text(each.vaccineName),
-            dose: [each.doseNumber, each.seriesTotal].filter(Boolean).join(' of '),
-            date: day(each.administeredDate),
+            doseNumber: text(each.doseNumber),
+            ofDoses: text(each.seriesTotal),
+            batch: text(each.batchNumber ?? each.lotNumber),
+            at: text(each.administeredDate),
           }))
       : [],
     results: has('results')
@@ -167,19 +152,26 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
           .filter(isShared)
           .map(each => ({
             text: text(each.testName),
-            value: [each.value, each.unit].filter(part => part !== undefined).join(' '),
-            date: day(each.resultedAt),
+            value: each.value,
+            unit: text(each.unit),
+            at: text(each.resultedAt),
           }))
       : [],
     vitals: has('vitals')
-      ? vitalsLine(rows<Reading>('patient-vitals').filter(each => each.recordedAt >= since))
-      : undefined,
-    procedures: has('care')
+      ? newestOfEach(rows<Reading>('patient-vitals').filter(each => each.recordedAt >= since))
+      : [],
+    operations: has('care')
       ? recent('theatre-bookings', 'scheduledStart')
           .filter(each => each.status === 'completed')
-          .map(each => `${text(each.procedureNameSnapshot)}, ${day(each.scheduledStart)}`)
+          .map(each => ({ text: text(each.procedureNameSnapshot), at: text(each.scheduledStart) }))
       : [],
-    seasonal,
+    seasonal:
+      request.preset === 'seasonal_worker'
+        ? SEASONAL.flatMap(([field, label]): [string, string][] => {
+            const value = request.seasonalWorker?.[field];
+            return value ? [[label, field.endsWith('Date') ? wordsOf(call)(value) : value]] : [];
+          })
+        : [],
   };
 
   const checks = [
@@ -196,7 +188,61 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
       message: `${count} ${count === 1 ? 'entry' : 'entries'} about ${kind} left out.`,
     })),
   ];
-  return { print, checks };
+  return { facts, checks };
 }
 
-export type SummaryPrint = ReturnType<typeof summaryContent>['print'];
+export type SummaryFacts = ReturnType<typeof summaryFacts>['facts'];
+
+/** The same in words, ready to print. */
+export function summaryPrint(call: Call, facts: SummaryFacts) {
+  const day = wordsOf(call);
+  const { patient } = facts;
+  const days = (Date.now() - Date.parse(patient.dateOfBirth)) / DAY;
+  const ids = [
+    patient.veltoId && `Velto ID ${text(patient.veltoId)}`,
+    patient.nationalId && `NID ${text(patient.nationalId)}`,
+  ];
+  return {
+    patient: {
+      name: patient.fullName || [patient.firstName, patient.lastName].filter(Boolean).join(' '),
+      sexAge: [patient.gender, Number.isFinite(days) && formatAgeSpan(days)].filter(Boolean).join(', '),
+      dob: day(patient.dateOfBirth.slice(0, 10)),
+      mrn: text(patient.mrn),
+      ids: ids.filter(Boolean).join(', '),
+      address: [patient.address, patient.village, patient.district].filter(Boolean).map(String).join(', '),
+    },
+    author: facts.author,
+    allergies: facts.allergies.map(each => ({
+      text: each.text,
+      detail: [each.reaction, each.severity].filter(Boolean).join(', '),
+    })),
+    bloodGroup: text(patient.bloodGroup),
+    problems: facts.problems.map(each => ({ text: each.text, code: each.code, since: day(each.since) })),
+    pastIllnesses: facts.pastIllnesses.map(each => ({
+      text: each.text,
+      code: each.code,
+      where: each.where,
+      date: day(each.at),
+    })),
+    medications: facts.medicines.map(each => ({
+      text: each.text,
+      directions: each.directions,
+      since: day(each.since),
+    })),
+    immunizations: facts.immunisations.map(each => ({
+      text: each.text,
+      dose: [each.doseNumber, each.ofDoses].filter(Boolean).join(' of '),
+      date: day(each.at),
+    })),
+    results: facts.results.map(each => ({
+      text: each.text,
+      value: [text(each.value), each.unit].filter(Boolean).join(' '),
+      date: day(each.at),
+    })),
+    vitals: vitalsLine(facts.vitals, day),
+    procedures: facts.operations.map(each => `${each.text}, ${day(each.at)}`),
+    seasonal: facts.seasonal,
+  };
+}
+
+export type SummaryPrint = ReturnType<typeof summaryPrint>;
