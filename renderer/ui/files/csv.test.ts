@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { PLAIN_CSV, parseCsv, toCsv } from './csv';
+import { parseCsv } from '#core/kit/readCsv';
+import { PLAIN_CSV, toCsv } from './csv';
 import { fileText } from './fileText';
 
 interface Row {
@@ -54,7 +55,7 @@ test('reads the files of other programs, and says which line is wrong', () => {
     { Name: 'Amoxicillin', Dose: '500' },
     { Name: 'Too', Dose: 'many' },
   ]);
-  expect(problems).toEqual([expect.stringMatching(/^Line 3: /)]);
+  expect(problems).toEqual([expect.stringMatching(/^Line 4: /)]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { type CsvTable, parseCsv } from './csv';
+import { type CsvTable, parseCsv } from '#core/kit/readCsv';
 import { fileText } from './fileText';
 
 /** The rows of a CSV file by their headings, for `ImportDialog`. A file that can't be read whole is refused. */

@@ -6,6 +6,9 @@ import {
   WEEKDAY_NAMES,
 } from '#areas/catering/services/cateringWords';
 import type { FoodAllergen } from '#core/clinical/foodAllergens';
+import { cellsByName, parseCsv } from '#core/kit/readCsv';
+import { textOfBytes } from '#core/kit/textOfBytes';
+import { readNumber } from '#core/kit/typedNumber';
 import { accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -168,17 +171,6 @@ function copyInto(call: Call, weekStart: string, dishes: readonly Dish[], from: 
 const HEADINGS = 'Day,Meal,Diet,Special diet,Dish,Allergens,Cost';
 const TEMPLATE = `${HEADINGS}\r\nMonday,Breakfast,Normal,,Bread and banana,Wheat,2.40\r\nMonday,Lunch,Special,Diabetic,Grilled fish,Fish,7.00\r\n`;
 
-function cellsOf(line: string): string[] {
-  const cells = [''];
-  let isQuoted = false;
-  for (const letter of line) {
-    if (letter === '"') isQuoted = !isQuoted;
-    else if (letter === ',' && !isQuoted) cells.push('');
-    else cells[cells.length - 1] += letter;
-  }
-  return cells.map(cell => cell.trim());
-}
-
 const DIET_WORDS: Readonly<Record<string, string>> = {
   '': 'normal',
   normal: 'normal',
@@ -190,13 +182,10 @@ const DIET_WORDS: Readonly<Record<string, string>> = {
 
 /** Reads a menu row by row; what can't be read is named with its line. */
 function readSheet(text: string, watched: readonly FoodAllergen[]) {
-  const [head = '', ...lines] = text.replace(/^\ufeff/, '').split(/\r?\n/);
-  const names = cellsOf(head.toLowerCase());
+  const { rows, lines } = parseCsv(text);
   const problems: { row: number; message: string }[] = [];
-  const items = lines.flatMap((line, at) => {
-    if (line.trim() === '') return [];
-    const cells = cellsOf(line);
-    const cell = (name: string) => cells[names.indexOf(name)] ?? '';
+  const items = rows.flatMap((row, at) => {
+    const cell = cellsByName(row);
     const dayIndex = WEEKDAY_NAMES.findIndex(
       day => cell('day').length > 2 && day.toLowerCase().startsWith(cell('day').toLowerCase().slice(0, 3)),
     );
@@ -208,16 +197,18 @@ function readSheet(text: string, watched: readonly FoodAllergen[]) {
       .filter(Boolean)
       .map(each => ({ each, is: isNoAllergen(each) ? [NO_ALLERGENS] : watchedAllergens(each, watched) }));
     const unknown = held.filter(({ is }) => is.length === 0).map(({ each }) => `"${each}"`);
-    const cost = cell('cost').replace(/[^\d.]/g, '');
+    // "K2.40" and "2.40 PGK" are prices, too.
+    const cost = readNumber(cell('cost').replace(/^[^\d.,+-]+|[^\d.,]+$/g, ''));
     const wrong = [
       dayIndex < 0 && `"${cell('day')}" is no day of the week`,
       !(CATERING_MEALS as readonly string[]).includes(meal) && `"${cell('meal')}" is no meal`,
       !diet && `"${cell('diet')}" is no diet`,
       !cell('dish') && 'The dish is missing',
       unknown.length > 0 && `${unknown.join(', ')}: no allergen of the kitchen’s list`,
+      'message' in cost && `Cost "${cell('cost')}": ${cost.message}`,
     ].filter(Boolean);
     if (wrong.length > 0) {
-      problems.push({ row: at + 2, message: wrong.join('. ') });
+      problems.push({ row: lines[at]!, message: wrong.join('. ') });
       return [];
     }
     return {
@@ -227,7 +218,7 @@ function readSheet(text: string, watched: readonly FoodAllergen[]) {
       dish: cell('dish').slice(0, 200),
       specialDiet: cell('special diet') || null,
       allergens: [...new Set(held.flatMap(({ is }) => is))],
-      costPerServe: cost ? Number(cost) : null,
+      costPerServe: cost.state === 'number' ? cost.value : null,
       note: null,
     };
   });
@@ -240,7 +231,7 @@ function importMenu(call: Call): Fields {
   if (!file) refuse(400, 'Choose a file');
   if (file.bytes.subarray(0, 2).toString() === 'PK')
     refuse(415, 'Save the workbook as CSV: this server reads no others.', { code: 'WORKBOOK' });
-  const { items, problems } = readSheet(file.bytes.toString('utf8'), settingsOf(call).allergens);
+  const { items, problems } = readSheet(textOfBytes(file.bytes), settingsOf(call).allergens);
   const target = targetOf(call.body);
   if (String(call.body.apply) === 'true' && items.length > 0) {
     if (isLive(call, target)) refuse(409, 'This week is on the wards already', { code: 'PUBLISHED' });
@@ -315,6 +306,7 @@ export default routes('everybody', ehr => {
   });
   on('copyLastWeek', call => {
     const { week } = call.params;
+    if (Number.isNaN(Date.parse(week))) refuse(400, ['week must be a date']);
     return copyInto(call, week, dishesIn(call, { weekStart: addDaysIso(week, -7) }), { source: 'copy' });
   });
   on('fillFromCycle', call => {

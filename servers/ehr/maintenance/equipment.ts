@@ -3,6 +3,7 @@ import {
   FREQUENCY_WORDS,
   MOVEMENT_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
+import { cellsByName, parseCsv } from '#core/kit/readCsv';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -78,33 +79,23 @@ function assetFields(call: Call): Fields {
   return fields;
 }
 
-/** A line of a CSV file; texts in quotes may hold commas. */
-const cellsOf = (line: string): string[] =>
-  [...line.matchAll(/(?:"((?:[^"]|"")*)"|([^,]*))(?:,|$)/g)].map(([, quoted, plain]) =>
-    (quoted?.replaceAll('""', '"') ?? plain ?? '').trim(),
-  );
-
 function importAssets(call: Call): Fields {
   needSupervisor(call);
-  const [head = '', ...lines] = String(call.body.csv ?? '')
-    .replace(/^\uFEFF/, '')
-    .split(/\r?\n/)
-    .filter(line => line.trim());
-  const names = cellsOf(head).map(name => name.toLowerCase());
+  const { fields, rows: sheet, lines } = parseCsv(String(call.body.csv ?? ''));
+  const names = fields.map(name => name.toLowerCase());
   if (!names.includes('name') || !names.includes('location'))
     refuse(400, 'The first row has to name the columns Name and Location');
   const known = new Set(
     here(call, assetsOf(call)).map(each => `${each.name} ${each.location}`.toLowerCase()),
   );
   const problems: string[] = [];
-  const rows = lines.flatMap((line, at) => {
-    const cells = cellsOf(line);
-    const cell = (name: string) => cells[names.indexOf(name)] ?? '';
+  const rows = sheet.flatMap((row, at) => {
+    const cell = cellsByName(row);
     const [name, location] = [cell('name'), cell('location')];
     const key = `${name} ${location}`.toLowerCase();
     const problem = !name || !location ? 'no name or location' : known.has(key) ? 'there already' : '';
     if (problem) {
-      problems.push(`Row ${at + 2}: ${problem}.`);
+      problems.push(`Row ${lines[at]}: ${problem}.`);
       return [];
     }
     known.add(key);

@@ -36,7 +36,8 @@ async function exportLedger(): Promise<void> {
     all(creditNotesService.list),
     all(paymentPlansService.listPaymentPlans),
   ]);
-  const content = ledgerCsv({ invoices, deposits, writeOffs, creditNotes, plans });
+  // The mark tells spreadsheets that names are in UTF-8.
+  const content = `\ufeff${ledgerCsv({ invoices, deposits, writeOffs, creditNotes, plans })}`;
   await saveFile({ name: `billing-ledger-export-${today()}.csv`, content });
 }
 

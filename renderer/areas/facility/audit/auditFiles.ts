@@ -14,7 +14,8 @@ export async function exportAuditCsv(filters: Filters): Promise<void> {
     status => `Export failed: ${status}`,
   );
   const type = 'text/csv;charset=utf-8;';
-  await saveFile({ name: `audit-logs-${today()}.csv`, content: await file.text(), type });
+  // Without its mark, which reading takes away, spreadsheets show other letters in names.
+  await saveFile({ name: `audit-logs-${today()}.csv`, content: `\ufeff${await file.text()}`, type });
 }
 
 /** Prints what fits the filters. Where nothing can be printed, the paper is saved as a file. */

@@ -23,9 +23,23 @@ test.each([true, false])('the patient of a picture is read, kinds written: %s', 
   expect(isOtherPatient(pictured, { numbers: ['MRN000001'], name: 'Jacob Temu' })).toBe(true);
 });
 
-test('a picture without a number goes by its name, and one without both speaks against nobody', () => {
-  const whose = { numbers: ['MRN000043'], name: 'Jacob Temu' };
-  expect(isOtherPatient({ id: '', name: 'TEMU JACOB' }, whose)).toBe(false);
-  expect(isOtherPatient({ id: '', name: 'Nancy Kila' }, whose)).toBe(true);
-  expect(isOtherPatient(picturedPatient(new ArrayBuffer(150)), whose)).toBe(false);
+test.each([
+  ['TEMU JACOB', 'Jacob Temu', false],
+  ['Nancy Kila', 'Jacob Temu', true],
+  ['Tuilagi Moses  Mr', 'Moses Tuilagi', false],
+  ['TUILAGI OFA', 'ʻOfa Tuilagi', false],
+  ['TUILAGI MOSES', 'Moses Peter Tuilagi', false],
+  ['TUILAGI PETER', 'Moses Tuilagi', true],
+  ['Tuilagi', 'Moses Tuilagi', true],
+  ['', 'Moses Tuilagi', false],
+])('a picture without a number goes by its name: %s is not %s: %s', (pictured, name, isOther) => {
+  expect(isOtherPatient({ id: '', name: pictured }, { numbers: ['MRN000043'], name })).toBe(isOther);
+});
+
+test('names are read in the letters of their device', () => {
+  const bytes = new Uint8Array(head(true));
+  // "Temu" becomes "Téñu" in Latin-1.
+  const at = new TextDecoder('latin1').decode(bytes).indexOf('Temu');
+  bytes.set([0xe9, 0xf1], at + 1);
+  expect(picturedPatient(bytes.buffer).name).toBe('Téñu Jacob');
 });

@@ -1,3 +1,5 @@
+import { textOfBytes } from '#core/kit/textOfBytes';
+
 /** Whom a picture names. */
 export interface PicturedPatient {
   id: string;
@@ -21,7 +23,7 @@ export function picturedPatient(bytes: ArrayBuffer): PicturedPatient {
       const isNamed = /^[A-Z]{2}$/.test(kind) && !LONG.includes(kind);
       const length = isNamed ? view.getUint16(at + 6, true) : view.getUint32(at + 4, true);
       if (length > 256 || at + 8 + length > view.byteLength) continue;
-      const value = new TextDecoder().decode(new Uint8Array(bytes, at + 8, length));
+      const value = textOfBytes(new Uint8Array(bytes, at + 8, length));
       return value.replaceAll('\0', '').replace(/\^+/g, ' ').trim();
     }
     return '';
@@ -29,15 +31,20 @@ export function picturedPatient(bytes: ArrayBuffer): PicturedPatient {
   return { id: text(0x0020), name: text(0x0010) };
 }
 
-const wordsOf = (name: string) =>
+const wordsOf = (name: string): string[] =>
   name
     .normalize('NFD')
-    .replace(/\p{M}/gu, '')
+    // Devices leave out the ʻokina, which belongs to its word and parts none.
+    .replace(/[\p{M}ʻʼ'’`]/gu, '')
     .toLowerCase()
     .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean)
-    .sort()
-    .join(' ');
+    .filter(Boolean);
+
+/** The same but for a title or a middle name, which one of the two leaves out. */
+function isSameName(pictured: string, name: string): boolean {
+  const [fewer = [], more = []] = [wordsOf(pictured), wordsOf(name)].sort((a, b) => a.length - b.length);
+  return fewer.every(word => more.includes(word)) && (fewer.length > 1 || fewer.length === more.length);
+}
 
 /** Whether a picture names somebody else; one without a name speaks against nobody. */
 export function isOtherPatient(
@@ -45,5 +52,5 @@ export function isOtherPatient(
   { numbers, name }: { numbers: readonly string[]; name: string },
 ): boolean {
   if (pictured.id && numbers.some(number => number.toLowerCase() === pictured.id.toLowerCase())) return false;
-  return pictured.id !== '' || (pictured.name !== '' && wordsOf(pictured.name) !== wordsOf(name));
+  return pictured.id !== '' || (pictured.name !== '' && !isSameName(pictured.name, name));
 }
