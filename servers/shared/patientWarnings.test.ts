@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { patientService } from '#areas/patients/services/patientService';
 import { apiClient } from '#core/http/apiClient';
-import { addDays, toIsoDay } from '#core/kit/dates';
+import { addDays, formatDay, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
 
@@ -18,7 +19,7 @@ beforeEach(async () => {
   await world.put('ehr', 'department-enrolments', [{ _id: 'e1', patientId: _id, status: 'active' }]);
 });
 
-const told = async () => (await patientService.getById(_id)).warnings.map(({ text }) => text);
+const told = async () => (await patientService.getById(_id)).warnings?.map(({ text }) => text);
 
 const pregnancy = {
   ...own,
@@ -63,6 +64,11 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     },
   ],
   [['Thoughts of suicide, not assessed yet'], { 'psych-measures': [phq9] }],
+  [
+    [`Thoughts of suicide on ${formatDay(ago(90), 'short')}, never assessed`],
+    { 'psych-measures': [{ ...phq9, administeredOn: ago(90) }] },
+  ],
+  [[], { 'psych-measures': [{ ...phq9, administeredOn: ago(400) }] }],
   [['High risk of suicide'], { 'psych-measures': [phq9], 'psych-risk-assessments': [risk] }],
   [
     [],
@@ -93,6 +99,21 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   expect(await told()).toEqual(texts);
 });
 
+test('new thoughts of suicide are told, though everybody has heard of those of last spring', async () => {
+  await world.put('ehr', 'psych-measures', [{ ...phq9, administeredOn: ago(200) }]);
+  await world.put('ehr', 'departments', [{ _id: 'd', name: 'Outpatients', facilityId, isActive: true }]);
+  const { user } = await workAs(world, 'doctor');
+  const member = { departmentId: 'd', userId: user.id, memberRole: 'department_admin', status: 'active' };
+  await world.put('ehr', 'department-members', [{ _id: 'm', ...member }]);
+  await world.put('ehr', 'department-enrolments', [
+    { _id: 'e1', departmentId: 'd', facilityId, assignedOfficerId: 'officer' },
+  ]);
+  await departmentWorkspaceService.setRiskFactors('d', 'e1', { suicidal: true });
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ title: 'Risk of suicide', recipientUserId: 'officer' }),
+  );
+});
+
 test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {
   const delivered = {
     ...pregnancy,
@@ -119,17 +140,29 @@ test('the desk reads that a result is critical, and not that it is one of HIV', 
   expect(await told()).toEqual(['Laboratory result critical']);
 });
 
-test('the desk reads that somebody is here, and not in which confidential clinic', async () => {
+test.each([
+  ['in which confidential clinic', { type: 'OPD', departmentId: 'art' }],
+  ['that it is for HIV, also in an ordinary ward', { type: 'IPD', departmentId: 'med', icdCode: 'B20' }],
+])('the desk reads that somebody is here, and not %s', async (_, stay) => {
   await world.put('ehr', 'departments', [{ _id: 'art', name: 'ART Clinic', confidential: true, facilityId }]);
-  const visit = { _id: 'v', patientId: _id, facilityId, type: 'OPD', status: 'active', departmentId: 'art' };
-  const why = { department: 'ART Clinic', diagnosis: 'HIV disease', startedAt: `${today}T08:00:00Z` };
-  const care = { patientId: _id, facilityId, departmentId: 'art', role: 'primary', doctorId: 'd' };
+  const visit = { _id: 'v', patientId: _id, facilityId, status: 'active', ...stay };
+  const department = stay.departmentId === 'art' ? 'ART Clinic' : 'Medicine';
+  const why = { department, diagnosis: 'HIV disease', startedAt: `${today}T08:00:00Z` };
+  const care = {
+    patientId: _id,
+    facilityId,
+    departmentId: stay.departmentId,
+    role: 'primary',
+    doctorId: 'd',
+  };
   await world.put('ehr', 'care-assignments', [{ _id: 'c', ...care }]);
   await world.put('ehr', 'encounters', [{ ...visit, ...why }]);
   const lists = ['visits', 'timeline', 'summary'].map(part => `/patient-medical-history/${_id}/${part}`);
-  const record = [`/patients/${_id}`, `/patients/${_id}/care-team`, `/encounters/patient/${_id}`];
+  const record = [`/patients/${_id}`, `/encounters/patient/${_id}`];
   const read = (path: string) => apiClient.get(path).then(answer => JSON.stringify(answer));
-  for (const path of [...record, ...lists, '/patients/directory', '/encounters/facility-patients']) {
+  const ofAll = ['/patients/directory', '/encounters/facility-patients'];
+  ofAll.push(stay.type === 'IPD' ? '/inpatient/admissions/v2' : `/patients/${_id}/care-team`);
+  for (const path of [...record, ...lists, ...ofAll]) {
     await workAs(world, 'doctor');
     expect(await read(path), path).toMatch(/ART Clinic|HIV/);
     await workAs(world, 'frontdesk');

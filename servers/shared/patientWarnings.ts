@@ -5,7 +5,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { openCriticals } from './laboratoryCriticals';
 import { pregnancyNow } from './pregnancyNow';
-import { suicideRiskOf } from './suicideRisk';
+import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { bookingsOf, openCountsOf } from './theatre';
 
 type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
@@ -22,8 +22,9 @@ const criticalResults: Tell = (call, patientId) =>
 
 const suicide: Tell = (call, patientId) => {
   const risk = suicideRiskOf(call, patientId);
-  const text = risk?.level === 'high' ? 'High risk of suicide' : 'Thoughts of suicide, not assessed yet';
-  return risk ? [{ kind: 'suicide', text, isUrgent: true }] : [];
+  if (!risk) return [];
+  const isUrgent = risk.level === 'high' || isPresentRisk(call, risk);
+  return [{ kind: 'suicide', text: suicideRiskText(call, risk), isUrgent }];
 };
 
 /** What an operation that is over has not found again. */

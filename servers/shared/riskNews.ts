@@ -5,7 +5,7 @@ import type { Enrolment } from './enrolments';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
 import { riskLevelOf } from './riskFactors';
-import { suicideRiskOf } from './suicideRisk';
+import { isPresentRisk, suicideRiskOf } from './suicideRisk';
 
 const RANKS: Readonly<Record<string, number>> = { high: 1, critical: 2 };
 
@@ -16,13 +16,16 @@ const RANKS: Readonly<Record<string, number>> = { high: 1, critical: 2 };
 export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () => T): T {
   const { patientId, departmentId, assignedOfficerId, facilityId } = enrolment;
   const known = () => ({
-    isSuicidal: suicideRiskOf(call, patientId) !== undefined,
+    risk: suicideRiskOf(call, patientId),
     rank: RANKS[riskLevelOf(call, enrolment._id) ?? ''] ?? 0,
   });
   const before = known();
   const changed = change();
   const after = known();
-  const isNew = after.isSuicidal && !before.isSuicidal;
+  // Thoughts of last year, of which everybody has heard, must not keep those of today quiet.
+  const isHeardOf =
+    before.risk && (isPresentRisk(call, before.risk) || before.risk.since === after.risk?.since);
+  const isNew = after.risk !== undefined && !isHeardOf;
   if (!isNew && after.rank <= before.rank) return changed;
   const department = call.table<Department>('ehr:departments').get(departmentId);
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;

@@ -1,10 +1,26 @@
+import { addDays, formatDay } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
+import { todayOf } from '../kit/wallClock';
 import { latestRisk, type PsychMeasure, type RiskAssessment, unassessedSelfHarm } from './mentalHealth';
 
 export interface SuicideRisk {
   /** high: somebody has assessed it. open: thoughts that nobody has assessed. */
   level: 'high' | 'open';
   since: string;
+}
+
+/** Questionnaires ask of the last two weeks: what is older is told with its day. */
+const PRESENT = 14;
+/** What was said longer ago and never assessed is part of the history, which the clinic knows. */
+const REMEMBERED = 365;
+
+export const isPresentRisk = (call: Call, { since }: SuicideRisk): boolean =>
+  since.slice(0, 10) >= addDays(todayOf(call), -PRESENT);
+
+export function suicideRiskText(call: Call, risk: SuicideRisk): string {
+  const day = isPresentRisk(call, risk) ? '' : formatDay(risk.since, 'short');
+  if (risk.level === 'high') return `High risk of suicide${day && `, assessed ${day}`}`;
+  return day ? `Thoughts of suicide on ${day}, never assessed` : 'Thoughts of suicide, not assessed yet';
 }
 
 const isHigh = ({ riskToSelf, suicidePlan, suicideIntent }: RiskAssessment): boolean =>
@@ -41,7 +57,12 @@ export function suicideRiskOf(call: Call, patientId: unknown): SuicideRisk | und
   const measures = call.table<PsychMeasure>('ehr:psych-measures').by('patientId', id);
   const latest = latestRisk(assessments);
   if (latest && isHigh(latest)) return { level: 'high', since: latest.assessedOn };
-  const since =
-    unassessedSelfHarm(measures, assessments)?.since ?? notedAsRisk(call, id, latest?.createdAt ?? '');
-  return since ? { level: 'open', since } : undefined;
+  const found = [
+    unassessedSelfHarm(measures, assessments)?.since ?? '',
+    notedAsRisk(call, id, latest?.createdAt ?? '') ?? '',
+  ];
+  const since = found.sort().at(-1);
+  return since && since.slice(0, 10) >= addDays(todayOf(call), -REMEMBERED)
+    ? { level: 'open', since }
+    : undefined;
 }

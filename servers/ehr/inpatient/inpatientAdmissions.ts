@@ -7,6 +7,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type FormerBed, leaveUnit, needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
+import { visitAsRead } from '#servers/shared/recordRows';
 import { admit, endStay, presentStay } from '#servers/shared/stays';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -16,7 +17,8 @@ const placing = { roles: ['receptionist', 'head nurse', 'nurse'] };
 
 const numberOf = (stay: Stay) => `ADM-${stay._id.slice(0, 6).toUpperCase()}`;
 
-function shown(call: Call, stay: Stay): Fields {
+function shown(call: Call, whole: Stay): Fields {
+  const stay = visitAsRead(call, whole);
   const patient = call.table<Patient>('patients').get(stay.patientId);
   const doctor = { id: stay.doctorId, name: stay.doctorName };
   const isOver = stay.status !== 'active';

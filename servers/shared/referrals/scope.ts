@@ -40,10 +40,15 @@ export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
 
 /** Tests and medicines that tell as much as the diagnosis. */
 const SEXUAL_HEALTH =
-  /\b(HIV|CD4|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh)|tenofovir|lamivudine|abacavir|zidovudine|nevirapine|dolutegravir|efavirenz|lopinavir|atazanavir/i;
+  /\b(HIV|CD4|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human immunodeficiency)|tenofovir|lamivudine|abacavir|zidovudine|nevirapine|dolutegravir|efavirenz|lopinavir|atazanavir/i;
 
 export const tellsOfSexualHealth = ({ testCode, testName, medicationName, name }: Fields): boolean =>
   SEXUAL_HEALTH.test([testCode, testName, medicationName, name].join(' '));
+
+/** A visit or a stay whose diagnosis, or the reason for it, is HIV or another sexually transmitted infection. */
+export const isOfSexualHealth = ({ icdCode, diagnosis, reasonForVisit }: Fields): boolean =>
+  SENSITIVE.some(([kind, , codes]) => kind === 'hiv_sti' && codes.test(String(icdCode ?? ''))) ||
+  SEXUAL_HEALTH.test(`${String(diagnosis)} ${String(reasonForVisit)}`);
 
 /** Of which sensitive kind a line of a record is: by its diagnosis, by what was tested or taken, or by whose clinic it is of. */
 export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[number] | undefined {
