@@ -1,12 +1,14 @@
-import { formatDay, weekdayName } from '#core/kit/dates';
+import { serverNow } from '#core/http/serverTime';
+import { formatDay, today, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { Appointment } from '../services/appointment';
+import { isStillHere } from '../services/stillHere';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentStatus } from './AppointmentStatus';
-import { hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
+import { dayOf, hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
 import { words } from './detail/appointmentDetails';
 
 function TwoLines({ first, second }: { first: string; second: string }) {
@@ -33,7 +35,16 @@ const time: Column<Appointment> = {
   id: 'time',
   title: 'Time',
   value: row => startOf(row),
-  cell: row => <b className="ap-time">{hourText(row)}</b>,
+  cell: row => {
+    // Whoever came before midnight stands among those of today.
+    const isOfYesterday = isStillHere(row, serverNow()) && dayOf(row) < today();
+    return (
+      <span className="ap-two ap-time">
+        <b>{hourText(row)}</b>
+        {isOfYesterday && <span className="ap-second">yesterday</span>}
+      </span>
+    );
+  },
 };
 
 const when: Column<Appointment> = {
