@@ -496,8 +496,11 @@ export function checkDose(
     return { ...NOTHING, unchecked, beyond: manyPieces(dose, unit) };
   }
   const isChild = isDosedByWeight(patient);
+  const own = rowsFor(entry, medicine, patient);
+  // Whoever must not have it at all needs no smaller dose.
+  const hasNone = own.some(isNever);
   const rows = forPurpose(
-    rowsFor(entry, medicine, patient).filter(row => !isNever(row)),
+    own.filter(row => !(hasNone && row.conditions.some(isOfKidneys))),
     medicine,
   );
   const beyond = new Map<string, { text: string; least: number }>();

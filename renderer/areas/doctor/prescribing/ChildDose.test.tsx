@@ -57,7 +57,7 @@ test('a saved weight with a slipped point opens no way to the doses of adults', 
       <Dose />
     </VeltoProvider>,
   );
-  await expect.element(page.getByText(/^Weight 140\skg at 3 years\?/)).toBeVisible();
+  await expect.element(page.getByText(/^Weight 140\skg at 3\syears\?/)).toBeVisible();
   await page.getByRole('textbox', { name: 'Weight now' }).fill('14');
   await page.getByRole('button', { name: 'Record weight' }).click();
   await expect.element(page.getByText(/per kg × 14\skg = 180\smg · weighed/)).toBeVisible();

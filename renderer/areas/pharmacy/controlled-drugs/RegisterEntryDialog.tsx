@@ -284,7 +284,6 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('licenseNo', 'Licence no.')}
           {text('department', 'Department')}
         </SimpleGrid>
-        {isSupply && person && values.drug && <SupplyCheck patientId={person} of={values} />}
         <Title order={4} mb="xs">
           As prescribed
         </Title>
@@ -294,6 +293,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('duration', 'Duration')}
           {text('route', 'Route')}
         </SimpleGrid>
+        {isSupply && person && values.drug && <SupplyCheck patientId={person} of={values} />}
       </FormDialog>
       {witness.dialog}
     </>
