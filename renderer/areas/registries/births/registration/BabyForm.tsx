@@ -7,13 +7,14 @@ import { findClinicians } from '#areas/patients/shared/care-team/findClinicians'
 import { askAboutBirthWeight } from '#core/clinical/growth';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { statusOf } from '#core/http/ApiError';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
@@ -34,6 +35,7 @@ import { BirthVaccinesPicker } from './BirthVaccinesPicker';
 import {
   BIRTH_FORM_RULES,
   type BirthForm,
+  cannotFollow,
   checkBirth,
   formOfBirth,
   isLate,
@@ -50,7 +52,7 @@ import './birth-form.css';
 interface BabyFormProps {
   desk: BirthDesk;
   title: ReactNode;
-  mother: { id: string; name: string; bloodGroup: string; pregnancy?: PregnancyNow };
+  mother: { id: string; name: string; bloodGroup: string; pregnancy?: PregnancyNow; lastBirthAt: string };
   birth?: Birth;
   operation?: BirthByOperation;
   begin: BirthForm;
@@ -80,10 +82,20 @@ const COUNTS = [
   { value: 4, label: 'Four' },
 ];
 
+/** It is how the wrong one of two namesakes gets a child. */
+const isThisMother = ({ name, lastBirthAt }: BabyFormProps['mother']): Promise<boolean> =>
+  askPerson({
+    title: `Is this ${name}?`,
+    message: `She gave birth on ${formatDay(lastBirthAt)}: less than 24 weeks lie between.`,
+    confirmLabel: 'Register it all the same',
+    cancelLabel: 'Look again',
+  });
+
 /** The findings of one baby, beside what the whole delivery has in common. */
 export function BabyForm(props: BabyFormProps) {
   const { desk, title, mother, birth, operation, begin, order, groupId, babies } = props;
   const rules = BIRTH_FORM_RULES[desk];
+  const isNewDelivery = !birth && babies.length === 0;
   const before = birth && begin;
   const userId = getCurrentUser()?._id ?? getCurrentUser()?.id ?? '';
   const delivery = { desk, motherId: mother.id, motherName: mother.name, order, groupId, userId, operation };
@@ -99,10 +111,14 @@ export function BabyForm(props: BabyFormProps) {
           nicuBedId: nicuAdmissionBlocker(capacity, momentOf(form), form.gestationalAgeWeeks),
         }),
     }),
-    save: async (form, known = begin) =>
-      birth
-        ? { bloodGroup: await changeBirth(birth, { before: known, after: form, delivery }) }
-        : { baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }) },
+    save: async (form, known = begin) => {
+      if (birth) return { bloodGroup: await changeBirth(birth, { before: known, after: form, delivery }) };
+      if (isNewDelivery && cannotFollow(mother.lastBirthAt, form) && !(await isThisMother(mother)))
+        throw new Error('Nothing was registered. Check whose record this is, and the date of birth.');
+      return {
+        baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }),
+      };
+    },
     meanwhile: birth && {
       onlyClashes: true,
       read: async () =>
@@ -328,6 +344,9 @@ export function BabyForm(props: BabyFormProps) {
         <aside>
           {mother.bloodGroup && mother.bloodGroup !== 'Unknown' && (
             <p className="bi-mother">Mother’s blood group {mother.bloodGroup}</p>
+          )}
+          {isNewDelivery && mother.lastBirthAt && (
+            <p className="bi-mother">Last birth {formatDay(mother.lastBirthAt)}</p>
           )}
           {birth && (
             <PatientSearch

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { type Fields, idOf } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -64,6 +65,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
   const { desk, birth, mother, operation, onSaved, onSetupWard, onClose } = props;
   const whole = useWholePatient(mother);
   const { allergies } = usePatientAllergies(mother);
+  const { lastBirthAt = '' } = usePatientRecord(idOf(mother)).data ?? {};
   const [groupId] = useState(newDeliveryGroup);
   const [babies, setBabies] = useState<readonly RegisteredBaby[]>([]);
   const [begin, setBegin] = useState(() => (birth ? formOfBirth(birth) : createBirthFormDefaults()));
@@ -112,6 +114,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
         bloodGroup: whole.bloodGroup,
         name: whole.name || birth?.motherName || '',
         pregnancy: whole.pregnancy,
+        lastBirthAt,
       }}
       onOrder={babies.length === 0 && !birth ? setOrder : undefined}
       onRegistered={registered}

@@ -5,6 +5,7 @@ import {
   type BirthForm,
   birthBody,
   birthFacts,
+  cannotFollow,
   changedFacts,
   checkBirth,
   createBirthFormDefaults,
@@ -166,4 +167,13 @@ test('weeks that are not those of the antenatal record are asked about', () => {
   expect(recorded).toBe(31);
   expect(weeksQuestion(41, recorded)).toBe('41 weeks? Her antenatal record says 31.');
   expect([weeksQuestion(33, recorded), weeksQuestion(41, undefined)]).toEqual(['', '']);
+});
+
+test.each([
+  ['2026-12-11T03:00:00Z', true],
+  ['2026-12-31T02:10:00Z', false],
+  ['2026-03-01T03:00:00Z', false],
+  ['', false],
+])('a birth of 31 December can not follow one of %s: %s', (lastBirthAt, cannot) => {
+  expect(cannotFollow(lastBirthAt, { birthDate: '2026-12-31', birthTime: '12:40' })).toBe(cannot);
 });

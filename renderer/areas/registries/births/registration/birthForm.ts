@@ -207,6 +207,15 @@ export const weeksQuestion = (weeks: number | '', recorded: number | undefined):
 export const momentOf = ({ birthDate, birthTime }: Pick<BirthForm, 'birthDate' | 'birthTime'>): string =>
   birthTime ? combineDateTime(birthDate, birthTime) : '';
 
+const DAY = 86_400_000;
+const LEAST_BETWEEN_BIRTHS = 24 * 7 * DAY;
+
+/** Two births that one woman can't have had; those of one day are twins. */
+export function cannotFollow(lastBirthAt: string, form: Pick<BirthForm, 'birthDate' | 'birthTime'>): boolean {
+  const apart = Math.abs(Date.parse(momentOf(form)) - Date.parse(lastBirthAt));
+  return apart > DAY && apart < LEAST_BETWEEN_BIRTHS;
+}
+
 /** The account of a member of staff, under which registers name them. */
 export const accountOf = (person: FoundStaff | null): string =>
   person ? idOf(person.userId) || idOf(person) : '';
