@@ -9,7 +9,7 @@ import { LABORATORY, readingsOf } from '../readings';
 import { countsShown } from './cohort';
 import { sitesOf, sumsShown } from './feasibility';
 import { csvOf, dateShift } from './files';
-import { candidatesOfTrial, contactOf, nameOf, settingsOf, type Trial } from './unit';
+import { type Candidate, candidatesOfTrial, contactOf, nameOf, settingsOf, type Trial } from './unit';
 
 interface Made {
   body: string;
@@ -59,16 +59,24 @@ function secretOf(call: Call, trialId: string): string {
   return String((secrets.get(trialId) ?? secrets.add({ _id: trialId, secret: randomUUID() })).secret);
 }
 
-/** The file is of today: something that was recorded today would tell by how much the dates are shifted. */
-function endOf(call: Call, patientId: string): string {
+/** At most so many days of the newest are left out: they come with a later file. */
+const LATEST_DAYS = 30;
+
+/**
+ * The file is of today: whoever was seen today, or yesterday, would have a last line that tells by how much the dates are
+ * shifted. So nobody can know how long before today somebody's lines end.
+ */
+function endOf(call: Call, { patientId, studyCode }: Candidate, secret: string): string {
   const running = own(call, 'encounters', patientId).filter(each => each.status === 'active');
-  return running.map(each => String(each.startedAt)).sort()[0] ?? '~';
+  const latest = dateShift(studyCode, `${secret} end`, LATEST_DAYS)(new Date().toISOString());
+  return [latest, ...running.map(each => String(each.startedAt))].sort()[0]!;
 }
 
 const OTHER: Readonly<Record<string, string>> = {
   diagnosis: 'Other diagnosis',
   medicine: 'Other medicine',
   laboratory: 'Other test',
+  'vital sign': 'Other vital sign',
 };
 
 type Line = Readonly<{ kind: string; name: string; studyId: string; value: unknown; unit: unknown }>;
@@ -101,11 +109,12 @@ export function datasetOf(
     each => stages.includes(each.stage) && !each.withdrawn,
   );
   const secret = secretOf(call, trial._id);
-  const rows = people.flatMap(({ studyCode, patientId }) => {
+  const rows = people.flatMap(participant => {
+    const { studyCode, patientId } = participant;
     const shift = dateShift(studyCode, secret, dateShiftMaxDays);
     const patient = call.table<Patient>('ehr:patients').get(patientId);
     const who = { studyId: studyCode };
-    const end = endOf(call, patientId);
+    const end = endOf(call, participant, secret);
     const lines = fieldGroups.flatMap(group =>
       (GROUPS[group]?.(call, patientId) ?? [])
         .filter(([, , , , at]) => String(at ?? '') < end)

@@ -207,7 +207,14 @@ test('a dataset leaves only when the investigator has approved it, without names
   await research.decideExport(_id, 'approve');
   await expect(research.decideExport(_id, 'reject', 'No')).rejects.toMatchObject({ status: 409 });
   await as('dataofficer');
+  // The day of the file is known: a line of today would tell by how much the dates are shifted.
+  const startedAt = new Date().toISOString();
+  const seen = (await world.records<{ patientId: string }>('ehr', 'research-candidates')).map(
+    ({ patientId }) => ({ patientId, type: 'TODAY', status: 'completed', startedAt }),
+  );
+  await world.put('ehr', 'encounters', seen);
   const { body } = await research.downloadExport(_id);
+  expect(body).not.toContain('TODAY');
   const participants = new Set([...body.matchAll(/HT04-\d+/g)].map(String));
   const enrolled = (await world.records('ehr', 'research-candidates')).filter(
     each => each.studyId === trial._id && each.stage === 'enrolled' && !each.withdrawn,
