@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { findSession } from '../kit/accounts';
 import { Answer, fileAnswer, listed, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { type Study, studies, studyIdsOf } from '../sample/studies';
 import { isPatientHere } from '../shared/patientHere';
-import { needRight } from '../shared/rights';
+import { isSigned, signedQuery } from '../shared/storage';
 import { viewerPage } from '../shared/viewerPage';
 
 const table = (call: Call) => call.table<Study & { facilityId?: string }>('studies');
@@ -16,6 +15,9 @@ function isSeen(call: Call, { patientId, facilityId }: Study & { facilityId?: st
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   return patient ? isPatientHere(call, patient) : !facilityId || facilityId === call.facilityId;
 }
+
+/** Long enough for a browser to start. */
+const TO_OPEN = 10 * 60_000;
 
 /** Every DICOM file says so after 128 bytes of its own choice. */
 const isDicom = (bytes: Buffer) => bytes.subarray(128, 132).toString('latin1') === 'DICM';
@@ -36,18 +38,6 @@ const instancesOf = (study: Study) =>
     ID: `${study._id}.${index + 1}`,
     ParentStudy: study._id,
   }));
-
-/** The study for whoever holds this session, by the same rules as with a header. */
-function studyFor(call: Call<'id'>, { session, account }: NonNullable<ReturnType<typeof findSession>>) {
-  const reader: Call = Object.create(call, {
-    user: { value: account },
-    session: { value: session },
-    facilityId: { value: session.facilityId },
-  });
-  needRight(reader, 'patient', 'read', 'Your role may not see pictures');
-  const study = table(reader).need(call.params.id);
-  return isSeen(reader, study) ? study : refuse(404, 'There is no such study here');
-}
 
 async function upload(call: Call): Promise<Fields> {
   const [file] = call.files;
@@ -81,7 +71,8 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, pacs =>
   pacs.get('/orthanc/studies/:id/instances', call => instancesOf(table(call).need(call.params.id)));
   pacs.get('/orthanc/studies/:id/viewer-url', call => {
     const { _id } = table(call).need(call.params.id);
-    return { viewerUrl: `http://${call.headers.host}/${call.world.name}/pacs/api/v1/viewer/${_id}` };
+    const page = `http://${call.headers.host}/${call.world.name}/pacs/api/v1/viewer/${_id}`;
+    return { viewerUrl: `${page}?${signedQuery(call.world, `study ${_id}`, TO_OPEN)}` };
   });
   pacs.get('/orthanc/instances/:id/download', async call => {
     const bytes = await call.world.readBytes(`dicom/${call.params.id}`);
@@ -125,14 +116,13 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, pacs =>
       })),
   );
 
-  // A window of its own brings no header: its address carries the session.
+  // A window of its own brings no header, and a browser remembers its address: that opens this one study, for minutes.
   pacs.get(
     '/viewer/:id',
     call => {
-      const found = findSession(call.world, call.query.token ?? '');
-      const isSignedIn = found !== undefined;
-      const page = viewerPage(found && studyFor(call, found));
-      return new Answer(Buffer.from(page), isSignedIn ? 200 : 401, {
+      const { id } = call.params;
+      const study = isSigned(call, `study ${id}`) ? table(call).need(id) : undefined;
+      return new Answer(Buffer.from(viewerPage(study)), study ? 200 : 401, {
         'content-type': 'text/html; charset=utf-8',
         'referrer-policy': 'no-referrer',
       });

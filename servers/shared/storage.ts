@@ -32,6 +32,12 @@ export async function storeFile(call: Call, purpose: string, file: Upload | unde
 
 const signatureOf = (world: World, key: string, expires: string) => world.sign(`${key}\n${expires}`);
 
+/** Opens one thing for a while to whoever holds the address: `isSigned` knows it again. */
+export function signedQuery(world: World, key: string, lifetime = LIFETIME): string {
+  const expires = String(Date.now() + lifetime);
+  return `expires=${expires}&Signature=${signatureOf(world, key, expires)}`;
+}
+
 /** An address that shows the file for an hour to whoever holds it; none for a key that nobody stored. */
 export function addressOf(
   call: Pick<Call, 'world' | 'table' | 'headers'>,
@@ -41,8 +47,7 @@ export function addressOf(
   const path = /^https?:/.test(keyOrAddress) ? new URL(keyOrAddress).pathname : keyOrAddress;
   const key = path.startsWith(start) ? decodeURIComponent(path.slice(start.length)) : path;
   if (!call.table('files:objects').get(key)) return undefined;
-  const expires = String(Date.now() + LIFETIME);
-  const query = `expires=${expires}&Signature=${signatureOf(call.world, key, expires)}`;
+  const query = signedQuery(call.world, key);
   return `http://${call.headers.host}${start}${key.split('/').map(encodeURIComponent).join('/')}?${query}`;
 }
 

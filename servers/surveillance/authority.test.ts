@@ -56,6 +56,16 @@ test('two records become one patient once, by somebody who may decide, and the c
   expect((await officer!('reprocessLateSync', later)).status).toBe(404);
 });
 
+test('what is counted in the whole country is changed only by those who are responsible for it', async () => {
+  const [district, national] = await Promise.all(['morobe', 'epidemiologist'].map(as));
+  const [programme] = await world.records('surveillance', 'programmes');
+  const id = programme!._id;
+  expect((await district!('deactivateProgramme', {}, id)).status).toBe(403);
+  const mapping = { icd10Code: 'A39', programCode: programme!.code, indicatorCode: 'MENINGITIS' };
+  expect((await district!('createSyndromeMapping', mapping)).status).toBe(403);
+  expect((await national!('deactivateProgramme', {}, id)).status).toBe(200);
+});
+
 test('nobody lets others see more than they see themselves, or takes the access from themselves', async () => {
   const [region, national, analyst] = await Promise.all(['momase', 'surveillance', 'epidemiologist'].map(as));
   const invite = (email: string, geoLevel: string, geoCodes: string[], role = 'Viewer') =>

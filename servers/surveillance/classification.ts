@@ -9,7 +9,7 @@ import {
   unmatched,
 } from '#servers/sample/surveillance/mappings';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { facilitiesOf } from '#servers/shared/surveillance/scope';
+import { facilitiesOf, forCountry } from '#servers/shared/surveillance/scope';
 
 const rules = { roles: SURVEILLANCE_RIGHTS.decide };
 const codeOf = (value: unknown) =>
@@ -50,7 +50,7 @@ export default surveillance((serve, server) => {
   });
   serve(
     'createSyndromeMapping',
-    call => {
+    forCountry(call => {
       const icd10Code = codeOf(call.body.icd10Code);
       if (!icd10Code) refuse(400, 'icd10Code should not be empty');
       if (!call.body.programCode || !call.body.indicatorCode)
@@ -61,12 +61,12 @@ export default surveillance((serve, server) => {
       for (const each of known) tableOf(call).remove(each._id);
       logAct(call, 'MAPPING_CREATED', { module: 'Data Quality', resourceType: 'SyndromeMapping' });
       return answer({ success: true, data: tableOf(call).add({ ...call.body, icd10Code }) }, 201);
-    },
+    }),
     rules,
   );
   serve(
     'updateSyndromeMapping',
-    call => {
+    forCountry(call => {
       const { _id, icd10Code: former, description } = tableOf(call).need(call.params.id);
       const icd10Code = codeOf(call.body.icd10Code);
       if (icd10Code && icd10Code !== former) {
@@ -79,19 +79,19 @@ export default surveillance((serve, server) => {
       }
       logAct(call, 'MAPPING_UPDATED', { module: 'Data Quality', resourceId: _id });
       return tableOf(call).update(_id, { ...call.body, ...(icd10Code && { icd10Code }) });
-    },
+    }),
     rules,
   );
   serve(
     'deleteSyndromeMapping',
-    call => {
+    forCountry(call => {
       const { _id, icd10Code, description } = tableOf(call).need(call.params.id);
       tableOf(call).remove(_id);
       // Facilities go on sending the code.
       tableOf(call).add({ icd10Code, description, status: 'unmapped' });
       logAct(call, 'MAPPING_DELETED', { module: 'Data Quality', resourceId: _id });
       return answer({ success: true });
-    },
+    }),
     rules,
   );
 

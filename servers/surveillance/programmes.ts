@@ -13,7 +13,7 @@ import {
   programmesOf,
 } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { facilitiesOf } from '#servers/shared/surveillance/scope';
+import { facilitiesOf, forCountry } from '#servers/shared/surveillance/scope';
 
 const rules = { roles: SURVEILLANCE_RIGHTS.decide };
 const idOfProgramme = (code: string) => sampleId('surveillance programme', code);
@@ -73,18 +73,18 @@ export default surveillance((serve, server) => {
   });
   serve(
     'createProgramme',
-    call => {
+    forCountry(call => {
       checkRequired(call.body, ['name', 'code']);
       if (!String(call.body.name).trim()) refuse(400, 'name should not be empty');
       checkCode(programmesOf(call), call.body.code);
       logAct(call, 'PROGRAMME_CREATED', { module: 'Surveillance' });
       return call.table<ProgrammeRow>('programmes').add(call.body);
-    },
+    }),
     rules,
   );
   serve(
     'updateProgramme',
-    call => {
+    forCountry(call => {
       checkCode(programmesOf(call), call.body.code, call.params.id);
       logAct(call, 'PROGRAMME_UPDATED', { module: 'Surveillance', resourceId: call.params.id });
       // Its indicators go along; the events that were sent so far carry the former code.
@@ -92,16 +92,16 @@ export default surveillance((serve, server) => {
       for (const each of indicatorsOf(call).filter(own => own.programId === call.params.id))
         if (programCode) call.table<IndicatorRow>('indicators').update(each._id, { programCode });
       return shown(call, call.table<ProgrammeRow>('programmes').update(call.params.id, call.body));
-    },
+    }),
     rules,
   );
   serve(
     'deactivateProgramme',
-    call => {
+    forCountry(call => {
       logAct(call, 'PROGRAMME_DEACTIVATED', { module: 'Surveillance', resourceId: call.params.id });
       call.table<ProgrammeRow>('programmes').update(call.params.id, { status: 'inactive' });
       return answer({ success: true });
-    },
+    }),
     rules,
   );
 
@@ -115,27 +115,27 @@ export default surveillance((serve, server) => {
   });
   serve(
     'createIndicator',
-    call => {
+    forCountry(call => {
       checkRequired(call.body, ['programId', 'name', 'code', 'unit', 'numeratorDefinition']);
       const { _id, code } = call.table<ProgrammeRow>('programmes').need(call.body.programId);
       checkCode(indicatorsOf(call), call.body.code);
       return call
         .table<IndicatorRow>('indicators')
         .add({ type: 'Count', status: 'active', ...call.body, programId: _id, programCode: code });
-    },
+    }),
     rules,
   );
   serve(
     'updateIndicator',
-    call => {
+    forCountry(call => {
       const { code: _fixed, programId: _kept, ...changes } = call.body;
       return call.table<IndicatorRow>('indicators').update(call.params.id, changes);
-    },
+    }),
     rules,
   );
   serve(
     'deleteIndicator',
-    call => {
+    forCountry(call => {
       const table = call.table<IndicatorRow>('indicators');
       const { _id, code } = table.need(call.params.id);
       const watching = call
@@ -153,7 +153,7 @@ export default surveillance((serve, server) => {
         });
       table.remove(_id);
       return answer({ success: true });
-    },
+    }),
     rules,
   );
 });

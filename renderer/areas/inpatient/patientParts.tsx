@@ -25,6 +25,7 @@ export const parts: PatientParts = {
       Icon: IconLogout2,
       color: 'blue',
       isPressing: true,
+      right: { resource: 'ward', action: 'assign' },
       offered: ({ encounter, readOnly }) => encounter.type !== undefined && !readOnly,
       draw: ({ patient, patientId, encounter, visit }, { onClose, onDone }) => (
         <DischargeDialog

@@ -18,6 +18,7 @@ export const parts: PatientParts = {
       id: 'refer',
       label: 'Refer',
       Icon: IconSend,
+      right: { resource: 'referral', action: 'update' },
       offered: ({ readOnly }) => !readOnly,
       draw: ({ patientId, name, patient }, { onClose }) => (
         <ReferralComposer patient={{ id: patientId, name, mrn: patient.mrn }} onClose={onClose} />

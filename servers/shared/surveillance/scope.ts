@@ -33,6 +33,14 @@ export function maySee(
   return !field || geoCodes.includes(place[field]);
 }
 
+/** What is counted, and for which programme, holds in the whole country: only who is responsible for all of it decides. */
+export const forCountry =
+  <Asked extends Call, Answered>(handler: (call: Asked) => Answered) =>
+  (call: Asked): Answered =>
+    ((call.user as Seeing).geoLevel ?? 'country') === 'country'
+      ? handler(call)
+      : refuse(403, 'Only who is responsible for the whole country may change this');
+
 /** The same for what concerns a district as a whole: those who report for one of its facilities read it too. */
 export function maySeeDistrict(call: Call, regionCode: string, districtCode: string): boolean {
   const { geoLevel, geoCodes = [] } = call.user as Seeing;

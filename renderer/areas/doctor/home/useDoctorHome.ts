@@ -162,7 +162,11 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     choice: [doctorId],
     when: week.data ? week.data.length === 0 : Boolean(week.error),
     load: async signal =>
-      weeklyActivity(await dashboardAnalyticsService.getAnalyticsCharts({ period: 'weekly' }, signal)),
+      weeklyActivity(
+        await dashboardAnalyticsService.getAnalyticsCharts({ period: 'weekly' }, signal, {
+          withRevenue: false,
+        }),
+      ),
   });
   const risk = useLoaded({
     choice: [doctorId],

@@ -1,6 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useRef, useState } from 'react';
 import { isActiveStay } from '#areas/inpatient/services/stay';
+import { usePermissions } from '#core/access/accessHooks';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ageOf } from '#core/kit/dates';
 import { eachOnce } from '#core/kit/eachOnce';
@@ -83,7 +84,8 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const { view, encounter, patientId, identity, loading } = profile;
 
   const isDeceased = isPatientDeceased(view);
-  const actions = offeredActions(profile.who);
+  const { has } = usePermissions();
+  const actions = offeredActions(profile.who, has);
   const lastStay = profile.admissions.data?.find(
     stay => !isActiveStay(stay) && (!endedStay || stay._id === endedStay),
   );

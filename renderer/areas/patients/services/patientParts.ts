@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
+import type { Grant } from '#core/access/screenRules';
 import type { Patient } from './patient';
 
 export type EncounterType = 'IPD' | 'OPD' | 'ED';
@@ -67,6 +68,8 @@ export interface PatientAction {
   color?: string;
   /** Asked for by the patient's situation: it stands before the everyday ones. */
   isPressing?: boolean;
+  /** Without this right it is not offered. */
+  right?: Grant;
   offered?: (who: OpenRecord) => boolean;
   /** `onDone` looks at the record anew; a discharge names the stay that it has ended. */
   draw: (who: OpenRecord, dialog: { onClose: () => void; onDone: (endedStay?: string) => void }) => ReactNode;

@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
+import type { HasGrant } from '#core/access/screenRules';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import type {
   OpenRecord,
@@ -16,8 +17,12 @@ export const Observations: OpenRecord['Observations'] = lazyDialog(() =>
   import('./observation-sheet/ObservationSheet').then(module => module.ObservationSheet),
 );
 
-export const offeredActions = (who: OpenRecord): PatientAction[] =>
-  all.flatMap(({ actions = [] }) => actions.filter(each => each.offered?.(who) ?? true));
+export const offeredActions = (who: OpenRecord, has: HasGrant): PatientAction[] =>
+  all
+    .flatMap(({ actions = [] }) => actions)
+    .filter(
+      ({ right, offered }) => (!right || has(right.resource, right.action)) && (offered?.(who) ?? true),
+    );
 
 interface Section {
   id: string;

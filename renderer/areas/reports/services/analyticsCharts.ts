@@ -202,14 +202,15 @@ async function appointmentsOf(period: unknown, signal?: AbortSignal): Promise<Ap
  * Counts the series from what other parts of the server know. Fails without the appointments: a chart of zeros
  * would say that nobody came.
  */
-export async function buildChartSeries(period: unknown, signal?: AbortSignal): Promise<AnalyticsChartSeries> {
+export async function buildChartSeries(
+  period: unknown,
+  signal?: AbortSignal,
+  { withRevenue = true } = {},
+): Promise<AnalyticsChartSeries> {
+  const scope = { ...getFacilityScope(), period: upperPeriod(period) };
   const [appointments, billing] = await Promise.allSettled([
     appointmentsOf(period, signal),
-    apiClient.get(
-      '/invoicing/dashboard-stats',
-      { ...getFacilityScope(), period: upperPeriod(period) },
-      { signal },
-    ),
+    withRevenue ? apiClient.get('/invoicing/dashboard-stats', scope, { signal }) : undefined,
   ]);
   if (appointments.status === 'rejected') throw appointments.reason;
   const body = billing.status === 'fulfilled' ? bodyOf(billing.value) : undefined;

@@ -116,11 +116,13 @@ const alertStep = (name: string) => (id: string) =>
 async function getAnalyticsCharts(
   query: ReadQuery = {},
   signal?: AbortSignal,
+  /** The hospital's revenue is told only to those who work with money. */
+  also: { withRevenue?: boolean } = {},
 ): Promise<AnalyticsChartSeries> {
   const sent = await analytics('charts', query, signal).catch(error => {
     if (signal?.aborted) throw error;
   });
-  return readChartSeries(sent, query.period) ?? buildChartSeries(query.period, signal);
+  return readChartSeries(sent, query.period) ?? buildChartSeries(query.period, signal, also);
 }
 
 /** Who is in the hospital now. */

@@ -61,7 +61,7 @@ export function SyndromeMappingView({ mapping, names, onClose, onEdit }: Syndrom
           <Button variant="default" onClick={onClose}>
             Close
           </Button>
-          {maySurveillance('decide') && <Button onClick={() => onEdit(mapping)}>Edit</Button>}
+          {maySurveillance('define') && <Button onClick={() => onEdit(mapping)}>Edit</Button>}
         </>
       }
     >

@@ -102,7 +102,7 @@ const columnsWith = (names: SurveillanceNames) =>
 /** Which diagnosis code counts for which programme, and the diagnoses that no code fits. */
 export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string }) {
   const prompt = usePrompt();
-  const mayDecide = maySurveillance('decide');
+  const mayDefine = maySurveillance('define');
   const names = useSurveillanceNames();
   const columns = useMemo(() => columnsWith(names), [names]);
   const [tab, setTab] = useState<MappingTab>('active');
@@ -193,7 +193,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
   return (
     <>
       <PageHeader title="Syndromic Classification" detail="Which diagnosis code counts for which programme">
-        {mayDecide && <Button onClick={() => setAdding({ code: '' })}>New Mapping</Button>}
+        {mayDefine && <Button onClick={() => setAdding({ code: '' })}>New Mapping</Button>}
       </PageHeader>
       <StatTiles
         tiles={SYNDROME_STAT_CARDS.map(({ key, label, color }) => ({

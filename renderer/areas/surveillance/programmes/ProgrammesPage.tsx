@@ -48,7 +48,7 @@ function useFittingPage() {
 /** What the country watches, and what facilities report for it. */
 export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps) {
   const place = useFittingPage();
-  const mayDecide = maySurveillance('decide');
+  const mayDefine = maySurveillance('define');
   const [search, setSearch] = useState('');
   const [selected, setSelected] = useState<string>();
   const [form, setForm] = useState<{ programme?: SurveillanceProgramme }>();
@@ -81,7 +81,7 @@ export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps)
         )}
         <Group justify="space-between" wrap="nowrap">
           <Title order={2}>Programmes</Title>
-          {mayDecide && (
+          {mayDefine && (
             <Button size="xs" leftSection={<IconPlus size={14} />} onClick={() => setForm({})}>
               Add
             </Button>
@@ -136,7 +136,7 @@ export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps)
           <ProgrammeDetails
             key={entry._id}
             entry={entry}
-            mayDecide={mayDecide}
+            mayDefine={mayDefine}
             onEdit={programme => setForm({ programme })}
             reloadList={programmes.reload}
           />
@@ -165,12 +165,12 @@ export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps)
 
 interface ProgrammeDetailsProps {
   entry: SurveillanceProgramme;
-  mayDecide: boolean;
+  mayDefine: boolean;
   onEdit: (programme: SurveillanceProgramme) => void;
   reloadList: () => Promise<void>;
 }
 
-function ProgrammeDetails({ entry, mayDecide, onEdit, reloadList }: ProgrammeDetailsProps) {
+function ProgrammeDetails({ entry, mayDefine, onEdit, reloadList }: ProgrammeDetailsProps) {
   const { _id } = entry;
   const prompt = usePrompt();
   const [adding, setAdding] = useState(false);
@@ -244,7 +244,7 @@ function ProgrammeDetails({ entry, mayDecide, onEdit, reloadList }: ProgrammeDet
             updated {programmeDay(programme.updatedAt)}
           </p>
         </div>
-        {mayDecide && (
+        {mayDefine && (
           <Group gap="xs" wrap="nowrap">
             <Button variant="default" onClick={() => onEdit(programme)}>
               Edit Programme
@@ -272,7 +272,7 @@ function ProgrammeDetails({ entry, mayDecide, onEdit, reloadList }: ProgrammeDet
           <ProgrammeIndicatorsTable
             indicators={rows}
             canAdd={_id !== ''}
-            mayChange={mayDecide}
+            mayChange={mayDefine}
             onAdd={() => setAdding(true)}
             onEdit={setEdited}
             onRemove={askToRemove}

@@ -38,7 +38,7 @@ const columns: Column<SyndromeMapping>[] = [
     id: 'action',
     title: 'ACTION',
     cell: ({ code }) =>
-      maySurveillance('decide') && (
+      maySurveillance('define') && (
         <Button
           size="compact-sm"
           variant="default"
