@@ -7,6 +7,7 @@ import { todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { departmentAsked } from './departmentAccess';
 import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
@@ -67,6 +68,13 @@ export function notCome(call: Call, { _id, patientId, departmentId }: Enrolment,
   const last = known.at(-1);
   if (last?.status !== 'missed' || last.dueAt >= before) return [];
   return seenHere(call, { patientId, departmentId }) > last.dueAt ? [] : [last];
+}
+
+/** After how many days a department looks for somebody who did not come. */
+export function defaulterDaysOf(call: Call, { _id, specialtyModule }: Department): number {
+  const settings = call.table('ehr:department-settings').get(_id);
+  const isArt = specialtyModule === 'hiv_care';
+  return Number((isArt ? settings?.artLtfuDays : settings?.defaulterDays) ?? (isArt ? 28 : 7));
 }
 
 /** Somebody is late for one visit, or did not come to the last, though they may be expected today for another. */

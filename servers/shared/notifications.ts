@@ -54,8 +54,8 @@ export function notifyFrom(call: Call, recipientUserId: string, body: Fields): N
   });
 }
 
-/** Both servers with people of their own tell them things in the same way. */
-export function addNotifications(server: ServerBuilder): void {
+/** Both servers with people of their own tell them things in the same way; `due` makes what nobody's act has told. */
+export function addNotifications(server: ServerBuilder, due: (call: Call) => void = () => {}): void {
   const mark = (call: Call, id: string, more: Fields = {}) => {
     const row = table(call).need(id);
     if (row.recipientUserId !== call.user._id) refuse(403, 'This notification is for somebody else');
@@ -74,6 +74,7 @@ export function addNotifications(server: ServerBuilder): void {
     return answer({ success: true, updated: mine.length });
   };
   const list = (call: Call) => {
+    due(call);
     const { facilityId: _any, ...query } = call.query;
     const rows = select(table(call), query, {}, row => row.recipientUserId === call.user._id);
     const page = paged(rows, query, { limit: 30 });

@@ -1,5 +1,6 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { tellOfTheDay } from '#servers/shared/departmentNotices';
 import {
   addNotifications,
   notifyFrom,
@@ -34,7 +35,7 @@ export default routes('everybody', ehr => {
     ehr.post(`/notifications/push/send-to-${whom}`, send);
     ehr.post(`/notifications/send-to-${whom}`, send);
   }
-  addNotifications(ehr);
+  addNotifications(ehr, tellOfTheDay);
   ehr.get('/notifications/:id', ({ table, params, user }) => {
     const row = table('notifications').need(params.id);
     return row.recipientUserId === user._id ? row : refuse(403, 'This notification is for somebody else');

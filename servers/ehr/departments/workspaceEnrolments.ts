@@ -10,6 +10,7 @@ import { keptOf } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import {
   activeIn,
+  defaulterDaysOf,
   enrolmentAsked,
   type FollowUp,
   midnightOf,
@@ -244,9 +245,7 @@ function timeline(call: Call) {
 /** Who was expected longer ago than the department waits, and did not come; those who wait longest first. */
 function defaulters(call: Call) {
   const { department } = needTab(call, 'followup');
-  const settings = call.table('department-settings').get(department._id);
-  const isArt = department.specialtyModule === 'hiv_care';
-  const defaulterDays = Number((isArt ? settings?.artLtfuDays : settings?.defaulterDays) ?? (isArt ? 28 : 7));
+  const defaulterDays = defaulterDaysOf(call, department);
   const limit = midnightOf(call, -defaulterDays);
   const today = midnightOf(call);
   const patients = activeIn(call, department._id).flatMap(enrolment => {

@@ -1,0 +1,101 @@
+import { addDays, formatDay } from '#core/kit/dates';
+import type { Call } from '../kit/routes';
+import { dayThere, todayOf } from '../kit/wallClock';
+import type { Patient } from '../sample/patients';
+import type { Department } from '../sample/places';
+import { type Member, membersOf } from './departmentAccess';
+import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentPatients';
+import type { Enrolment } from './enrolments';
+import { notify } from './notifications';
+
+const ACCESS_ENDS = 3;
+
+/** "Anna Vagi, Ben Kila and 4 more" */
+function namesOf(call: Call, rows: readonly Enrolment[]): string {
+  const names = rows.map(row => call.table<Patient>('ehr:patients').get(row.patientId)?.fullName);
+  return names.length > 3 ? `${names.slice(0, 2).join(', ')} and ${names.length - 2} more` : names.join(', ');
+}
+
+function tellOfPatients(call: Call, department: Department, since: string): void {
+  const { user } = call;
+  const isHead = department.headOfDepartmentId === user._id;
+  const own = activeIn(call, department._id).filter(
+    ({ assignedOfficerId }) => (assignedOfficerId || (isHead && user._id)) === user._id,
+  );
+  if (own.length === 0) return;
+  const today = todayOf(call);
+  const tomorrow = addDays(today, 1);
+  const expected = own.filter(
+    row =>
+      row.assignedOfficerId &&
+      openFollowUps(call, row._id).some(({ dueAt }) => dayThere(call, dueAt) === tomorrow),
+  );
+  // From the first day on which they count as missed; whoever was away reads of all the days between.
+  const days = defaulterDaysOf(call, department) + 1;
+  const [from, to] = [addDays(since, -days), addDays(today, -days)];
+  const missed = own.filter(row =>
+    notCome(call, row, new Date().toISOString()).some(({ dueAt }) => {
+      const day = dayThere(call, dueAt);
+      return day > from && day <= to;
+    }),
+  );
+  const tell = (title: string, rows: readonly Enrolment[]) => {
+    if (rows.length > 0)
+      notify(call, user._id, {
+        title,
+        message: `${department.name}: ${namesOf(call, rows)}`,
+        type: 'department',
+        patientId: rows.length === 1 ? rows[0]!.patientId : undefined,
+      });
+  };
+  tell('Expected tomorrow', expected);
+  tell('Missed follow-up', missed);
+}
+
+function tellOfAccess(call: Call, department: Department, last: string | undefined): void {
+  const { user } = call;
+  const today = todayOf(call);
+  const known = last ? addDays(last, ACCESS_ENDS) : addDays(today, -1);
+  const members = membersOf(call, department._id);
+  const decides =
+    department.headOfDepartmentId === user._id ||
+    members.some(({ userId, memberRole }) => userId === user._id && memberRole === 'department_admin');
+  const endsSoon = ({ expiresAt, status }: Member) => {
+    const day = expiresAt && status === 'active' ? dayThere(call, expiresAt) : '';
+    return day > known && day <= addDays(today, ACCESS_ENDS);
+  };
+  for (const { userId, expiresAt } of members.filter(endsSoon)) {
+    if (userId !== user._id && !decides) continue;
+    const person = call.table<{ name: string }>('ehr:staff').first('userId' as 'name', userId);
+    notify(call, user._id, {
+      title: userId === user._id ? 'Your access is about to end' : 'Access is about to end',
+      message: [
+        userId !== user._id && person?.name,
+        department.name,
+        `until ${formatDay(expiresAt!, 'short')}`,
+      ]
+        .filter(Boolean)
+        .join(' · '),
+      type: 'department',
+    });
+  }
+}
+
+/**
+ * What departments tell without anybody's act: who is expected tomorrow, who did not come, whose access ends. Nothing runs
+ * here while nobody works, so it is made once a day, when its reader first asks for news.
+ */
+export function tellOfTheDay(call: Call): void {
+  const told = call.table<{ day: string }>('ehr:department-notices');
+  const { _id } = call.user;
+  const id = `${_id} ${call.facilityId}`;
+  const today = todayOf(call);
+  const last = told.get(id)?.day;
+  if (!call.facilityId || (last && last >= today)) return;
+  if (last) told.update(id, { day: today });
+  else told.add({ _id: id, day: today });
+  for (const department of call.table<Department>('ehr:departments').by('facilityId', call.facilityId)) {
+    tellOfPatients(call, department, last ?? addDays(today, -1));
+    tellOfAccess(call, department, last);
+  }
+}
