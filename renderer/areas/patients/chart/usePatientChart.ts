@@ -56,7 +56,10 @@ export function usePatientChart(row: ChartPatient) {
     }),
     [history.data, local, latest.data, visits.data, timeline.data],
   );
-  const vitals = useMemo(() => currentVitals(vitalSources), [vitalSources]);
+  const vitals = useMemo(
+    () => currentVitals(latest.data, history.data, local),
+    [latest.data, history.data, local],
+  );
   const stayBegan = visit?.began;
   const chips = useMemo(
     () =>

@@ -85,7 +85,9 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
 
   const isDeceased = isPatientDeceased(view);
   const { has } = usePermissions();
-  const actions = offeredActions(profile.who, has);
+  const mayChange = has('patient', 'update');
+  const readOnly = isDeceased || !mayChange;
+  const actions = offeredActions({ ...profile.who, readOnly: profile.who.readOnly || readOnly }, has);
   const lastStay = profile.admissions.data?.find(
     stay => !isActiveStay(stay) && (!endedStay || stay._id === endedStay),
   );
@@ -119,7 +121,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           onAction={id => setOpened(actions.find(each => each.id === id))}
           onDischargeSummary={() => setOpen('summary')}
           onMedicalCard={() => setOpen('card')}
-          onUpdateDoctor={assignStaff}
+          onUpdateDoctor={mayChange ? assignStaff : undefined}
           onEdit={() => (profile.record.data ? setOpen('edit') : Toast.error(NOT_LOADED))}
         />
       </ProfileHeader>
@@ -154,7 +156,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
             <CareTeamPanel
               patientId={patientId}
               bedId={profile.visit?.bedId}
-              readOnly={isDeceased}
+              readOnly={readOnly}
               onAssignDoctor={assignStaff}
               userId={idOf(user) || asText(user.userId)}
             />
@@ -169,7 +171,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           {patientId && (ageOf(view.dateOfBirth) ?? 99) < 18 && (
             <PatientView view="newbornHistory" patientId={patientId} />
           )}
-          {patientId && <ProfileTabs profile={profile} readOnly={isDeceased} onEditing={setIsEditing} />}
+          {patientId && <ProfileTabs profile={profile} readOnly={readOnly} onEditing={setIsEditing} />}
         </div>
       </div>
 
@@ -179,6 +181,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           patientId={patientId || view._id}
           view={view}
           user={user}
+          contactOnly={!mayChange}
           onClose={close}
           onSaved={afterChange}
         />

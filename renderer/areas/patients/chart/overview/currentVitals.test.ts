@@ -11,10 +11,13 @@ const values = (...[id, sources]: Parameters<typeof trendRows>) =>
 
 test('a reading just saved is drawn at once, and not twice when the server has it', () => {
   const reading = toLocalVitalReading({ type: 'heartRate', value: 72, recordedAt: at(1) })!;
-  const history = vitalHistories({ heartRate: [{ value: 72, recordedAt: at(600) }] });
-  const before = { history, local: [reading] };
-  expect(values('heartRate', before)).toEqual([72, 72]);
-  expect(currentVitals(before).heartRate).toMatchObject({ value: 72, time: Date.parse(at(1)) });
+  const history = { heartRate: [{ value: 72, recordedAt: at(600) }] };
+  const local = [reading];
+  expect(values('heartRate', { history: vitalHistories(history), local })).toEqual([72, 72]);
+  expect(currentVitals(undefined, history, local).heartRate).toMatchObject({
+    value: 72,
+    time: Date.parse(at(1)),
+  });
   const after = vitalHistories({
     heartRate: [
       { value: 72, recordedAt: at(600) },
@@ -31,7 +34,7 @@ test('readings keep their unit, and a pain score draws nothing', () => {
     value: { systolic: '130', diastolic: 85 },
     recordedAt: at(1),
   })!;
-  const vitals = currentVitals({ local: [fever, pressure] });
+  const vitals = currentVitals(undefined, undefined, [fever, pressure]);
   expect(vitals.temp?.value).toBe(40);
   expect(vitals.bp).toMatchObject({ value: 130, secondaryValue: 85 });
   expect(toLocalVitalReading({ type: 'pain', value: 4 })).toBeUndefined();

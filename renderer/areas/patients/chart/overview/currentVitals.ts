@@ -3,7 +3,12 @@ import type { PatientVisit } from '../../services/patientVisit';
 import { parseFlexibleDate } from '../../services/recordDates';
 import type { VitalsReading } from '../../services/vitalTypes';
 import { VITAL_CARDS, VITAL_CHART_RANGES, type VitalReadingPoint } from '../../shared/trends/vitalChart';
-import type { VitalHistoryRow, VitalSeries } from '../../shared/vitals/latestVitals';
+import {
+  type LatestVitals,
+  latestVitals,
+  type VitalHistoryRow,
+  type VitalSeries,
+} from '../../shared/vitals/latestVitals';
 import { toFiniteNumber } from '../../shared/vitals/vitalNumbers';
 import { readVital, readVitalValue, vitalsRecordOf, vitalTimeOf } from '../../shared/vitals/vitalReader';
 
@@ -132,27 +137,40 @@ export function trendRows(id: VitalSeries, sources: VitalSources): VitalHistoryR
 /** The newest value of each vital; a vital that was never measured is missing. */
 export type CurrentVitals = Partial<Record<VitalSeries, VitalReadingPoint>>;
 
-export function currentVitals({ history, local, latest }: VitalSources): CurrentVitals {
+/** Where the newest value of each vital is named in the latest ones. */
+const NEWEST = {
+  sugar: 'glucose',
+  heartRate: 'heartRate',
+  bp: 'systolicBP',
+  temp: 'temperature',
+  spo2: 'oxygenSaturation',
+  respiration: 'respiratoryRate',
+} as const satisfies Record<VitalSeries, keyof LatestVitals>;
+
+function pointOf(id: VitalSeries, vitals: LatestVitals): VitalReadingPoint | undefined {
+  const value = vitals[NEWEST[id]];
+  if (value === undefined) return undefined;
+  const point: VitalReadingPoint = {
+    value,
+    time: parseFlexibleDate(vitals.measuredAt?.[id])?.getTime() ?? 0,
+  };
+  if (id === 'bp' && vitals.diastolicBP !== undefined) point.secondaryValue = vitals.diastolicBP;
+  if (id === 'sugar' && vitals.glucoseType) point.measurementType = vitals.glucoseType;
+  return point;
+}
+
+/** From the answers with the latest vitals and their history, and from what was entered here. */
+export function currentVitals(
+  latest: unknown,
+  history?: unknown,
+  local: readonly LocalVitalReading[] = [],
+): CurrentVitals {
   const found: CurrentVitals = {};
-  for (const { id } of VITAL_CARDS) {
-    const { series } = VITAL_CHART_RANGES[id];
-    let newest: VitalReadingPoint | undefined;
-    const consider = (record: unknown, date: unknown) => {
-      const vital = readVital(record, series);
-      const time = parseFlexibleDate(date)?.getTime() ?? 0;
-      if (!vital || (newest && newest.time > time)) return;
-      const second = id === 'bp' ? readVitalValue(record, 'bpDia') : null;
-      const { value, measurementType } = vital;
-      newest = {
-        value,
-        time,
-        ...(second !== null && { secondaryValue: second }),
-        ...(measurementType && { measurementType }),
-      };
-    };
-    if (latest !== undefined) consider(latest, readVital(latest, series)?.recordedAt);
-    for (const row of [...(history?.[id] ?? []), ...local]) consider(row, row.recordedAt);
-    if (newest) found[id] = newest;
-  }
+  // The readings entered here come in their order: of two at one time the later entry counts.
+  for (const vitals of [latestVitals(latest, history), ...local.map(reading => latestVitals(reading))])
+    for (const { id } of VITAL_CARDS) {
+      const point = vitals && pointOf(id, vitals);
+      if (point && point.time >= (found[id]?.time ?? 0)) found[id] = point;
+    }
   return found;
 }

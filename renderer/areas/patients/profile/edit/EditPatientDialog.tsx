@@ -23,6 +23,8 @@ interface EditPatientDialogProps {
   patientId: string;
   view: ProfilePatientView;
   user: StoredSessionUser;
+  /** Without names, identity and health. */
+  contactOnly?: boolean;
   onClose: () => void;
   onSaved: (saved: Partial<PatientEditForm>) => void;
 }
@@ -41,7 +43,7 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 
 /** Changes what the record says of a patient; only what is changed is saved. */
 export function EditPatientDialog(props: EditPatientDialogProps) {
-  const { patientId, view, user, onClose, onSaved } = props;
+  const { patientId, view, user, contactOnly = false, onClose, onSaved } = props;
   const canSetCondition = maySetCondition(user);
   const edit = useEditPatient({ patientId, view, canSetCondition, onSaved });
   const { form, setField, problem, conditions, allergies, save } = edit;
@@ -95,8 +97,10 @@ export function EditPatientDialog(props: EditPatientDialogProps) {
           {PHOTO_WAITS}
         </Alert>
       )}
-      <Photo view={view} photo={edit.photo} waiting={edit.waitingPhoto?.dataUrl} onPhoto={edit.setPhoto} />
-      {EDIT_SECTIONS.map(({ title, fields }) => (
+      {!contactOnly && (
+        <Photo view={view} photo={edit.photo} waiting={edit.waitingPhoto?.dataUrl} onPhoto={edit.setPhoto} />
+      )}
+      {EDIT_SECTIONS.filter(({ isContact }) => isContact || !contactOnly).map(({ title, fields }) => (
         <Section key={title} title={title}>
           <SimpleGrid cols={3} spacing="sm">
             {fields.map(field)}
@@ -128,27 +132,29 @@ export function EditPatientDialog(props: EditPatientDialogProps) {
           )}
         </Section>
       ))}
-      <Section title="Health">
-        <SimpleGrid cols={2} spacing="sm">
-          {HEALTH_FIELDS.map(field)}
-          <ListField of={allergies.loaded} what="The allergies">
-            <AllergiesInput
-              label="Allergies"
-              value={allergies.value}
-              onChange={allergies.set}
-              disabled={!allergies.loaded.data}
-            />
-          </ListField>
-          <ListField of={conditions.loaded} what="The chronic conditions">
-            <CodedDiagnosisListInput
-              label="Chronic conditions"
-              value={conditions.value}
-              onChange={conditions.set}
-              disabled={!conditions.loaded.data}
-            />
-          </ListField>
-        </SimpleGrid>
-      </Section>
+      {!contactOnly && (
+        <Section title="Health">
+          <SimpleGrid cols={2} spacing="sm">
+            {HEALTH_FIELDS.map(field)}
+            <ListField of={allergies.loaded} what="The allergies">
+              <AllergiesInput
+                label="Allergies"
+                value={allergies.value}
+                onChange={allergies.set}
+                disabled={!allergies.loaded.data}
+              />
+            </ListField>
+            <ListField of={conditions.loaded} what="The chronic conditions">
+              <CodedDiagnosisListInput
+                label="Chronic conditions"
+                value={conditions.value}
+                onChange={conditions.set}
+                disabled={!conditions.loaded.data}
+              />
+            </ListField>
+          </SimpleGrid>
+        </Section>
+      )}
     </Dialog>
   );
 }

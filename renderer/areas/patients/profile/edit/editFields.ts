@@ -19,8 +19,15 @@ const choice = (field: EditTextField, label: string, options: EditField['options
   options,
 });
 
+interface EditSection {
+  title: string;
+  /** How to reach somebody and who pays: the billing office changes that alone. */
+  isContact?: boolean;
+  fields: readonly EditField[];
+}
+
 /** The form's fields in their order; some have a control of their own and stand in the dialog itself. */
-export const EDIT_SECTIONS: readonly { title: string; fields: readonly EditField[] }[] = [
+export const EDIT_SECTIONS: readonly EditSection[] = [
   {
     title: 'Person',
     fields: [
@@ -38,6 +45,7 @@ export const EDIT_SECTIONS: readonly { title: string; fields: readonly EditField
   },
   {
     title: 'Contact',
+    isContact: true,
     fields: [
       text('phoneCountryCode', 'Country code', 'tel'),
       text('phoneNumber', 'Phone', 'tel'),
@@ -56,6 +64,7 @@ export const EDIT_SECTIONS: readonly { title: string; fields: readonly EditField
   },
   {
     title: 'Emergency contact',
+    isContact: true,
     fields: [
       text('emergencyContactName', 'Contact’s name'),
       text('emergencyContactRelationship', 'Relationship'),
@@ -75,6 +84,7 @@ export const EDIT_SECTIONS: readonly { title: string; fields: readonly EditField
   },
   {
     title: 'Work and insurance',
+    isContact: true,
     fields: [
       text('occupation', 'Occupation'),
       choice('educationLevel', 'Education', EDUCATION_LEVELS),

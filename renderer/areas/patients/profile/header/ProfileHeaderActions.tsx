@@ -22,7 +22,8 @@ export interface ProfileHeaderActionsProps {
   onAction: (id: string) => void;
   onDischargeSummary: () => void;
   onMedicalCard: () => void;
-  onUpdateDoctor: () => void;
+  /** Not for whoever changes nothing of the record but how to reach the patient. */
+  onUpdateDoctor?: () => void;
   onEdit: () => void;
 }
 
@@ -87,7 +88,9 @@ export function ProfileHeaderActions(props: ProfileHeaderActionsProps) {
   const card = { id: 'medicalCard', label: 'Health ID card', Icon: IconId, onClick: props.onMedicalCard };
   const everyday: HeadButton[] = [
     ...ofAreas(false),
-    { id: 'updateDoctor', label: 'Assign staff', Icon: IconUserPlus, onClick: props.onUpdateDoctor },
+    ...(props.onUpdateDoctor
+      ? [{ id: 'updateDoctor', label: 'Assign staff', Icon: IconUserPlus, onClick: props.onUpdateDoctor }]
+      : []),
     { id: 'edit', label: 'Edit', Icon: IconPencil, tone: { variant: 'filled' }, onClick: props.onEdit },
   ];
   const hasForms = Boolean(patientId) && !loading;

@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { ownOnly } from '../../shared/record/ownRecords';
 import { type StayEntry, stayHistory } from './stayRules';
 
 const StayItem = ({ stay }: { stay: StayEntry }) => (
@@ -41,7 +42,8 @@ interface StayHistoryProps {
 export function StayHistory({ patientId, admissions }: StayHistoryProps) {
   const allocations = useLoaded({
     choice: [patientId],
-    load: signal => bedManagementService.getAllocations({ patientId, status: 'all' }, signal),
+    load: async signal =>
+      ownOnly(patientId, await bedManagementService.getAllocations({ patientId, status: 'all' }, signal)),
     changes: ['allocations', 'admissions', 'beds'],
   });
   const history = useMemo(

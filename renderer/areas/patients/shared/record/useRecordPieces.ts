@@ -7,7 +7,7 @@ import { patientService } from '../../services/patientService';
 import type { PatientVisit } from '../../services/patientVisit';
 import { useAllergyRecords, useAllergyState } from '../../services/usePatientAllergies';
 import { useMedicineSafety } from '../medicines/useMedicineSafety';
-import { presentEncounter, presentVisit } from '../presentVisit';
+import { type PresentEncounter, presentEncounter, presentVisit } from '../presentVisit';
 import { useCriticalResults } from '../results/useCriticalResults';
 import { loadAdmissions, loadEmergencyVisits } from '../usePresentVisit';
 import { allergiesNamedBy } from './healthLists';
@@ -64,7 +64,11 @@ export function useRecordPieces({ patientId, patient, named, summary, loadVisits
       emergencyVisits: emergencies.data,
       visits: visits.data?.rows,
     };
-    return { encounter: presentEncounter(sources), visit: presentVisit(sources) };
+    const present = presentEncounter(sources);
+    const open = presentVisit(sources);
+    // A row may say nothing of an outpatient visit that is open.
+    const known: PresentEncounter = present.type || !open ? present : { type: 'OPD' };
+    return { encounter: known, visit: open };
   }, [named, admissions.data, emergencies.data, visits.data]);
 
   return {

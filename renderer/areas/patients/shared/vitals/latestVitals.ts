@@ -1,6 +1,6 @@
 import { type Fields, firstOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { leadingNumber, toMgPerDl } from './vitalNumbers';
-import { readVital, type VitalKey, vitalsRecordOf, vitalTimeOf } from './vitalReader';
+import { readVital, vitalsRecordOf, vitalTimeOf } from './vitalReader';
 
 /** One chart row of a vital: its reading under the vital's own name, and when it was taken. */
 export type VitalHistoryRow = Fields & { recordedAt?: string; recordedByName?: string; notes?: string };
@@ -87,16 +87,21 @@ export interface LatestVitals {
   measuredAt?: Partial<Record<VitalSeries | 'pain' | 'weight' | 'height', string>>;
 }
 
-const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
-  sugar: 'glucose',
-  heartRate: 'heartRate',
-  temp: 'temperature',
-  spo2: 'oxygenSaturation',
-  respiration: 'respiratoryRate',
-  pain: 'painScore',
-  weight: 'weight',
-  height: 'height',
+type Measured = keyof NonNullable<LatestVitals['measuredAt']>;
+
+/** What belongs to one reading: a value never stands with the kind, the unit or the half of another one. */
+const READINGS: Record<Measured, readonly [main: keyof LatestVitals, ...rest: (keyof LatestVitals)[]]> = {
+  sugar: ['glucose', 'glucoseType'],
+  heartRate: ['heartRate'],
+  bp: ['systolicBP', 'diastolicBP'],
+  temp: ['temperature'],
+  spo2: ['oxygenSaturation'],
+  respiration: ['respiratoryRate'],
+  pain: ['painScore'],
+  weight: ['weight', 'weightUnit'],
+  height: ['height', 'heightUnit'],
 };
+const KINDS = Object.keys(READINGS) as Measured[];
 
 function vitalsIn(record: unknown): LatestVitals {
   const found: Fields = {};
@@ -104,19 +109,18 @@ function vitalsIn(record: unknown): LatestVitals {
   // Lists with plain numbers may say beside them when each was measured.
   const { measuredAt } = vitalsRecordOf(record) ?? {};
   const told = isRecord(measuredAt) ? measuredAt : {};
-  for (const [key, name] of Object.entries(NAMES) as [VitalKey, string][]) {
-    const vital = readVital(record, key);
+  for (const key of KINDS) {
+    const vital = key !== 'bp' && readVital(record, key);
     if (!vital) continue;
-    found[name] = vital.value;
+    found[READINGS[key][0]] = vital.value;
     const at = told[key] ?? vital.recordedAt;
     if (at) times[key] = at;
-    if (key === 'sugar' && vital.measurementType) found.glucoseType = vital.measurementType;
+    if (key === 'sugar') found.glucoseType = vital.measurementType || undefined;
     if (key === 'weight') found.weightUnit = vital.unit || 'kg';
     if (key === 'height') found.heightUnit = vital.unit || 'cm';
   }
   const systolic = readVital(record, 'bpSys');
   const diastolic = readVital(record, 'bpDia');
-  // Both halves come from one record: a pressure put together from two measurements was never measured.
   if (systolic || diastolic)
     Object.assign(found, { systolicBP: systolic?.value, diastolicBP: diastolic?.value });
   const pressureAt = (systolic ?? diastolic) && (told.bp ?? (systolic ?? diastolic)?.recordedAt);
@@ -125,6 +129,18 @@ function vitalsIn(record: unknown): LatestVitals {
 }
 
 const timeOf = (row: Fields) => Date.parse(vitalTimeOf(row)) || 0;
+
+const isLater = (a = '', b = '') => (Date.parse(a) || 0) > (Date.parse(b) || 0);
+
+/** Whether the summary knows a later value, which may be in no list: the laboratory's is none of the ward's. */
+function isOvertaken(row: LatestVitals, summary: LatestVitals): boolean {
+  const key = KINDS.find(kind => row[READINGS[kind][0]] !== undefined);
+  if (!key) return false;
+  const [name] = READINGS[key];
+  // The same value is the same reading, though many summaries date all by the newest one.
+  if (summary[name] === undefined || summary[name] === row[name]) return false;
+  return isLater(summary.measuredAt?.[key], row.measuredAt?.[key]);
+}
 
 const newestOf = (rows: readonly Fields[]): Fields | undefined =>
   rows.reduce<Fields | undefined>(
@@ -137,7 +153,7 @@ const historyRow = (list: string, row: Fields): Fields => ({ type: list, ...row,
 /**
  * The latest vitals of one patient from whatever was loaded of them: the answer of `getLatestVitals`, of
  * `getVitalsHistory` and of the first page of `getAllVitals`, each unwrapped here. The history wins over the
- * summary, and the page fills what both lack. Null when none is known.
+ * summary, unless that knows a later value, and the page fills what both lack. Null when none is known.
  */
 export function latestVitals(summary: unknown, history?: unknown, readings?: unknown): LatestVitals | null {
   const inner = recordOf(summary);
@@ -148,27 +164,21 @@ export function latestVitals(summary: unknown, history?: unknown, readings?: unk
   for (const list of [...Object.values(SERIES).map(each => each.list), 'painScore', 'weight', 'height']) {
     const newest = newestOf(Array.isArray(lists[list]) ? lists[list].filter(isRecord) : []);
     if (!newest) continue;
-    const { measuredAt, ...values } = vitalsIn(historyRow(list, newest));
+    const row = vitalsIn(historyRow(list, newest));
+    if (isOvertaken(row, latest)) continue;
+    const { measuredAt, ...values } = row;
     Object.assign(latest, values);
     Object.assign(times, measuredAt);
     const time = vitalTimeOf(newest);
-    if ((Date.parse(time) || 0) > (Date.parse(recordedAt) || 0)) recordedAt = time;
+    if (isLater(time, recordedAt)) recordedAt = time;
   }
-  for (const row of listOf(readings)) {
-    const { systolicBP, diastolicBP, measuredAt = {}, ...others } = vitalsIn(row);
-    if (latest.systolicBP === undefined && latest.diastolicBP === undefined) {
-      Object.assign(latest, { systolicBP, diastolicBP });
-      if (measuredAt.bp) times.bp = measuredAt.bp;
+  for (const row of listOf(readings).map(vitalsIn))
+    for (const key of KINDS) {
+      const names = READINGS[key];
+      if (names.some(name => latest[name] !== undefined)) continue;
+      Object.assign(latest, Object.fromEntries(names.map(name => [name, row[name]])));
+      if (row.measuredAt?.[key]) times[key] = row.measuredAt[key];
     }
-    for (const [name, value] of Object.entries(others)) {
-      if ((latest as Fields)[name] !== undefined) continue;
-      Object.assign(latest, { [name]: value });
-      const key = Object.entries(NAMES).find(([, each]) => each === name)?.[0] as
-        | keyof typeof times
-        | undefined;
-      if (key && measuredAt[key]) times[key] = measuredAt[key];
-    }
-  }
   const { measuredAt: _, ...values } = latest;
   const isKnown = Object.values(values).some(value => value !== undefined);
   return isKnown ? { ...values, measuredAt: times, ...(recordedAt && { recordedAt }) } : null;

@@ -126,6 +126,16 @@ test('history rows take the shape that charts draw', () => {
   expect([normaliseVitalHistory(rows, 'mood'), normaliseVitalHistory({}, 'bp')]).toEqual([[], []]);
 });
 
+test('the laboratory’s sugar, which only the summary knows, stays until the ward has measured a later one', () => {
+  const history = { glucose: [{ value: 108, recordedAt: '2026-03-02T08:00:00Z' }] };
+  const newest = (level: number, recordedAt: string) =>
+    latestVitals({ glucose: { level, recordedAt, testType: 'laboratory' } }, history);
+  expect(newest(38, '2026-03-02T11:00:00Z')).toMatchObject({ glucose: 38, glucoseType: 'laboratory' });
+  expect(newest(38, '2026-03-02T07:00:00Z')).toMatchObject({ glucose: 108, glucoseType: undefined });
+  // Some summaries date all their values by the newest one.
+  expect(newest(108, '2026-03-02T11:00:00Z')?.measuredAt?.sugar).toBe('2026-03-02T08:00:00Z');
+});
+
 test('the latest vitals: history over summary, the first page for what both lack, in shown units', () => {
   const summary = {
     data: { clinicalSummary: { latestVitals: { heartRate: 70, systolicBP: 150, diastolicBP: 95 } } },
