@@ -39,7 +39,7 @@ export function SmallNumber(props: SmallNumberProps) {
       className="small-number"
       inputMode="numeric"
       autoComplete="off"
-      maxLength={4}
+      maxLength={8}
       aria-label={label}
       aria-invalid={isWrong || undefined}
       data-unread={isWrong || undefined}
