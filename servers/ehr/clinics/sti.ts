@@ -1,3 +1,4 @@
+import { formatDay } from '#core/kit/dates';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -619,7 +620,12 @@ function prescribe(call: Call) {
   });
   // Each dose is an order of its own: what is only expected, nobody has in stock on its day.
   const later = laterDoses.flatMap(({ dose, due }) =>
-    drugs.map(drug => ({ ...drug, startDate: due, instructions: `Dose ${dose} of ${doses}, on ${due}` })),
+    drugs.map(drug => ({
+      ...drug,
+      frequency: 'once only',
+      startDate: due,
+      instructions: `Dose ${dose} of ${doses}, on ${formatDay(due)}`,
+    })),
   );
   const { created, failed } = prescribeRegimen(call, enrolment, [...drugs, ...later]);
   if (created.length > 0) {
