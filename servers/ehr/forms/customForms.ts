@@ -115,6 +115,7 @@ function available(call: Call) {
       letterhead: facts.context.letterhead,
       core: facts.context.core,
       prefillBySource: facts.prefillBySource,
+      prefillDaysBySource: facts.prefillDaysBySource,
       at: now(),
     },
   };
@@ -287,7 +288,10 @@ function record(call: Call<'code'>) {
     facilityId: call.facilityId,
   });
   if (placement) addFollowUps(call, placement, entry);
-  return answer({ success: true, data: { ...entry, request: requestOf(call, form, entry) } }, 201);
+  // Whoever filled it without a connection reads it there.
+  const request = requestOf(call, form, entry);
+  const data = request ? entries(call).update(entry._id, { request }) : entry;
+  return answer({ success: true, data }, 201);
 }
 
 /** Some forms ask another department for something; the entry stands in any case. */

@@ -114,6 +114,8 @@ export interface OpenedFormEntry extends CustomFormPatientEntry {
   data: Fields;
   definition: FillDefinition['definition'];
   context?: ClinicalFormContext;
+  /** What it asked of another department. */
+  request?: EntryRequest;
   signedAt?: string;
   signedByName?: string;
   reason?: string;

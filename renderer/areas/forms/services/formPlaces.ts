@@ -177,5 +177,7 @@ export interface OfflinePatientSnapshot {
   letterhead?: Record<string, unknown>;
   core?: FormAnswers;
   prefillBySource?: FormAnswers;
+  /** When each of them was measured, where it was. */
+  prefillDaysBySource?: Readonly<Record<string, string>>;
   at?: string;
 }

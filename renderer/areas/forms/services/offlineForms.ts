@@ -354,10 +354,13 @@ export async function buildOfflineFormContext(
 
   const definition = (await getOfflineFormDefinition(formCode))?.definition;
   const known = snapshot?.prefillBySource ?? {};
-  const prefill = (definition?.fields ?? []).flatMap(({ code, prefill: source }) => {
-    const value = source && Object.hasOwn(known, source) ? known[source] : undefined;
-    return value === undefined || value === null || value === '' ? [] : [[code, value] as const];
-  });
+  const of = <Value>(sources: Readonly<Record<string, Value>>): Record<string, Value> =>
+    Object.fromEntries(
+      (definition?.fields ?? []).flatMap(({ code, prefill: source }) => {
+        const value = source && Object.hasOwn(sources, source) ? sources[source] : undefined;
+        return value === undefined || value === null || value === '' ? [] : [[code, value] as const];
+      }),
+    );
   return {
     formCode,
     version,
@@ -374,7 +377,8 @@ export async function buildOfflineFormContext(
       std_recorded_by: asText(user.name) || joined(user.firstName, user.lastName),
       std_recorded_by_role: asText(user.role),
     },
-    prefill: Object.fromEntries(prefill),
+    prefill: of(known),
+    prefillDays: of(snapshot?.prefillDaysBySource ?? {}),
     prefillAt: Object.keys(known).length > 0 ? (snapshot?.at ?? null) : null,
   };
 }

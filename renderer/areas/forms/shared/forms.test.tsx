@@ -284,6 +284,42 @@ test('a request that was not sent does not look like a success', async () => {
     .toBeVisible();
 });
 
+test('what waited for the line says what came of it once it is sent, and who has signed it', async () => {
+  const departments = await world.records<{ _id: string; name: string }>('ehr', 'departments');
+  const eyes = departments.find(({ name }) => name === 'Eye Clinic')!;
+  const asking = defineForm({
+    formCode: 'CF_ASK',
+    formName: 'Eyes',
+    sections: [
+      {
+        key: 's',
+        title: 'Eyes',
+        fields: [
+          { code: 'why', label: 'Question', type: 'text' },
+          { code: 'by', label: 'Signature of the nurse', type: 'signature' },
+        ],
+      },
+    ],
+  });
+  const form = { formCode: 'CF_ASK', name: 'Eyes', status: 'active', currentVersion: 1, versions: [asking] };
+  const requestTo = { departmentId: eyes._id, reasonField: 'why' };
+  await world.put('ehr', 'custom-forms', [
+    { ...form, _id: 'ask', placements: [], requestTo, facilityId: work.facilityId },
+  ]);
+  const recorder = { formCode: 'CF_ASK', formName: 'Eyes', patientId: stay.patientId };
+  await show(<CustomFormEntryRecorder {...recorder} onClose={vi.fn()} />);
+  await page.getByLabelText('Question').fill('Cataract?');
+  await down();
+  await button('Save').click();
+  await expect.element(page.getByText(/^Saved on this device/)).toBeVisible();
+  await world.heal();
+  await processSyncQueue({ force: true });
+  await expect.element(page.getByText(/^Saved and sent to Eye Clinic as referral REF-/)).toBeVisible();
+  await expect.element(page.getByText('Not signed yet')).toBeVisible();
+  await button('Sign').click();
+  await expect.element(page.getByText(new RegExp(`^${work.user.name}, .*\\d\\d:\\d\\d$`))).toBeVisible();
+});
+
 test('a diagnosis that was typed and not chosen is not lost on the way to saving', async () => {
   const definition = defineForm({
     formCode: 'CODED',

@@ -136,21 +136,26 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const [isAmending, setIsAmending] = useState(false);
   const [reason, setReason] = useState('');
   const [said, setSaid] = useState('');
+  /** Said in place of that once the server has what waited here. */
+  const [saidWhenSent, setSaidWhenSent] = useState<typeof savedText>();
   /** It is not all done: somebody has to see to the rest. */
   const [isProblem, setIsProblem] = useState(false);
   /** Entered for a form that turned out to be filled already. */
   const [typed, setTyped] = useState<Fields>();
 
+  const mode = entryId === undefined ? 'fill' : isAmending ? 'amend' : 'view';
   const opened = useLoaded({
     choice: [formCode, patientId, entryId ?? 'new'],
     load: signal => openForm(props, entryId, signal),
+    changes: mode === 'view' ? ['custom-form-entries'] : [],
   });
   const { data } = opened;
   const entry = data?.entry;
-  const mode = entryId === undefined ? 'fill' : isAmending ? 'amend' : 'view';
+  const isSent = saidWhenSent !== undefined && entry !== undefined && !entry._isLocal;
 
-  const show = (id: string, words: string, hasProblem = false) => {
+  const show = (id: string, words: string, hasProblem = false, whenSent?: typeof savedText) => {
     setSaid(words);
+    setSaidWhenSent(() => whenSent);
     setIsProblem(hasProblem);
     setIsAmending(false);
     setReason('');
@@ -174,7 +179,8 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
         : await record(answers, data?.version);
       const id = asText(firstOf(answer.id, answer._id));
       setTyped(undefined);
-      if (isQueued(answer)) show(id, corrected ? SAID.correctedHere : savedHere(data?.version ?? 1));
+      if (isQueued(answer) && corrected) show(id, SAID.correctedHere, false, () => SAID.corrected);
+      else if (isQueued(answer)) show(id, savedHere(data?.version ?? 1), false, savedText);
       else if (corrected) show(id, SAID.corrected);
       else show(id, savedText(answer), answer.request?.status === 'failed');
       onSaved?.(answer);
@@ -201,6 +207,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
     async () => {
       const answer = await customFormsService.sign(formCode, entry?.id ?? '').catch(fail);
       const hereText = entry?._offlineQueued ? SAID.signedAfter : SAID.signedHere;
+      setSaidWhenSent(undefined);
       setSaid(isQueued(answer) ? hereText : SAID.signed);
       setIsProblem(false);
       onSaved?.(entry);
@@ -213,6 +220,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
     const answer = await customFormsService.enteredInError(formCode, entry?.id ?? '', why).catch(fail);
     // Others may be at work already on what the form had asked of them.
     const warnings = isRecord(answer) ? texts('warnings')(answer) : [];
+    setSaidWhenSent(undefined);
     setSaid([isQueued(answer) ? SAID.withdrawnHere : SAID.withdrawn, ...warnings].join(' '));
     setIsProblem(warnings.length > 0);
     void opened.reload();
@@ -258,14 +266,15 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
     opened,
     mode,
     entry,
-    said,
-    isProblem,
+    said: isSent ? saidWhenSent(entry) : said,
+    isProblem: isProblem || (isSent && entry.request?.status === 'failed'),
     reason,
     setReason,
     entered: typed && mode === 'amend' ? given(typed) : undefined,
     open: (id: string) => show(id, ''),
     amend: () => {
       setSaid('');
+      setSaidWhenSent(undefined);
       setIsAmending(true);
     },
     stopAmending: () => {

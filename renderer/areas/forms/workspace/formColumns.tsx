@@ -62,11 +62,13 @@ const name: Column<CustomFormSummary> = {
 
 export const ownFormColumns = [name, status, changed];
 
-/** The places of a form, each once. */
-export const placesText = ({ placements }: CustomFormSummary, meta: FormBuilderMeta): string =>
-  [
-    ...new Set(placements.map(place => `${pointLabel(meta, place.touchpoint)}${workspaceTabSuffix(place)}`)),
-  ].join(', ');
+/** The places of a form, each once, and the departments that alone have it: two may have forms of one name. */
+export function placesText({ placements }: CustomFormSummary, meta: FormBuilderMeta): string {
+  const places = placements.map(place => `${pointLabel(meta, place.touchpoint)}${workspaceTabSuffix(place)}`);
+  const ids = new Set(placements.flatMap(({ departmentIds = [] }) => departmentIds));
+  const departments = meta.departments.filter(({ id }) => ids.has(id)).map(({ name }) => name);
+  return [[...new Set(places)].join(', '), departments.join(', ')].filter(Boolean).join(' · ');
+}
 
 export const formColumns = (meta: FormBuilderMeta): Column<CustomFormSummary>[] => [
   name,
