@@ -5,6 +5,7 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
 import { openCriticals } from './laboratoryCriticals';
+import { suicideWarnings } from './patientWarnings';
 
 const DAY = 86_400_000;
 const LONG_STAY = 6 * DAY;
@@ -30,15 +31,16 @@ export function awaitedOf(call: Call, stay: Encounter & Row) {
 /** Lists ask several times for each of their patients, and never write in between. */
 const answered = new WeakMap<Call, Map<string, string[]>>();
 
-/** What was found and nobody has taken note of: the word of the admission may be days old. */
+/** What was found and is dangerous: the word of the admission may be days old. */
 export function dangersOf(call: Call, patient: Patient & Row): string[] {
   const known = answered.get(call) ?? new Map<string, string[]>();
   answered.set(call, known);
-  const found =
-    known.get(patient._id) ??
-    [...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)].map(({ text }) =>
+  const found = known.get(patient._id) ?? [
+    ...[...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)].map(({ text }) =>
       String(text),
-    );
+    ),
+    ...suicideWarnings(call, patient._id),
+  ];
   known.set(patient._id, found);
   return found;
 }

@@ -67,9 +67,17 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
 /** They have the patient's name before them, and not the patient. */
 const FAR_AWAY = /billing|research|investigator|data officer|catering|maintenance/;
 
-/** What the patient's head says on every screen; allergies stand beside it. */
-export function patientWarnings(call: Call, patientId: string): PatientWarning[] {
+function isTold(call: Call, patientId: string): boolean {
   const { isDeceased } = call.table<{ isDeceased?: boolean }>('ehr:patients').get(patientId) ?? {};
-  if (isDeceased || call.user.roles.every(role => FAR_AWAY.test(roleName(role)))) return [];
-  return Object.values(TOLD_BY).flatMap(tell => tell(call, patientId));
+  return !isDeceased && !call.user.roles.every(role => FAR_AWAY.test(roleName(role)));
 }
+
+/** What the patient's head says on every screen; allergies stand beside it. */
+export const patientWarnings = (call: Call, patientId: string): PatientWarning[] =>
+  isTold(call, patientId) ? Object.values(TOLD_BY).flatMap(tell => tell(call, patientId)) : [];
+
+/** For lists and beds: who must not be left alone is not "stable". */
+export const suicideWarnings = (call: Call, patientId: string): string[] =>
+  isTold(call, patientId)
+    ? suicide(call, patientId).flatMap(({ text, isUrgent }) => (isUrgent ? text : []))
+    : [];

@@ -1,5 +1,6 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { latestRisk, type PsychMeasure, type RiskAssessment } from './mentalHealth';
 import { suicideRiskOf } from './suicideRisk';
 
 const LEVELS = ['low', 'moderate', 'high', 'critical'] as const;
@@ -61,26 +62,36 @@ const severityOf = ({ factorCode, value }: RecordedFactor) =>
 const factorsOf = (call: Call, enrolmentId: string): (RecordedFactor & Row)[] =>
   call.table<RecordedFactor>('ehr:enrolment-risk-factors').by('enrolmentId', enrolmentId);
 
+const ASSESSED: Readonly<Record<string, RiskLevel>> = {
+  none: 'low',
+  low: 'low',
+  medium: 'moderate',
+  high: 'high',
+};
+
 /** What a clinic has found with its own questions counts in its own lists. */
-function isSuicidalHere(call: Call, enrolmentId: string): boolean {
+function foundHere(call: Call, enrolmentId: string): RiskLevel | undefined {
   const enrolments = call.table<{ patientId: string; departmentId: string }>('ehr:department-enrolments');
-  const { patientId, departmentId } = enrolments.get(enrolmentId) ?? {};
-  const asked = ['ehr:psych-risk-assessments', 'ehr:psych-measures'].flatMap(name =>
-    call.table<{ patientId: string; enrolmentId: string }>(name).by('patientId', patientId ?? ''),
-  );
-  return (
-    asked.some(each => enrolments.get(each.enrolmentId)?.departmentId === departmentId) &&
-    suicideRiskOf(call, patientId) !== undefined
-  );
+  const { patientId = '', departmentId } = enrolments.get(enrolmentId) ?? {};
+  const isOfHere = (each: { enrolmentId: string }) =>
+    enrolments.get(each.enrolmentId)?.departmentId === departmentId;
+  const assessments = call
+    .table<RiskAssessment>('ehr:psych-risk-assessments')
+    .by('patientId', patientId)
+    .filter(isOfHere);
+  const measures = call.table<PsychMeasure>('ehr:psych-measures').by('patientId', patientId).filter(isOfHere);
+  const isAsked = assessments.length > 0 || measures.length > 0;
+  if (isAsked && suicideRiskOf(call, patientId)) return 'critical';
+  return ASSESSED[latestRisk(assessments)?.overall ?? ''];
 }
 
 /** The level follows from what was recorded; where nobody has looked there is none. */
 export function riskLevelOf(call: Call, enrolmentId: string): RiskLevel | undefined {
-  const factors = factorsOf(call, enrolmentId);
-  if (isSuicidalHere(call, enrolmentId)) return 'critical';
-  if (factors.length === 0) return undefined;
-  const worst = Math.max(0, ...factors.map(each => LEVELS.indexOf(severityOf(each) ?? 'low')));
-  return LEVELS[worst];
+  const levels = [
+    foundHere(call, enrolmentId),
+    ...factorsOf(call, enrolmentId).map(each => severityOf(each) ?? 'low'),
+  ].filter(level => level !== undefined);
+  return LEVELS[Math.max(...levels.map(level => LEVELS.indexOf(level)))];
 }
 
 export const riskSheet = (call: Call, enrolmentId: string): Fields => ({

@@ -148,8 +148,10 @@ function overview(call: Call) {
   const attention = activeIn(call, department._id).flatMap(row => {
     const patient = patients.get(row.patientId);
     const isHere = () => presentEncounter(call, row.patientId, row.facilityId) !== undefined;
-    // Who was measured in a clinic an hour ago may have no visit, and be in danger all the same.
-    if (!patient || !(isHere() || criticalVitalsOf(call, patient).length > 0)) return [];
+    // Who was measured in a clinic an hour ago, or thinks of suicide at home, is in danger without a visit, too.
+    const isInDanger = () =>
+      riskLevelOf(call, row._id) === 'critical' || criticalVitalsOf(call, patient!).length > 0;
+    if (!patient || !(isHere() || isInDanger())) return [];
     // Whoever was called stable this morning may have a critical result since.
     const criticalFindings = dangersOf(call, patient);
     const isUnwell = ['critical', 'warning'].includes(patient.condition ?? '');

@@ -23,8 +23,7 @@ import {
   takeBed,
 } from '#servers/shared/beds';
 import { formerRatesOf } from '#servers/shared/billing/bedDays';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
-import { openCriticals } from '#servers/shared/laboratoryCriticals';
+import { dangersOf } from '#servers/shared/dischargeReady';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { admit, presentStay } from '#servers/shared/stays';
@@ -59,8 +58,7 @@ function allocate(call: Call) {
 function withFindings(call: Call, bed: Fields): Fields {
   const patient = call.table<Patient>('patients').get(bed.patientId);
   if (!patient) return bed;
-  const found = [...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)];
-  return { ...bed, criticalFindings: found.map(({ text }) => text) };
+  return { ...bed, criticalFindings: dangersOf(call, patient) };
 }
 
 const presentAllocations = (call: Call): Stay[] =>
