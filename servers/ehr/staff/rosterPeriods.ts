@@ -19,7 +19,7 @@ import {
   shownPlace,
   tell,
 } from '#servers/shared/roster/book';
-import { coverWard, uncoverWard } from '#servers/shared/roster/cover';
+import { coverWard, uncoverWard, withoutBeds } from '#servers/shared/roster/cover';
 import {
   isEmpty,
   type Line,
@@ -91,7 +91,7 @@ function publish(call: Call<'id'>) {
   for (const staffId of new Set(assigned.map(each => each.assignedNurseId)))
     tell(call, staffId, 'Your new shifts', `The roster of ${words(period)} was published.`);
   announce(call);
-  const warnings = bedless > 0 ? [`${bedless} ward assignment(s) created without bed coverage`] : [];
+  const warnings = bedless > 0 ? [withoutBeds(bedless)] : [];
   return { assignedSlots: assigned.length, gaps: open.length, warnings };
 }
 

@@ -27,6 +27,7 @@ import {
 } from '#servers/shared/roster/book';
 import {
   closeOffers,
+  coverWard,
   endSwaps,
   free,
   give,
@@ -35,6 +36,7 @@ import {
   offer,
   offersIn,
   uncoverWard,
+  withoutBeds,
 } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { isBroken } from '#servers/shared/roster/rules';
@@ -93,7 +95,9 @@ function assign(call: Call<'id'>) {
   });
   if (isPast) note(call, place._id, person._id, {}, `Entered afterwards: ${person.name}`, reason);
   announce(call);
-  return shownPlace(call)(given);
+  // Whoever fills a gap after the beds were given out has none: nobody else would notice.
+  const isBedless = isLive(call, place) && coverWard(call, given) > 0;
+  return { ...shownPlace(call)(given), warnings: isBedless ? [withoutBeds(1)] : [] };
 }
 
 function candidates(call: Call<'id'>) {

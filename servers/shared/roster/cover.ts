@@ -86,6 +86,9 @@ export function coverWard(call: Call, place: PlaceRow): number {
   return held.length === 0 ? 1 : 0;
 }
 
+export const withoutBeds = (count: number): string =>
+  `${count} ward assignment(s) created without bed coverage`;
+
 const addCover = (call: Call, place: PlaceRow, nurseId: string, shift: WardShift, bedIds: string[]) =>
   coverIn(call).add({
     ...shift,

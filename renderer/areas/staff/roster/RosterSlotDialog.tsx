@@ -10,6 +10,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import {
   ROSTERS,
@@ -24,7 +25,7 @@ import { AssignmentExplanationPanel } from './AssignmentExplanationPanel';
 import { CandidatePicker } from './CandidatePicker';
 import { brokenOf, candidateName, otherRoleReason } from './candidateRules';
 import { issueText } from './RosterGrid';
-import { brokenRules, SLOT_STATES, slotState, weekdayAndDay } from './rosterRules';
+import { bedsNote, brokenRules, SLOT_STATES, slotState, weekdayAndDay } from './rosterRules';
 import './roster-shift.css';
 
 interface RosterSlotDialogProps {
@@ -75,8 +76,12 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
   const name = slot.assignedStaffName || 'Assigned';
   const ending = { reload, onDone: onClose };
 
-  const send = (candidate: SlotCandidate, more: { override?: true; reason?: string } = {}) =>
-    rosterService.assignSlot(slot._id, { nurseId: candidate.nurseId, ...more }, slot);
+  const send = async (candidate: SlotCandidate, more: { override?: true; reason?: string } = {}) => {
+    const left = bedsNote(
+      await rosterService.assignSlot(slot._id, { nurseId: candidate.nurseId, ...more }, slot),
+    );
+    if (left) Toast.warning(`${candidateName(candidate)} has the shift. ${left}`);
+  };
   const askWhy = (candidate: SlotCandidate, says: string, earlier?: string) =>
     setAsking({
       title: 'This assignment breaks a rostering rule',

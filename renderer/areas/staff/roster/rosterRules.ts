@@ -300,6 +300,12 @@ function aboutBeds(warning: string): string {
   return `${count} of them ${count === 1 ? 'has' : 'have'} no beds yet: give them beds under Ward Staffing.`;
 }
 
+/** What is left to do for whoever got a shift of a ward that runs already. */
+export const bedsNote = (warnings: readonly string[]): string =>
+  warnings.some(warning => BEDLESS.test(warning))
+    ? 'They have no beds yet: give them beds under Ward Staffing.'
+    : '';
+
 export function publishedNotice(result: PublishResult, unitType: string, unitName: string): Notice {
   const { assignedSlots, gaps, warnings } = result;
   const open = gaps ? `; ${gaps} still ${gaps === 1 ? 'has nobody on it' : 'have nobody on them'}` : '';

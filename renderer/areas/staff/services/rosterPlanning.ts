@@ -1,4 +1,4 @@
-import { expectRecord, inside, recordOf, writtenRecord } from '#core/kit/answers';
+import { asText, expectRecord, inside, recordOf, writtenRecord } from '#core/kit/answers';
 import { rosters } from './rosterCalls';
 import {
   candidateOf,
@@ -116,16 +116,19 @@ export const rosterPlanning = {
     candidateOf.list(await rosters.readNow('candidates', [slotId], {}, signal)),
   /**
    * Refused with ROSTER_RULE_VIOLATION where it breaks a rule: then again with `override` and a `reason`. `shown` is
-   * the place as it was on the screen, so that nobody who got it meanwhile loses it.
+   * the place as it was on the screen, so that nobody who got it meanwhile loses it. Answers what is left to do.
    */
-  assignSlot: (slotId: string, body: Assignment, shown?: Shown) =>
-    rosters.online('assign', [slotId], body, {
+  assignSlot: async (slotId: string, body: Assignment, shown?: Shown): Promise<string[]> => {
+    const answer = await rosters.online('assign', [slotId], body, {
       decidedOn: shown && {
         read: rosters.addressOf('slot', [slotId]),
         facts: holderOf(shown),
         done: { person: [body.nurseId, 'assignedNurseId'] },
       },
-    }),
+    });
+    const { warnings } = writtenRecord(answer);
+    return Array.isArray(warnings) ? warnings.map(asText) : [];
+  },
   /** Only whoever was `shown` on it comes off: a colleague may have given it to somebody else meanwhile. */
   vacateSlot: (slotId: string, body: { reason: string }, shown?: Shown) =>
     rosters.online('vacate', [slotId], body, {

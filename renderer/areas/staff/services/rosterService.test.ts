@@ -5,6 +5,7 @@ import { addDays, today } from '#core/kit/dates';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
+import { bedsNote } from '../roster/rosterRules';
 import { rosterService } from './rosterService';
 
 let world: TestWorld;
@@ -60,7 +61,8 @@ test('whoever got a shift while its dialog stood open does not lose it to the ne
   const shown = await rosterService.getSlot(gap!.slotId);
   const [first, second] = await freeFor(shown._id);
   await as('admin');
-  await rosterService.assignSlot(shown._id, { nurseId: first!.nurseId });
+  const left = await rosterService.assignSlot(shown._id, { nurseId: first!.nurseId });
+  expect(bedsNote(left)).toContain('no beds yet');
   await as('headnurse');
   const late = rosterService.assignSlot(shown._id, { nurseId: second!.nurseId }, shown);
   await expect(late).rejects.toSatisfy(isChangedMeanwhile);

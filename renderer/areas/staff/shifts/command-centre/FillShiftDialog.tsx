@@ -6,6 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Row, Rows } from '#ui/page/Rows';
 import { isOfOtherRole, otherRoleReason } from '../../roster/candidateRules';
+import { bedsNote } from '../../roster/rosterRules';
 import { rosterService, type SlotCandidate, type UncoveredShift } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { dateLabel } from '../../shared/my-shifts/shiftRules';
@@ -29,7 +30,7 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
   });
   const assign = useAction(
     async (person: SlotCandidate) => {
-      await withReasons(() =>
+      const left = await withReasons(() =>
         // Nobody had it when this was opened: whoever got it meanwhile keeps it.
         rosterService.assignSlot(
           slotId,
@@ -37,7 +38,7 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
           { assignedStaffName: '' },
         ),
       );
-      return `${nameOf(person)} has the shift and has been told.`;
+      return [`${nameOf(person)} has the shift and has been told.`, bedsNote(left)].filter(Boolean).join(' ');
     },
     { reload: { reload }, done: said => said, onDone: onClose },
   );
