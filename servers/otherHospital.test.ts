@@ -135,6 +135,8 @@ test('nor does a body or a question: another hospital’s doctor takes over no s
   ];
   for (const [path, body] of refused) expect([path, await ask(path, body)]).toEqual([path, 404]);
 
+  expect(await ask(`/access-control/staff?facilityId=${harbour._id}`)).toBe(403);
+
   // Nor does anything that is theirs come to lie there.
   expect(await ask('/pharmacy/suppliers', { name: 'Hill Medical' })).toBe(200);
   const supplier = async () =>
