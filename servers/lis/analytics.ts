@@ -43,7 +43,8 @@ function summary(call: Call): Fields {
       averageTurnaround: Math.round(minutes.reduce((sum, each) => sum + each, 0) / done.length),
     }),
     criticalResults: rows.filter(({ hasCriticalResults }) => hasCriticalResults).length,
-    rejectedSamples: rows.filter(({ specimenRejected }) => specimenRejected).length,
+    // Also where a better one has come since.
+    rejectedSamples: rows.filter(({ specimenRejectedAt }) => specimenRejectedAt).length,
   };
 }
 

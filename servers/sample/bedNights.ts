@@ -1,4 +1,5 @@
 import type { Sample } from '../kit/sample';
+import { wardAt, wardsOfStay } from '../shared/wardsOfStay';
 import type { Bed } from './beds';
 import type { Encounter } from './encounters';
 
@@ -26,9 +27,10 @@ export function bedNights(sample: Sample): BedNight[] {
   }));
   const stays = sample.rows<Encounter>('ehr/encounters').filter(({ bedId }) => bedId);
   return [...wards.values()].flatMap((ward, at) => {
-    const own = stays.filter(({ wardId }) => wardId === ward.wardId);
+    const own = stays.filter(stay => wardsOfStay(stay).some(each => each.ward === ward.ward));
     return midnights.map(({ day, end }) => {
-      const isThere = ({ startedAt, endedAt }: Encounter) => startedAt < end && (endedAt ?? '~') >= end;
+      const isThere = (stay: Encounter) =>
+        stay.startedAt < end && (stay.endedAt ?? '~') >= end && wardAt(stay, end) === ward.ward;
       return { ...ward, _id: `${at} ${day}`, day, occupied: own.filter(isThere).length };
     });
   });

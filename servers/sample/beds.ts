@@ -81,6 +81,9 @@ export function givesBeds() {
   };
 }
 
+const HOUR = 3_600_000;
+const GENERAL = /Medical|Surgical|Orthopaedic/;
+
 /** Where those lay who have gone home: in a ward that fits, in a bed that was nobody else's then. */
 export function withFormerBeds(stays: readonly Encounter[], patients: readonly Patient[]): Encounter[] {
   const people = new Map(patients.map(each => [each._id, each]));
@@ -91,7 +94,26 @@ export function withFormerBeds(stays: readonly Encounter[], patients: readonly P
     (taken.get(bed._id) ?? []).every(
       other => other.startedAt >= endedAt || (other.endedAt ?? '~') <= startedAt,
     );
+  const now = Date.now();
+  let here = 0;
+  /** Some of those who are here since days began in another ward. */
+  const moved = (stay: Encounter): Encounter => {
+    const at = new Date(Date.parse(stay.startedAt) + (26 + (here % 5) * 3) * HOUR).toISOString();
+    const isLong = now - Date.parse(at) > 12 * HOUR;
+    if (stay.type !== 'IPD' || !isLong || !GENERAL.test(stay.ward ?? '') || here++ % 6 !== 2) return stay;
+    const fitting = wardsFor(stay, people.get(stay.patientId)!);
+    const first = fitting
+      .flatMap(code => bedsOf(code))
+      .find(bed => bed.ward._id !== stay.wardId && isFree(bed, { ...stay, endedAt: at }));
+    if (!first) return stay;
+    take(first._id, { ...stay, endedAt: at });
+    const { bedId, bedNumber, ward: wardName } = placeOf(first);
+    const times = { allocatedAt: stay.startedAt, releasedAt: at };
+    const former = { id: `${stay._id} ${bedId}`, bedId, bedNumber, wardName, ...times };
+    return { ...stay, bedSince: at, formerBeds: [{ ...former, transferredToBedId: stay.bedId }] };
+  };
   return stays.map(stay => {
+    if (stay.bedId && stay.status === 'active') return moved(stay);
     if (stay.type !== 'IPD' || stay.bedId || stay.facilityId !== harbour._id) return stay;
     const fitting = wardsFor(stay, people.get(stay.patientId)!);
     const bed = fitting.flatMap(code => bedsOf(code)).find(each => isFree(each, stay));

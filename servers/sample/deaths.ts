@@ -138,6 +138,7 @@ export function deaths(sample: Sample): DeathEntry[] {
     const isHere = index < 16;
     add(String(patient.deceasedDate), {
       deceasedId: patient._id,
+      placeOfDeath: String(patient.diedIn),
       ...waiting,
       ...holdOf(index, String(patient.deceasedDate)),
       nextOfKin: kinOf(patient, index),

@@ -79,7 +79,12 @@ export function labRequests(sample: Sample): object[] {
         requestingClinicianName: stay.doctorName,
         requestDate: later(stay.startedAt, 1),
         createdAt: later(stay.startedAt, 1),
-        ...(isDone && { dispatchedAt: hoursAfter(later(stay.startedAt, 1), 4), results }),
+        ...(isDone && {
+          completedAt: hoursAfter(later(stay.startedAt, 1), 3),
+          dispatchedAt: hoursAfter(later(stay.startedAt, 1), 4),
+          hasCriticalResults: results.some(({ flag }) => flag === 'critical'),
+          results,
+        }),
       });
     });
 }

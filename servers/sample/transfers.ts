@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
+import type { FormerBed } from '../shared/beds';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import { type Patient, yearsOf } from './patients';
@@ -33,13 +34,31 @@ export function transfers(sample: Sample): object[] {
     [outpatients.find(each => each !== mother), 'MW', 12, 'Dehydrated, needs fluids overnight', ['Oxygen']],
     [from(30, 'ISO'), 'ISO', 45, 'Sputum positive for tuberculosis', ['Isolation room']],
   ];
-  const past = inpatients.slice(40, 52).map((stay, index) => ({
-    stay,
-    to: ['SW', 'MW', 'OW', 'SW'].map(ward).find((each, at) => at >= index % 3 && each._id !== stay.wardId)!,
-    status: ['approved', 'completed', 'rejected'][index % 3]!,
-    isRequest: index % 4 !== 3,
-    at: sample.time(-1 - (index % 6), 9 + (index % 8), dice.int(0, 59)),
-  }));
+  // Whoever has moved was asked for, or moved by the ward itself; of some others it was refused.
+  const done = inpatients.flatMap(stay => {
+    const [bed] = (stay.formerBeds as FormerBed[] | undefined) ?? [];
+    return bed ? { stay, bed } : [];
+  });
+  const past = [
+    ...done.map(({ stay, bed }, index) => ({
+      stay,
+      from: { fromWardId: wards.find(({ name }) => name === bed.wardName)!._id, fromBedId: bed.bedId },
+      to: stay.wardId,
+      toBedId: stay.bedId,
+      status: index % 2 === 0 ? 'approved' : 'completed',
+      isRequest: index % 2 === 0,
+      at: bed.releasedAt,
+    })),
+    ...inpatients.slice(40, 44).map((stay, index) => ({
+      stay,
+      from: {},
+      to: ward(stay.wardId === ward('SW')._id ? 'MW' : 'SW')._id,
+      toBedId: undefined,
+      status: 'rejected',
+      isRequest: true,
+      at: sample.time(-1 - index, 9 + index, dice.int(0, 59)),
+    })),
+  ];
   const row = (key: string, stay: Encounter, fields: object) => {
     const _id = sampleId('transfer', key);
     return {
@@ -73,11 +92,13 @@ export function transfers(sample: Sample): object[] {
         createdAt: at,
       });
     }),
-    ...past.map(({ stay, to, status, isRequest, at }, index) =>
+    ...past.map(({ stay, from: left, to, toBedId, status, isRequest, at }, index) =>
       row(`past ${index}`, stay, {
+        ...left,
         status,
         isRequest,
-        toWardId: to._id,
+        toWardId: to,
+        toBedId,
         reason: 'Closer to the operating theatre',
         requestedAt: at,
         createdAt: at,

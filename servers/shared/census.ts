@@ -19,14 +19,17 @@ export function presentStays(call: Call): Stay[] {
   return [...present.values()];
 }
 
-/** Every stay that ended with somebody going home, or elsewhere, from a moment on; the dead have not. */
+/** Every stay that ended with somebody going home, or elsewhere, from a moment on. Whoever dies later had gone home. */
 export function dischargesIn(call: Call, from: string, before = '~'): Stay[] {
   const patients = call.table<Patient>('ehr:patients');
   return staysOf(call)
     .by('status', 'discharged')
     .filter(({ facilityId, endedAt = '', dischargeOutcome, patientId }) => {
       const isThen = facilityId === call.facilityId && endedAt >= from && endedAt < before;
-      return isThen && dischargeOutcome !== 'died' && !patients.get(patientId)?.isDeceased;
+      if (!isThen || dischargeOutcome === 'died') return false;
+      const patient = patients.get(patientId);
+      const deceasedDate = patient?.isDeceased && patient.deceasedDate;
+      return !deceasedDate || deceasedDate > endedAt;
     });
 }
 

@@ -47,9 +47,14 @@ function summary(call: Call): Fields {
   const earlier = staysOf(call)
     .by('facilityId', call.facilityId)
     .filter(stay => stay.startedAt < from && (isActive(stay) || (stay.endedAt ?? '') >= before));
+  // Whoever lay here several times is one inpatient; in the clinics each visit counts.
+  const countOf = (stays: readonly Stay[], type: Encounter['type']) =>
+    new Set(
+      stays.filter(stay => stay.type === type).map(stay => (type === 'IPD' ? stay.patientId : stay._id)),
+    ).size;
   const figure = (type: Encounter['type']) => {
-    const count = now.filter(stay => stay.type === type).length;
-    const change = count - earlier.filter(stay => stay.type === type).length;
+    const count = countOf(now, type);
+    const change = count - countOf(earlier, type);
     return {
       count,
       trend: Math.abs(change),

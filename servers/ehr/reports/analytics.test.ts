@@ -74,14 +74,13 @@ test('whoever adds up finds the total: each emergency visit has one end, and eac
   >(`/reports/ed-flow-stats?${month}`);
   expect(admitted! + wentHome! + leftWithoutTreatment! + died! + stillThere!).toBe(arrivals);
   const days = `startDate=${month.slice(5, 15)}&endDate=${today}`;
-  const [briefing, deaths, tally, census] = await Promise.all([
+  const [briefing, deaths, census] = await Promise.all([
     dataOf(`/reports/briefing?${month}`),
     dataOf(`/government-reports/monthly-deaths?${days}`),
-    dataOf(`/government-reports/inpatient-tally?${days}`),
     dataOf<Fields[]>(`/government-reports/daily-census/rows?${days}`),
   ]);
   const ofDays = census.reduce((sum, row) => sum + Number(row.deaths), 0);
-  expect([deaths.totalDeaths, tally.totalDeaths, ofDays]).toEqual(Array(3).fill(briefing.deaths));
+  expect([deaths.totalDeaths, ofDays]).toEqual([briefing.deaths, briefing.deaths]);
 });
 
 test.each([

@@ -31,7 +31,11 @@ test('every return is counted, and its parts add up to its total', async () => {
   const deaths = answers['monthly-deaths']!;
   expect(deaths.totalDeaths).toBeGreaterThan(0);
   expect(totalOf(deaths.byWard, 'count')).toBe(deaths.totalDeaths);
-  expect(answers['inpatient-tally']!.totalDeaths).toBe(deaths.totalDeaths);
+  // Whoever dies in the emergency department was never an inpatient.
+  const inEmergency = (deaths.byWard as Fields[]).find(({ ward }) => ward === 'Emergency');
+  expect(answers['inpatient-tally']!.totalDeaths).toBe(
+    Number(deaths.totalDeaths) - Number(inEmergency?.count ?? 0),
+  );
   const malaria = answers['malaria-monthly']!;
   expect(totalOf(malaria.bySpecies, 'diagnoses')).toBe((malaria.totals as Fields).totalCases);
 });

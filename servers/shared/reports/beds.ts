@@ -5,7 +5,8 @@ import type { BedNight } from '../../sample/bedNights';
 import type { Bed } from '../../sample/beds';
 import type { Encounter } from '../../sample/encounters';
 import { countBeds } from '../beds';
-import { eachDay, groupsOf, type ReportDays, share } from './days';
+import { wardAt } from '../wardsOfStay';
+import { countsOf, eachDay, groupsOf, type ReportDays, share } from './days';
 
 type WardDay = Pick<BedNight, 'day' | 'wardId' | 'ward' | 'occupied' | 'total'>;
 
@@ -20,22 +21,24 @@ function wardsNow(call: Call, today: string): WardDay[] {
   });
 }
 
+/** Who lay in a bed at a moment, and in which ward. */
+const wardsThen = (stays: readonly Encounter[], moment: string): string[] =>
+  stays
+    .filter(({ startedAt, endedAt }) => startedAt < moment && (endedAt ?? '~') >= moment)
+    .map(stay => wardAt(stay, moment));
+
 /** How full the wards were on the nights of which no count was kept, as the stays of then tell it. */
 function nightsByStays(call: Call, days: readonly string[]): WardDay[] {
   if (days.length === 0) return [];
   const stays = call
     .table<Encounter>('ehr:encounters')
     .by('facilityId', call.facilityId)
-    .filter(({ bedId }) => bedId);
+    .filter(({ bedId, formerBeds }) => bedId || formerBeds);
   const wards = wardsNow(call, '');
   return days.flatMap(day => {
-    const midnight = startOfDay(day, zoneOf(call), 1);
-    const present = stays.filter(
-      ({ startedAt, endedAt }) => startedAt < midnight && (endedAt ?? '~') >= midnight,
-    );
+    const present = countsOf(wardsThen(stays, startOfDay(day, zoneOf(call), 1)), ward => ward);
     return wards.map(({ wardId, ward, total }) => {
-      const occupied = present.filter(stay => stay.wardId === wardId).length;
-      return { day, wardId, ward, total, occupied };
+      return { day, wardId, ward, total, occupied: present.get(ward) ?? 0 };
     });
   });
 }

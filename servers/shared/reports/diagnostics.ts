@@ -19,7 +19,7 @@ export function laboratoryTurnaround(call: Call, { isIn }: ReportDays) {
       ? tests.map(({ testName }) => ({ test: String(testName), took: minutes(requestDate, dispatchedAt) }))
       : [],
   );
-  const rejected = requests.filter(each => each.specimenRejected || each.status === 'rejected').length;
+  const rejected = requests.filter(each => each.specimenRejectedAt || each.status === 'rejected').length;
   return {
     ...timesOf(done.map(({ took }) => took)),
     requests: requests.length,

@@ -41,7 +41,7 @@ export function deliveryIndicators(call: Call, { isIn }: ReportDays) {
     .filter(each => isIn(each.dateOfBirth ?? each.dateOfDelivery));
   const alive = babies.filter(({ recordType }) => recordType === 'birth');
   const deliveries = [...groupsOf(babies, each => each.multipleDeliveryGroupId ?? each._id).values()].map(
-    ([first]) => first!,
+    gravestOf,
   );
   const isMode = (mode: string) => (birth: BirthEntry) =>
     birth.deliveryMode ? String(birth.deliveryMode).startsWith(mode) : undefined;
@@ -73,6 +73,27 @@ export function deliveryIndicators(call: Call, { isIn }: ReportDays) {
       apgarNotRecorded: alive.filter(({ apgarScore5 }) => apgarScore5 === undefined).length,
       unsignedRecords: deliveries.filter(({ labourRecordSigned }) => labourRecordSigned === false).length,
     },
+  };
+}
+
+const TEARS = ['none', 'first', 'second', 'third', 'fourth'];
+
+/** One record of a delivery: of twins each has its own, and any of them may tell what befell the mother. */
+function gravestOf(births: readonly BirthEntry[]): BirthEntry {
+  const told = (name: string) => births.flatMap(birth => birth[name] ?? []);
+  const losses = told('bloodLossMl').filter(loss => typeof loss === 'number');
+  const modes = told('deliveryMode').map(String);
+  const stages = told('thirdStage');
+  const tears = told('perinealTear')
+    .map(String)
+    .sort((a, b) => TEARS.indexOf(b) - TEARS.indexOf(a));
+  return {
+    ...births[0]!,
+    bloodLossMl: losses.length > 0 ? Math.max(...losses) : undefined,
+    deliveryMode: modes.find(mode => mode.startsWith('caesarean')) ?? modes[0],
+    perinealTear: tears[0],
+    thirdStage: stages.find(stage => stage !== 'active') ?? stages[0],
+    labourRecordSigned: told('labourRecordSigned').includes(false) ? false : births[0]!.labourRecordSigned,
   };
 }
 

@@ -27,13 +27,16 @@ export const isWaiting = (visit: Visit): boolean =>
 /** Minutes within which a doctor should see everybody. */
 export const WAIT_TARGET = 30;
 
-/** From the door to the doctor, of those whom one has seen. */
+/** From the door to the doctor, of those whom one has seen; beside it who still waits, and for how long. */
 export function emergencyWaits(call: Call, days: ReportDays) {
   const visits = visitsIn(call, days, 'ED');
   const seen = visits.flatMap(visit =>
     visit.treatmentStartedAt ? [{ visit, wait: minutes(visit.startedAt, visit.treatmentStartedAt) }] : [],
   );
   const waits = seen.map(({ wait }) => wait);
+  const waiting = visits
+    .filter(isWaiting)
+    .map(({ startedAt }) => minutes(startedAt, new Date().toISOString()));
   const { tz = 'UTC' } = call.query;
   const hourOf = (moment: string) => Number(wallTime(new Date(moment), tz).slice(11, 13));
   const byHour = groupsOf(seen, ({ visit }) => hourOf(visit.startedAt));
@@ -44,7 +47,9 @@ export function emergencyWaits(call: Call, days: ReportDays) {
     p50: percentile(waits, 50),
     p90: percentile(waits, 90),
     targetMinutes: WAIT_TARGET,
-    overTarget: waits.filter(wait => wait > WAIT_TARGET).length,
+    overTarget: [...waits, ...waiting].filter(wait => wait > WAIT_TARGET).length,
+    waiting: waiting.length,
+    longestWaitMinutes: waiting.length > 0 ? Math.round(Math.max(...waiting)) : null,
     totalVisits: visits.length,
     totalPatients: visits.length,
     seen: seen.length,

@@ -74,11 +74,12 @@ interface Issue {
   bloodUnit?: Partial<Unit>;
 }
 
-const TESTED = ['HIV', 'Hepatitis B', 'Hepatitis C', 'Syphilis'];
-
 export function bloodMonth(call: Call, { isIn }: ReportDays): Fields {
-  const units = call.table<Unit>('ehr:blood-bank/units').by('facilityId', call.facilityId);
-  const collected = units.filter(({ collectionDate }) => isIn(collectionDate.slice(0, 10)));
+  const units = call.table<Unit & Fields>('ehr:blood-bank/units').by('facilityId', call.facilityId);
+  // The components of a bag are one donation.
+  const collected = units.filter(
+    ({ collectionDate, splitFrom }) => !splitFrom && isIn(collectionDate.slice(0, 10)),
+  );
   // A bag that was given is no longer "issued": what went out stands in the ward's records.
   const issued = rowsIn<Issue>(call, 'blood-issue-records').filter(({ issuedAt }) => isIn(issuedAt));
   const requests = call.table('ehr:blood-bank/transfusion-requests');
@@ -89,20 +90,15 @@ export function bloodMonth(call: Call, { isIn }: ReportDays): Fields {
       ({ createdAt, requestId }) =>
         isIn(createdAt) && requests.get(requestId)?.facilityId === call.facilityId,
     );
-  // What failed a test never goes out; a bag that was split into its components had passed.
-  const reactive = collected.filter(
-    unit => unit.status === 'discarded' && !(unit as Fields).splitInto,
-  ).length;
   const groupOf = ({ bloodGroup }: Unit) => bloodGroup.replace('_POS', '+').replace('_NEG', '−');
   return {
     totals: {
       totalCollected: collected.length,
-      totalScreened: collected.length,
       totalIssued: issued.length,
       totalCrossmatched: matched.length,
     },
     collection: ranked(collected, groupOf, 'bloodGroup', 'units'),
-    screening: { screened: collected.length, reactive, tests: TESTED.join(', ') },
+    // No record of a bag holds a result of its screening: nothing is said of it.
     usage: ranked(issued, ({ bloodUnit }) => inWords(bloodUnit?.component ?? ''), 'component', 'units'),
     crossmatch: {
       total: matched.length,

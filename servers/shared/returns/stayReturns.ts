@@ -2,11 +2,13 @@ import { ageOf } from '#core/kit/dates';
 import type { Call } from '../../kit/routes';
 import type { Fields } from '../../kit/table';
 import type { Encounter } from '../../sample/encounters';
+import type { Ward } from '../../sample/places';
 import { dischargesIn } from '../census';
 import { occupancyOf, wardDays } from '../reports/beds';
-import { groupsOf, mean, type ReportDays } from '../reports/days';
-import { deathsIn, NO_WARD } from '../reports/deaths';
+import { countsOf, groupsOf, mean, type ReportDays } from '../reports/days';
+import { deathsIn, NO_WARD, wardDeathsIn } from '../reports/deaths';
 import { admissionsAndDischarges, type Visit, visitsIn } from '../reports/visits';
+import { movesOf, wardsOfStay } from '../wardsOfStay';
 import { byAge, type Counted, ranked, sexOf, topDiagnoses } from './people';
 import { peopleOf } from './visitReturns';
 
@@ -36,12 +38,14 @@ const kindOf = (call: Call, stay: Visit) =>
     ? 'Emergency'
     : 'Planned';
 
-const wardOf = ({ ward }: Visit) => ward || NO_WARD;
+const firstWard = (stay: Visit) => wardsOfStay(stay)[0].ward || NO_WARD;
+const lastWard = (stay: Visit) => wardsOfStay(stay).at(-1)!.ward || NO_WARD;
 
+/** Whoever moves was admitted to their first ward, and leaves from the last one. */
 function wardRows(call: Call, days: ReportDays) {
-  const came = groupsOf(visitsIn(call, days, 'IPD'), wardOf);
-  const left = groupsOf(leftIn(call, days), wardOf);
-  const died = groupsOf(deathsIn(call, days), ({ ward }) => ward);
+  const came = groupsOf(visitsIn(call, days, 'IPD'), firstWard);
+  const left = groupsOf(leftIn(call, days), lastWard);
+  const died = groupsOf(wardDeathsIn(call, days), ({ ward }) => ward);
   const wards = [...new Set([...came.keys(), ...left.keys(), ...died.keys()])].sort();
   return wards.map(ward => ({
     ward,
@@ -55,7 +59,7 @@ function wardRows(call: Call, days: ReportDays) {
 const totalsOf = (call: Call, days: ReportDays) => ({
   totalAdmissions: visitsIn(call, days, 'IPD').length,
   totalDischarges: leftIn(call, days).length,
-  totalDeaths: deathsIn(call, days).length,
+  totalDeaths: wardDeathsIn(call, days).length,
 });
 
 export function admissionsMonth(call: Call, days: ReportDays): Fields {
@@ -79,48 +83,55 @@ export function inpatientMonth(call: Call, days: ReportDays): Fields {
   };
 }
 
-interface Transfer {
-  facilityId: string;
-  fromWardId?: string;
-  toWardId?: string;
-  status: string;
-  requestedAt?: string;
-}
-
 /** How full the wards were when the time was over. */
 const wardsAtEnd = (call: Call, days: ReportDays) => wardDays(call, { ...days, from: days.to });
 
+/** In which ward each of those lay who were there when the time was over. */
+const wardsThen = (stays: readonly Visit[], { to, dayOf }: ReportDays): string[] =>
+  stays
+    .filter(({ startedAt, endedAt }) => dayOf(startedAt) <= to && (!endedAt || dayOf(endedAt) > to))
+    .map(stay => wardsOfStay(stay).findLast(({ since }) => dayOf(since) <= to)?.ward || NO_WARD);
+
 export function wardTally(call: Call, days: ReportDays): Fields {
-  const moves = call
-    .table<Transfer>('ehr:transfers')
+  const all = call
+    .table<Encounter>('ehr:encounters')
     .by('facilityId', call.facilityId)
-    .filter(
-      ({ status, requestedAt }) => ['approved', 'completed'].includes(status) && days.isIn(requestedAt),
-    );
-  const census = new Map(wardsAtEnd(call, days).map(each => [each.ward, each]));
+    .filter(({ type }) => type === 'IPD');
+  const moves = all.flatMap(movesOf).filter(({ at }) => days.isIn(at));
+  const [movedIn, movedOut] = [
+    countsOf(moves, ({ to }) => to || NO_WARD),
+    countsOf(moves, ({ from }) => from || NO_WARD),
+  ];
+  // Beds that nobody has counted are not empty.
+  const counted = wardsAtEnd(call, days);
+  const census = countsOf(wardsThen(all, days), ward => ward);
   const known = new Map(wardRows(call, days).map(row => [row.ward, row]));
-  const wards = [...new Set([...known.keys(), ...census.keys()])].sort();
+  const isForStays = ({ wardId }: { wardId: string }) =>
+    call.table<Ward>('ehr:wards').get(wardId)?.type !== 'emergency';
+  const wards = new Set([
+    ...[known, movedIn, movedOut, census].flatMap(each => [...each.keys()]),
+    ...counted.filter(isForStays).map(({ ward }) => ward),
+  ]);
   const stays = visitsIn(call, days, 'IPD');
   return {
     ...totalsOf(call, days),
     totalTransfers: moves.length,
-    dailyTally: wards.map(ward => {
+    dailyTally: [...wards].sort().map(ward => {
       const { admissions = 0, discharges = 0, deaths = 0 } = known.get(ward) ?? {};
-      const id = census.get(ward)?.wardId;
       return {
         ward,
         admissions,
         discharges,
         deaths,
-        transfersIn: moves.filter(({ toWardId }) => id && toWardId === id).length,
-        transfersOut: moves.filter(({ fromWardId }) => id && fromWardId === id).length,
-        census: census.size > 0 ? (census.get(ward)?.occupied ?? 0) : undefined,
+        transfersIn: movedIn.get(ward) ?? 0,
+        transfersOut: movedOut.get(ward) ?? 0,
+        census: counted.length > 0 ? (census.get(ward) ?? 0) : undefined,
       };
     }),
     bySource: ranked(stays, stay => sourceOf(call, stay), 'source'),
     byDisposition: [
       { disposition: 'Went home or elsewhere', count: leftIn(call, days).length },
-      { disposition: 'Died', count: deathsIn(call, days).length },
+      { disposition: 'Died', count: wardDeathsIn(call, days).length },
     ],
   };
 }

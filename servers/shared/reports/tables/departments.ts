@@ -238,7 +238,12 @@ const studies = (call: Call, { isIn }: ReportDays) =>
 const isDone = ({ status }: Fields) => ['reported', 'completed', 'dispatched'].includes(String(status));
 
 const imagingVolume: ReportTable = (call, days) =>
-  [...groupsOf(studies(call, days), ({ modality }) => inWords(String(modality)))]
+  [
+    ...groupsOf(
+      studies(call, days).filter(({ status }) => status !== 'cancelled'),
+      ({ modality }) => inWords(String(modality)),
+    ),
+  ]
     .map(([modality, own]) => {
       const done = own.filter(isDone).length;
       return { modality, requests: own.length, done, pending: own.length - done };
