@@ -66,6 +66,8 @@ export interface WindowEvents {
   'velto:form-requests-changed': undefined;
   'velto:reports-thresholds-changed': object;
   'velto:reports-cache-invalidated': undefined;
+  /** Figures have come from the server. */
+  'velto:reports-loaded': undefined;
   'velto:tasks-screen-opened': undefined;
   'velto:task-seen-changed': undefined;
   'velto:shift-seen-changed': undefined;

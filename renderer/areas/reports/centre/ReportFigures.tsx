@@ -119,7 +119,7 @@ export function DepartmentSummaryTiles({ departmentId }: { departmentId: string 
     <StatTiles
       flat
       tiles={[
-        value('Active Patients', 'activePatients › patients', 'blue'),
+        value('Active Patients', 'activePatients › patients', 'blue', 'on the department’s list'),
         value('New This Period', 'newThisPeriod', 'green', `last ${SUMMARY_DAYS} days`),
         value('Follow-ups Due', 'followUpsDueToday › followUpsDue', undefined, 'today'),
         value('High Risk', 'highRisk', 'red'),

@@ -5,6 +5,7 @@ import { imagingRequestsService } from '#areas/laboratory/services/imagingReques
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { referralReportsService } from '#areas/referrals/services/referralReportsService';
 import { registryService } from '#areas/registries/services/registryService';
+import { readAllPages } from '#core/kit/allPages';
 import { expectKnown, isRecord, type Page } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import type { ReportRange } from './catalogue/reportDefinition';
@@ -106,6 +107,17 @@ const imaging = one(
   latest(100),
   pageOf('requests', () => imagingRequestsService.getRequests({ limit: 100 })),
 );
+/** Counted here, so every request has to be there. */
+const everyImaging = one(EVER, async () => {
+  const { rows } = await readAllPages(
+    async (page, limit) => {
+      const { rows: requests, total } = await imagingRequestsService.getRequests({ page, limit });
+      return { requests, total };
+    },
+    { keys: ['requests'] },
+  );
+  return { requests: rows };
+});
 const donors = (limit: number) =>
   one(
     latest(limit),
@@ -172,7 +184,7 @@ const LINES: Readonly<Record<string, LoaderLine>> = {
   'oncology-monthly': ofDepartment('this month', id => departments.oncologyMonthly(id, thisMonth())),
   'lab-tat': one(...chosen(reportsApi.getLabTurnaround)),
   'surgery-utilisation': one(...theatres),
-  'radiology-volume': imaging,
+  'radiology-volume': everyImaging,
   'radiology-register': imaging,
   'blood-donors': donors(50),
   'blood-donor-register': donors(100),

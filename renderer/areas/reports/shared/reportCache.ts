@@ -38,8 +38,10 @@ export function readReport(key: string, load: () => Promise<unknown>): Promise<u
     .then(({ value, fromCache }) => {
       const data = unwrapReport(value);
       // After "Refresh" an older answer is nobody's any more, and the device's own copy is asked for again.
-      if (!fromCache && reportInFlight.get(key) === started)
+      if (!fromCache && reportInFlight.get(key) === started) {
         reportResultCache.set(key, { value: data, expires: Date.now() + LIFETIME });
+        raise('velto:reports-loaded');
+      }
       return data;
     })
     .finally(() => {

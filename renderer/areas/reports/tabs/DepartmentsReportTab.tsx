@@ -149,7 +149,7 @@ function Totals({ of }: { of: Fields }) {
       />
     );
   };
-  const number = (name: string) => numberOf(of, name) ?? 0;
+  const number = (name: string) => numberOf(of, name) ?? '—';
   return (
     <div className="rp-tiles ra-four" style={{ padding: '0 16px 16px' }}>
       <AnalyticsKpiTile label="Active patients" value={number('activePatients')} />
@@ -160,9 +160,12 @@ function Totals({ of }: { of: Fields }) {
       <AnalyticsKpiTile
         label="High-risk patients"
         value={number('highRisk')}
-        tone={number('highRisk') === 0 ? 'default' : 'warn'}
+        tone={numberOf(of, 'highRisk') ? 'warn' : 'default'}
       />
-      <AnalyticsKpiTile label="Invoiced" value={formatAmount2(of.revenueInvoiced)} />
+      <AnalyticsKpiTile
+        label="Invoiced"
+        value={numberOf(of, 'revenueInvoiced') === null ? '—' : formatAmount2(of.revenueInvoiced)}
+      />
       <AnalyticsKpiTile label="Forms completed" value={number('formsCompleted')} />
     </div>
   );
@@ -184,7 +187,7 @@ export function DepartmentsReportTab({ period }: ReportTabProps) {
   const shown =
     departments.find(row => idOf(row) === chosen) ?? departments.find(row => trendOf(row).length > 0);
   const days = inside(section.data?.period);
-  const count = numberOf(inside(section.data?.totals), 'departments') ?? 0;
+  const count = numberOf(inside(section.data?.totals), 'departments') ?? departments.length;
   return (
     <div className="ra-grid">
       <div className="ra-whole">
@@ -192,7 +195,7 @@ export function DepartmentsReportTab({ period }: ReportTabProps) {
           title="Departments"
           subtitle={
             section.data &&
-            `${count} departments · ${formatReportDays(days)}. Rates are shown against the number they were computed from.`
+            `${count} departments · ${formatReportDays(days.from ? days : { from, to })}. Rates are shown against the number they were computed from.`
           }
           section={section}
           empty={departments.length === 0}

@@ -39,6 +39,8 @@ const WAITS = (target: number): Cell[] => [
   ['Average', ['avgWaitMinutes', 'average'], ' min', value => (value > target ? 'alert' : 'default')],
   ['Half waited less', ['p50', 'median'], ' min'],
   ['Nine of ten waited less', ['p90'], ' min'],
+  ['Still waiting', ['waiting'], '', value => (value ? 'warn' : 'good')],
+  ['Longest of them', ['longestWaitMinutes'], ' min'],
 ];
 
 const FLOW: Cell[] = [
@@ -60,10 +62,15 @@ const FLOW: Cell[] = [
 const TRANSFERS: Cell[] = [
   ['Moves asked for', ['total']],
   ['Not decided', ['pending'], '', value => (value ? 'warn' : 'good')],
-  ['Approved, not moved yet', ['approved']],
-  ['Done', ['completed']],
+  ['Done', ['done']],
   ['Refused', ['rejected', 'declined']],
 ];
+
+/** Whoever approves a move moves the patient with it. */
+const movesDone = (data: Fields): Fields => {
+  const [approved, completed] = [numberOf(data, 'approved'), numberOf(data, 'completed')];
+  return { ...data, done: approved === null ? completed : approved + (completed ?? 0) };
+};
 
 const minutes = (value: number | null) => (value === null ? undefined : Math.round((value / 60) * 10) / 10);
 const turnaround = (title: string, ...names: string[]): Column<Fields>[] => [
@@ -191,7 +198,7 @@ export function FlowTab({ period }: ReportTabProps) {
       <AnalyticsCard title="Moves between wards" section={transfers}>
         {data => (
           <>
-            <Cells of={data} cells={TRANSFERS} />
+            <Cells of={movesDone(data)} cells={TRANSFERS} />
             <RankedBarList items={pickArray<Fields>(data, 'byWard', 'wards')} keyField="name" />
           </>
         )}

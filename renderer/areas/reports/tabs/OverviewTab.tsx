@@ -10,7 +10,7 @@ import { compareWithPrior, type PriorComparison } from '../shared/reportFormats'
 import { useReportThresholds } from '../shared/reportThresholds';
 import { type AnalyticsSection, useAnalyticsSection } from '../shared/useAnalyticsSection';
 import { billingTotals } from './financialRules';
-import { standings } from './overviewRules';
+import { standings, stillWaiting, whyNoFigure } from './overviewRules';
 import type { ReportTabProps } from './reportTabProps';
 import { useNeedsAttention, useReportFields, useRevenueMix, useUnits } from './sections';
 import { TilesOldness } from './TilesOldness';
@@ -81,6 +81,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
   const before = useReportFields('overview:summary', reportsApi.getReportSummary, prior);
   const roster = useReportFields('overview:roster', reportsApi.getRosterCoverage, period);
   const rosterBefore = useReportFields('overview:roster', reportsApi.getRosterCoverage, prior);
+  const waits = useReportFields('flow:waits', reportsApi.getEdWaitTimes, period);
   const theatre = useReportFields('flow:theatres', reportsApi.getTheatreUtilisation, period);
   const theatreBefore = useReportFields('flow:theatres', reportsApi.getTheatreUtilisation, prior);
   const money = useAnalyticsSection<Fields>({
@@ -99,7 +100,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
       most: number;
       standing?: (value: number) => ReturnType<(typeof standings)['stay']>;
       way: string;
-      /** Of which time the figure is, where that is not the page's period. */
+      /** Of which time or whom the figure is, where that is not all of the page's period. */
       time?: string;
       /** How the figure is read where it is not simply there under its name. */
       of?: (data: Fields | undefined) => number | null;
@@ -122,11 +123,12 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
         delta={former && change(former, value, numberOf(former.data, ...names))}
         bar={{ value, most: more.most, limits: standing?.limits }}
         tone={standing?.tone}
-        state={
-          section.data && value === null
-            ? 'Nothing to measure in this time'
-            : [standing?.state, more.time].filter(Boolean).join(', ')
-        }
+        state={[
+          section.data && value === null ? whyNoFigure(section.data, names) : standing?.state,
+          more.time,
+        ]
+          .filter(Boolean)
+          .join(', ')}
         way={more.way}
         onClick={more.open}
       />
@@ -149,6 +151,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
           most: 60,
           standing: value => standings.emergencyWait(Math.round(value), limits),
           way: 'Emergency waits',
+          time: stillWaiting(waits.data),
           open: report('ed-wait-analysis'),
         })}
         {tile('Length of stay', summary, before, ['avgLengthOfStayDays'], {
@@ -165,7 +168,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
           way: 'Workforce',
           open: () => onSwitchTab?.('workforce'),
         })}
-        {tile('Collection rate', money, undefined, [], {
+        {tile('Collection rate', money, undefined, ['collectionRate'], {
           of: data => billingTotals(data).rate,
           unit: '%',
           most: 100,

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { Suspense, useEffect, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -29,6 +30,13 @@ const clockText = (moment: Date) => {
   return `${formatTime(moment)} · ${moment.toLocaleDateString('en-GB', parts).replace(',', '')}`;
 };
 
+/** When the newest of the figures came. */
+function AsOf() {
+  const [asOf, setAsOf] = useState(() => new Date());
+  useEffect(() => listen('velto:reports-loaded', () => setAsOf(new Date())), []);
+  return clockText(asOf);
+}
+
 /** "01 Mar → 14 Mar 2024" */
 const periodText = ({ from, to }: ReportPeriod) =>
   from && to ? `${formatDayMonth(from)} → ${formatDayMonth(to)} ${to.slice(0, 4)}` : '';
@@ -41,17 +49,12 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
   const [chosen, setChosen] = useKept('reports tab', 'overview');
   const [openReport, setOpenReport] = useState<string>();
   useEffect(loadTabsAhead, []);
-  const [asOf, setAsOf] = useState(() => new Date());
   const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0]!;
   const { from, to } = period;
   const briefing = useAction(
     () => exportExecutiveBriefing(`velto-reports-${tab.id}-${from}-to-${to}`, { from, to }),
     { done: isSaved => (isSaved ? 'Briefing saved' : ''), failed: 'The briefing could not be exported.' },
   );
-  const refresh = () => {
-    setAsOf(new Date());
-    invalidateReportCache();
-  };
   // The way back from a report leads to the list of them all, as it says.
   const closeReport = () => {
     setChosen('facility');
@@ -68,14 +71,18 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
     <AdminDashboardShell {...frame} breadcrumbItems={['Reports & Analytics', tab.label]}>
       <PageHeader
         title={<>Reports & Analytics {isAvailable && <Tag color="good">Live</Tag>}</>}
-        detail={`${clockText(asOf)} · ${periodText(period)} · ▲▼ vs prior`}
+        detail={
+          <>
+            <AsOf /> · {periodText(period)} · ▲▼ vs prior
+          </>
+        }
       >
         <PeriodPicker {...field} />
         <ReportThresholdsPopover />
         <Button
           variant="default"
           title="Clear the 30-second panel cache and refetch every card"
-          onClick={refresh}
+          onClick={invalidateReportCache}
         >
           ↻ Refresh
         </Button>

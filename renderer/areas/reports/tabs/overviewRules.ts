@@ -1,5 +1,8 @@
+import { minutesText } from '#areas/emergency/shared/waiting';
+import type { Fields } from '#core/kit/answers';
 import type { ReportTone } from '../shared/AnalyticsKpiTile';
 import type { ReportThresholds } from '../shared/reportThresholds';
+import { numberOf } from './trendRows';
 
 interface Standing {
   tone: ReportTone;
@@ -46,3 +49,19 @@ export const standings = {
   collection: (value: number, { collectionRateGoodPct, collectionRateWarnPct }: ReportThresholds) =>
     lowIsBad(value, collectionRateGoodPct, collectionRateWarnPct),
 };
+
+/** Who is missing in the emergency wait, which is that of whoever a doctor has seen: a full waiting room would look good. */
+export function stillWaiting(waits: Fields | undefined): string | undefined {
+  const [seen, waiting, longest] = ['seen', 'waiting', 'longestWaitMinutes'].map(name =>
+    numberOf(waits, name),
+  );
+  if (!waiting) return undefined;
+  const others = `${waiting} still ${waiting === 1 ? 'waits' : 'wait'}`;
+  return [seen !== null && `of ${seen} seen`, longest ? `${others}, up to ${minutesText(longest)}` : others]
+    .filter(Boolean)
+    .join('; ');
+}
+
+/** Why a figure is a dash: there was nothing to measure, or the server told nothing of it. */
+export const whyNoFigure = (data: Fields, names: readonly string[]): string =>
+  names.some(name => data[name] !== undefined) ? 'Nothing to measure in this time' : 'Not reported';
