@@ -124,7 +124,11 @@ function missingIn(roles: ReturnType<typeof staffingOf>): number | null {
 
 function bedsOf(call: Call) {
   const fortnight = { from: addDays(greenwichToday(), -13), to: greenwichToday() };
-  const { beds: ceiling } = bedsInUse(call, fortnight);
+  // Beds of whoever has not told for days count no more than their patients do.
+  const { occupied: now, beds: ceiling } = bedsInUse(call, {
+    from: addDays(fortnight.to, -2),
+    to: fortnight.to,
+  });
   const past = dailySums(call, fortnight).map(({ date, sums }) => ({
     date,
     kind: 'actual',
@@ -132,7 +136,6 @@ function bedsOf(call: Call) {
     occupied: sums && bedsInUse(call, { from: addDays(date, -2), to: date }).occupied,
   }));
   const told = past.flatMap(({ occupied }) => occupied ?? []);
-  const now = told.at(-1) ?? 0;
   const growth = Math.max(0.2, (now - (told[0] ?? now)) / Math.max(1, told.length));
   const coming = Array.from({ length: Number(call.query.horizonDays ?? 14) }, (_, at) => ({
     date: addDays(greenwichToday(), at + 1),

@@ -216,6 +216,7 @@ export default surveillance((serve, server) => {
     // Of a day without any report nobody knows how many came.
     const isTold = dailySums(call, period).some(({ sums }) => sums);
     return {
+      ...period,
       stages: [
         { code: 'presenting', label: 'Presenting', count: opd + ed, opd, ed },
         { code: 'registered', label: 'Registered', count: registered },

@@ -137,6 +137,7 @@ export function SurveillancePatientsPage({
         <Part from={flow} what="The patient flow">
           <NationalPatientFlowChart
             flowData={flow.data?.stages.length ? flow.data.stages : NO_FLOW}
+            day={flow.data?.day}
             series={flow.data?.series ?? NONE}
             facilityType={flow.type}
             onFacilityChange={flow.choose}

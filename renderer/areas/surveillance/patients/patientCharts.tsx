@@ -17,6 +17,7 @@ import { ChartFrame } from '#ui/charts/ChartFrame';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { IndexChart } from '../shared/IndexChart';
 import { type ChartBox, linePath } from '../shared/indexChartRules';
+import { formatSurveillanceDate } from '../shared/surveillanceDates';
 import { useGeoScope } from '../shared/useGeoScope';
 import { FACILITY_TYPE_FILTERS, PATIENT_ACTIVITY_SERIES } from '../vocabulary';
 import { areaPath } from './areaPath';
@@ -177,6 +178,8 @@ const FLOW: ChartBox = { width: 660, height: 150, left: 40, right: 650, top: 12,
 
 interface NationalPatientFlowChartProps {
   flowData: readonly FlowStageCard[];
+  /** Of which the stages are: the curve below them shows many. */
+  day?: string;
   series: readonly FlowPoint[];
   facilityType: string;
   onFacilityChange: (type: string) => void;
@@ -187,7 +190,7 @@ const dayOf = ({ date }: FlowPoint) =>
 
 /** How far patients get on a day, and how many come. */
 export function NationalPatientFlowChart(props: NationalPatientFlowChartProps) {
-  const { flowData, series, facilityType, onFacilityChange } = props;
+  const { flowData, day, series, facilityType, onFacilityChange } = props;
   const { isNationalScope } = useGeoScope();
   const fill = useId();
   const values = series.map(({ value }) => value);
@@ -195,7 +198,7 @@ export function NationalPatientFlowChart(props: NationalPatientFlowChartProps) {
   return (
     <ChartFrame
       title={isNationalScope ? 'National Patient Flow' : 'Patient Flow'}
-      detail={`End-to-end journey across all ${isNationalScope ? '' : 'your '}facilities`}
+      detail={`End-to-end journey across all ${isNationalScope ? '' : 'your '}facilities${day ? ` · ${formatSurveillanceDate(day, 'short')}` : ''}`}
       rows={flowData}
       columns={[
         { id: 'stage', title: 'Stage', value: stage => stage.label },

@@ -152,6 +152,10 @@ export const NO_FLOW: readonly FlowStageCard[] = flowStages({
   admitted: 0,
 }).map(stage => ({ ...stage, value: '—' }));
 
+/** The day of which a flow is, where the server tells it. */
+export const flowDay = (answer: unknown): string =>
+  asText(firstOf(inside(answer).to, inside(answer).date, inside(bodyOf(answer)).to));
+
 export interface FlowPoint {
   date: string;
   value: number | null;

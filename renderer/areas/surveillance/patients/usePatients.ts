@@ -11,6 +11,7 @@ import {
   activeAlerts,
   activitySeries,
   causeRows,
+  flowDay,
   flowSeries,
   flowStages,
   incidencePoints,
@@ -117,14 +118,12 @@ export function usePatients(user: StoredSessionUser) {
     every: FIGURES_EVERY_MS,
     load: async signal => {
       const type = flowType && { facilityType: flowType };
-      const stages = flowStages(
-        expectAnswer(await client.getPatientFlow({ facilityId, ...type }, { signal })),
-      );
+      const answer = expectAnswer(await client.getPatientFlow({ facilityId, ...type }, { signal }));
       const series = await client.getPatientFlowSeries(
         { ...(facilityId && { facilityId }), ...type, days: 30 },
         { signal },
       );
-      return { stages, series: flowSeries(series) };
+      return { stages: flowStages(answer), day: flowDay(answer), series: flowSeries(series) };
     },
   });
   const [incidenceType, setIncidenceType] = useState('');

@@ -34,6 +34,9 @@ const CARDS = [
   ['offline', facilityFreshness.label('offline'), 'Not reporting (>72h)'],
 ] as const;
 
+/** Beside what stands there when the server says nothing. */
+const UNTOLD = ' · not reported';
+
 const columns: Column<ProgrammePerformanceRecord>[] = [
   {
     id: 'programme',
@@ -51,9 +54,11 @@ const columns: Column<ProgrammePerformanceRecord>[] = [
     title: 'STATUS',
     cell: programme => {
       const status = statusOfProgramme(programme);
+      const isTold = programme.performanceStatus !== '';
       return (
-        <Tag dot color={COLORS[status] ?? 'gray'}>
+        <Tag dot color={(isTold && COLORS[status]) || 'gray'}>
           {capital(status)}
+          {!isTold && UNTOLD}
         </Tag>
       );
     },
@@ -68,6 +73,7 @@ const columns: Column<ProgrammePerformanceRecord>[] = [
         <CoverageBar percent={percent} />
         <small>
           {countText(reporting)} / {countText(total)} facilities
+          {percent === undefined && UNTOLD}
         </small>
       </span>
     ),
@@ -99,7 +105,12 @@ const columns: Column<ProgrammePerformanceRecord>[] = [
     title: 'ACTIVE ALERTS',
     value: ({ activeAlerts }) => activeAlerts ?? 0,
     align: 'left',
-    cell: ({ activeAlerts = 0 }) => <Tag color={activeAlerts > 0 ? 'critical' : 'gray'}>{activeAlerts}</Tag>,
+    cell: ({ activeAlerts }) => (
+      <Tag color={activeAlerts ? 'critical' : 'gray'}>
+        {activeAlerts ?? 0}
+        {activeAlerts === undefined && UNTOLD}
+      </Tag>
+    ),
   },
   { id: 'indicators', title: 'INDICATORS', value: ({ indicatorCount }) => indicatorCount ?? '—' },
 ];
