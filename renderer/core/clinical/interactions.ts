@@ -41,6 +41,19 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
+    between: ['heparin', 'enoxaparin'],
+    harm: 'is a heparin as well: together they make people bleed.',
+    advice: 'Stop one of the two.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: ['azathioprine, mercaptopurine', 'allopurinol'],
+    harm: 'raises the level of it fourfold: the blood cells fail.',
+    advice: 'Give a quarter of the dose, or choose another.',
+    source: 'BNF',
+  },
+  {
     between: [PRESSURE, 'spironolactone, potassium chloride'],
     harm: 'raises potassium together with a blood pressure medicine.',
     advice: 'Check potassium and creatinine within a week.',

@@ -90,12 +90,12 @@ const SIGNS: Readonly<Record<string, number>> = {
   '¾': 3 / 4,
 };
 
-/** "1½", "1/2" or "1,500"; of two meanings the larger one, since it is compared with a limit. */
+/** "1½", "1 1/2" or "1,500"; of two meanings the larger one, since it is compared with a limit. */
 function amountIn(text: string): number | undefined {
   const [, whole = '', sign = ''] = /^(\d*)\s?([½⅓⅔¼¾])$/.exec(text) ?? [];
   if (sign) return Number(whole) + SIGNS[sign]!;
-  const [, part = '', of = ''] = /^([123])\/([234])$/.exec(text) ?? [];
-  if (of) return Number(part) / Number(of);
+  const [, before = '', part = '', of = ''] = /^(?:(\d+)\s+)?([123])\/([234])$/.exec(text) ?? [];
+  if (of) return Number(before) + Number(part) / Number(of);
   const read = readNumber(text.replace(/(?<=\d)\s(?=\d{3}(\D|$))/g, ''));
   if (read.state === 'unclear') return Math.max(...read.values);
   return read.state === 'number' ? read.value : undefined;
@@ -125,7 +125,8 @@ const DOSE = /^(.+?)(?:\s*(?:to|or|-|–)\s*(.+?))?\s*((?:\[iu\]|[a-zµμ%])[^\d
 export function doseOf(order: Pick<OrderedMedicine, 'dosage' | 'dosageUnit' | 'strength'> | Fields) {
   const text = asText(order.dosage)
     .trim()
-    .replace(/^[a-z]+(?=\s)/i, word => WORDS[word.toLowerCase()] ?? word);
+    .replace(/^[a-z]+(?=\s)/i, word => WORDS[word.toLowerCase()] ?? word)
+    .replace(/^½ an? /i, '½ ');
   const tablets = tabletsIn(`${text} ${asText(order.dosageUnit)}`, asText(order.strength));
   if (tablets) return { dose: tablets, unit: 'tablets' };
   const [, least = '', most = '', own = ''] = DOSE.exec(text) ?? [];

@@ -221,7 +221,12 @@ function Editor({
       const names = struck.map(({ medicationName }) => medicationName).join(', ');
       const isToStop = await prompt.confirm({
         title: `Stop ${names}?`,
-        message: `The summary names it no more, and it is still ordered: the pharmacy and the next clinic go by the order.`,
+        message: [
+          'The summary names it no more, and it is still ordered: the pharmacy and the next clinic go by the order.',
+          loaded.isStillHere && 'It ends at once, in the ward too.',
+        ]
+          .filter(Boolean)
+          .join(' '),
         confirmLabel: 'Stop it',
         cancelLabel: 'It goes on',
       });
