@@ -54,7 +54,7 @@ test('an outbreak in one district is told to all who see it, on its first day, a
   await send(today, 42);
   const [alert] = await alertsOf(officer, today);
   expect(alert).toMatchObject({ status: 'new', geographyCode: 'PG', severity: 'critical' });
-  expect(alert!.description).toMatch(/Morobe/);
+  expect(alert!.description).toMatch(/42 in Morobe|all in Morobe/);
   for (const who of [district, region, hospital]) expect(await alertsOf(who, today)).toEqual([alert]);
   expect(await alertsOf(elsewhere, today)).toEqual([]);
 

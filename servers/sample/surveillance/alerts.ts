@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { AREAS } from './areas';
 import { greenwichDay } from './days';
 import type { SurveillanceEventRow } from './events';
@@ -89,7 +90,7 @@ export function alerts(sample: Sample): AlertRow[] {
       observedDate: day,
       observedValue,
       baselineValue,
-      createdAt: sample.time(-daysAgo, isSingle ? 6 : 5, isSingle ? 12 : 0),
+      createdAt: soFar(sample.time(-daysAgo, isSingle ? 6 : 5, isSingle ? 12 : 0)),
     };
   });
 }

@@ -5,7 +5,7 @@ import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/area
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { groupsOf } from '../reports/days';
-import { cases } from './figures';
+import { cases, sum } from './figures';
 import { addDays, greenwichToday } from './period';
 import type { IndicatorRow } from './programmes';
 
@@ -52,13 +52,17 @@ const dayText = (day: string) =>
 
 const NAMED = 3;
 
-/** "all in Morobe": the name of a country tells nobody where to go. The district with most cases comes first. */
-function whereText(districtCodes: readonly string[]): string {
-  const names = districtCodes.map(code => AREAS.find(each => each.code === code)?.name ?? code);
-  if (names.length === 1) return `all in ${names[0]}`;
-  const others = names.length - NAMED;
-  const last = others > 0 ? `${others} more ${others === 1 ? 'district' : 'districts'}` : names.pop();
-  return `in ${names.slice(0, NAMED).join(', ')} and ${last}`;
+/** "38 in Morobe and 4 in Madang": the name of a country tells nobody where to go. */
+function whereText(districts: readonly (readonly [code: string, count: number])[]): string {
+  const nameOf = (code: string) => AREAS.find(each => each.code === code)?.name ?? code;
+  if (districts.length === 1) return `all in ${nameOf(districts[0]![0])}`;
+  const places = districts.map(([code, count]) => `${count} in ${nameOf(code)}`);
+  const others = districts.slice(NAMED);
+  const last =
+    others.length > 1
+      ? `${sum(others, ([, count]) => count)} in ${others.length} other districts`
+      : places.pop();
+  return `${places.slice(0, NAMED).join(', ')} and ${last}`;
 }
 
 /** What an alert says of the cases, which may grow as long as reports come in. */
@@ -70,14 +74,14 @@ function findingOf(
   baselineValue: number,
 ) {
   const observedValue = cases(own);
-  const districtCodes = [...groupsOf(own, event => event.districtCode)]
-    .sort(([, a], [, b]) => cases(b) - cases(a))
-    .map(([code]) => code);
-  const where = geographyLevel === 'district' ? '' : `, ${whereText(districtCodes)}`;
+  const districts = [...groupsOf(own, event => event.districtCode)]
+    .map(([code, told]) => [code, cases(told)] as const)
+    .sort(([, a], [, b]) => b - a);
+  const where = geographyLevel === 'district' ? '' : `, ${whereText(districts)}`;
   const count = `${observedValue} ${observedValue === 1 ? 'case' : 'cases'} on ${dayText(day)}`;
   return {
     description: `${place} · ${count}${where}, usual ${baselineValue}`,
-    districtCodes,
+    districtCodes: districts.map(([code]) => code),
     observedValue,
     baselineValue,
   };
