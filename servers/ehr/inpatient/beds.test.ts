@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { addDays, today } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 type Answer = { data: Record<string, unknown> & Record<string, never>[]; message?: string };
@@ -150,6 +151,13 @@ test.each([
       { ...infusion, _id: 'IPD', visitType: 'IPD' },
       { ...infusion, _id: 'ED', visitType: 'ED' },
       { ...infusion, _id: 'OPD', visitType: 'OPD' },
+      {
+        ...infusion,
+        _id: 'next dose',
+        visitType: type,
+        frequency: 'once only',
+        startDate: addDays(today(), 7),
+      },
       { ...order, _id: 'tablets', medicationName: 'Amlodipine', route: 'oral', visitType: 'ED' },
     ]);
     const home = { dischargeOutcome: 'recovered', dischargeSummary: 'Well', outcome: 'Discharged home' };
@@ -159,6 +167,7 @@ test.each([
       .map(each => each._id);
     expect(ended).toEqual(expect.arrayContaining(['IPD', 'ED']));
     expect(ended).not.toContain('OPD');
+    expect(ended).not.toContain('next dose');
     expect(ended).not.toContain('tablets');
   },
 );
