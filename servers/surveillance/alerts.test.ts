@@ -50,13 +50,21 @@ test('an outbreak in one district is told to all who see it, on its first day, a
       each => each.indicatorCode === 'MEASLES' && each.observedDate === eventDate,
     );
   const [today, before] = [day(), day(3)];
+  const [event] = (await officer('getEvents')).data;
+  const highlands = { districtCode: 'EHG', regionCode: 'HIGHLANDS', indicatorCode: 'MEASLES', countValue: 1 };
+  await world.put('surveillance', 'events', [
+    { ...event, ...highlands, _id: 'elsewhere', id: undefined, eventDate: today },
+  ]);
 
   await send(today, 42);
   const [alert] = await alertsOf(officer, today);
   expect(alert).toMatchObject({ status: 'new', geographyCode: 'PG', severity: 'critical' });
-  expect(alert!.description).toMatch(/42 in Morobe|all in Morobe/);
+  expect(alert!.description).toMatch(/42 in Morobe/);
   for (const who of [district, region, hospital]) expect(await alertsOf(who, today)).toEqual([alert]);
   expect(await alertsOf(elsewhere, today)).toEqual([]);
+
+  // Another district has a case, too: nobody settles the outbreak for both.
+  expect((await region('resolveAlert', String(alert!._id), {})).status).toBe(403);
 
   await send(today, 5);
   const grown = Number(alert!.observedValue) + 5;

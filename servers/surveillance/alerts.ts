@@ -8,7 +8,7 @@ import { AREAS } from '#servers/sample/surveillance/areas';
 import { csvText } from '#servers/shared/csv';
 import { GRAVITY } from '#servers/shared/surveillance/alarm';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, districtsOf, maySeeAlert } from '#servers/shared/surveillance/scope';
+import { countryOf, districtsOf, maySeeAlert, seesWholeAlert } from '#servers/shared/surveillance/scope';
 
 /** Whether an alert has cases in an area; with an indicator it is a rule's own alerts that somebody looks up. */
 const isOf = (alert: AlertRow, code: string, isOfRule: boolean): boolean =>
@@ -110,6 +110,8 @@ export default surveillance((serve, server) => {
         const table = call.table<AlertRow & { handledByName?: string }>('alerts');
         const alert = table.need(call.params.id);
         if (!maySeeAlert(call, alert)) refuse(403, 'This alert is outside your area');
+        if (status === 'resolved' && !seesWholeAlert(call, alert))
+          refuse(403, 'This alert also has cases outside your area: whoever sees them all resolves it');
         if (STATES.indexOf(alert.status) >= STATES.indexOf(status))
           refuse(409, `${alert.handledByName ?? 'Somebody'} was faster: this alert is ${alert.status}`, {
             code: 'ALREADY_DONE',

@@ -57,9 +57,16 @@ export const districtsOf = ({ districtCodes, districtCode, geographyCode }: Aler
 
 const regionOf = (district: string) => AREAS.find(({ code }) => code === district)?.regionCode;
 
+const reaches = (call: Call, alert: AlertPlace) => (code: string) =>
+  maySeeDistrict(call, regionOf(code) ?? alert.regionCode, code);
+
 /** Whether an alert has cases where the session reaches; one of a single facility is told to its whole district. */
 export const maySeeAlert = (call: Call, alert: AlertPlace): boolean =>
-  districtsOf(alert).some(code => maySeeDistrict(call, regionOf(code) ?? alert.regionCode, code));
+  districtsOf(alert).some(reaches(call, alert));
+
+/** What is settled is settled for everybody: whoever ends an alert sees all of its cases. */
+export const seesWholeAlert = (call: Call, alert: AlertPlace): boolean =>
+  districtsOf(alert).every(reaches(call, alert));
 
 /** The facilities that a request is about: what its author may see, and of that what the parameters ask for. */
 export function facilitiesOf(
