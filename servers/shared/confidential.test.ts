@@ -56,6 +56,27 @@ test('a referral to the HIV clinic is for its members, its sender and its receiv
   }
 });
 
+test('a bill names no confidential clinic to those who write it, and keeps it when they change it', async () => {
+  const { world, ask } = await open();
+  const departments = await world.records('ehr', 'departments');
+  const clinic = departments.find(each => each.name === 'ART Clinic')!;
+  const [invoice] = (await world.records('ehr', 'invoices')).filter(
+    each => each.facilityId === harbour._id && each.status === 'pending' && each.sourceSystem === 'hospital',
+  );
+  const from = { departmentId: clinic._id, departmentName: clinic.name };
+  await world.put('ehr', 'invoices', [{ _id: invoice!._id, ...from }]);
+  const path = `/invoicing/invoices/${invoice!._id}`;
+  expect((await ask('billing', path)).text).not.toContain('ART Clinic');
+  expect((await ask('nurse', path)).status).toBe(403);
+  const changed = await ask('billing', path, 'PATCH', { department: null, notes: 'Paid by the employer' });
+  expect([changed.status, changed.text.includes('ART Clinic')]).toEqual([200, false]);
+  const kept = (await world.records('ehr', 'invoices')).find(each => each._id === invoice!._id);
+  expect(kept).toMatchObject({ ...from, notes: 'Paid by the employer' });
+  // Nor does the front desk read what somebody gets from the pharmacy.
+  expect((await ask('frontdesk', '/pharmacy/dispensing')).status).toBe(403);
+  expect((await ask('pharmacyassistant', '/pharmacy/dispensing')).status).toBe(200);
+});
+
 test('an HIV result is for those who treat the patient, and leaves the hospital only with its category', async () => {
   const { world, ask, patient } = await open();
   const result = { _id: 'load', patientId: patient._id, facilityId: harbour._id, value: 48_000 };

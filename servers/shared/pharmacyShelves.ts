@@ -19,9 +19,12 @@ export function pharmacyOf(call: Call): string {
     : (facility?.linkedPharmacyId ?? call.facilityId);
 }
 
-/** Who may change what lies on its shelves; wards only ask for it. Administrators always may. */
+/**
+ * Who may change what lies on its shelves, and read what patients get from it: the front desk, which keeps the list of
+ * medicines, reads neither. Administrators always may.
+ */
 export const PHARMACY_STAFF = {
-  roles: ['pharmacist', 'senior pharmacist', 'pharmacy assistant', 'pharmacy technician'],
+  roles: ['pharmacist', 'senior pharmacist', 'pharmacy assistant', 'pharmacy technician', 'pharmacy'],
 };
 
 export const stockOfPharmacy = (call: Call) => call.table<StockBatch>('ehr:pharmacy-stock');

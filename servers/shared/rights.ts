@@ -59,7 +59,11 @@ const SEEN: Record<string, Permission[]> = {
 };
 
 /** What a role's screens bring and its work doesn't need. */
-const WITHOUT: Record<string, readonly string[]> = { 'billing officer': ['patient:update'] };
+const WITHOUT: Record<string, readonly string[]> = {
+  'billing officer': ['patient:update'],
+  // Providers and their catalogues are kept by administrators.
+  receptionist: ['diagnostic_provider:update'],
+};
 
 const ofRole = (role: string): Permission[] =>
   [...(ROLE_SCREENS[role] ?? []).flatMap(grantsOf), ...(EXTRA[role] ?? [])].filter(

@@ -14,6 +14,7 @@ import {
   checkDiscount,
   currencyOf,
   type HeldInvoice,
+  hidesClinic,
   type Invoice,
   invoiceHere,
   invoicesOf,
@@ -60,6 +61,7 @@ function list(call: Call, isWanted: (invoice: Invoice) => boolean) {
   const { source, tab: _tab, facilityId: _own, status, search, ...query } = call.query;
   const isFound = lookedFor(call, search, SEARCHED);
   const isHere = isShownHere(call);
+  const asksForClinic = Object.keys(query).some(name => /department|doctor/i.test(name));
   const filters = { ...query, ...(source && source !== 'all' && { sourceSystem: source }) };
   const states = status && status !== 'all' ? status.split(',') : undefined;
   const rows = select(
@@ -68,6 +70,7 @@ function list(call: Call, isWanted: (invoice: Invoice) => boolean) {
     { sort: '-createdAt' },
     invoice =>
       invoice.facilityId === call.facilityId &&
+      !(asksForClinic && hidesClinic(call, invoice)) &&
       isWanted(invoice) &&
       isHere(invoice) &&
       isFound(invoice) &&
@@ -85,8 +88,8 @@ const SAID = [
   ...['insuranceProvider', 'insurancePolicyNumber', 'insuranceCoverage'],
 ];
 
-function fieldsIn(call: Call): Fields {
-  const fields = named(call.body, SAID);
+function fieldsIn(call: Call, said: readonly string[] = SAID): Fields {
+  const fields = named(call.body, said);
   const place = call.table('departments').get(fields.department);
   const doctor = call.table('staff').first('userId', fields.prescribingDoctorId ?? '');
   return {
@@ -104,7 +107,9 @@ function change(call: Call<'id'>) {
   if (CLOSED.includes(invoice.status) || invoice.deletedAt)
     refuse(422, `This invoice is ${invoice.status.replaceAll('_', ' ')} and can no longer be changed`);
   if (invoice.status === 'on_plan') refuse(422, 'Cancel the payment plan before changing this invoice');
-  const fields = fieldsIn(call);
+  // Whoever can't read which clinic it comes from has sent nothing in its place.
+  const isHidden = (name: string) => ['department', 'prescribingDoctorId'].includes(name);
+  const fields = fieldsIn(call, hidesClinic(call, invoice) ? SAID.filter(name => !isHidden(name)) : SAID);
   const lines = call.body.lineItems === undefined ? invoice.lineItems : linesIn(call.body);
   const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
   checkDiscount(call, discount, invoice.discountPercentage);

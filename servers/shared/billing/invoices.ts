@@ -6,6 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
+import { visitAsRead } from '../recordRows';
 import { cents, type Line, money, reckon } from './money';
 
 export interface Invoice {
@@ -243,8 +244,13 @@ export const lookedFor =
       search,
     );
 
+/** The billing office knows what was done, and not that somebody goes to a confidential clinic. */
+export const hidesClinic = (call: Call, invoice: HeldInvoice): boolean =>
+  visitAsRead(call, invoice) !== invoice;
+
 export const shownInvoice = (call: Call, invoice: HeldInvoice): Fields => ({
   ...invoice,
+  ...(hidesClinic(call, invoice) && { departmentId: '', departmentName: '', doctorName: '' }),
   patient: whoIs(call, invoice.patientId),
 });
 

@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react';
 import { TreatmentGuidelinesTab } from '#areas/pharmacy/shared/guidelines/TreatmentGuidelinesTab';
 import { levelAuthorityService } from '#core/access/policyServices';
+import { isAdminUser } from '#core/access/roleGroups';
 import { asText } from '#core/kit/answers';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -69,7 +70,7 @@ export function ClinicalLibraryPage(props: ScreenProps) {
           onRetry={scope.reload}
         />
       )}
-      {view === 'lists' && <ReferenceLists />}
+      {view === 'lists' && <ReferenceLists mayChange={isPlatform || isAdminUser(props.user)} />}
       {view === 'guidelines' && <TreatmentGuidelinesTab />}
       {view === 'sets' && <CodeSetsView scope={scope.data} countries={countries.data ?? []} />}
       {view === 'facility' && <FacilityCodeSetSettings onRefused={refuse} />}

@@ -1,6 +1,7 @@
 import { Button, Code, Select } from '@mantine/core';
 import { IconFileUpload, IconPlus, IconRefresh } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { usePermissions } from '#core/access/accessHooks';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -149,6 +150,7 @@ function Catalogue({ provider, children }: CatalogueProps) {
 
   const all = catalogue.loaded.data?.rows;
   const close = () => setDialog(undefined);
+  const mayChange = usePermissions().has('diagnostic_provider', 'update');
 
   return (
     <>
@@ -161,38 +163,50 @@ function Catalogue({ provider, children }: CatalogueProps) {
         columns={columns}
         failed="The catalogue could not be loaded."
         tools={
-          <>
-            {provider.veltoConnected && (
+          mayChange && (
+            <>
+              {provider.veltoConnected && (
+                <Button
+                  variant="default"
+                  leftSection={<IconRefresh size={16} />}
+                  loading={copy.busy}
+                  onClick={() => void copy.run()}
+                >
+                  Copy from Velto
+                </Button>
+              )}
               <Button
                 variant="default"
-                leftSection={<IconRefresh size={16} />}
-                loading={copy.busy}
-                onClick={() => void copy.run()}
+                leftSection={<IconFileUpload size={16} />}
+                onClick={() => setDialog('import')}
               >
-                Copy from Velto
+                Import CSV
               </Button>
-            )}
-            <Button
-              variant="default"
-              leftSection={<IconFileUpload size={16} />}
-              onClick={() => setDialog('import')}
-            >
-              Import CSV
-            </Button>
-            <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('add')}>
-              Add test
-            </Button>
-          </>
+              <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('add')}>
+                Add test
+              </Button>
+            </>
+          )
         }
-        next={item =>
-          item.mappingStatus === 'review'
-            ? { label: 'Approve', onClick: () => void approve.run(item), disabled: approve.busy }
-            : { label: item.mappingStatus === 'mapped' ? 'Edit' : 'Map', onClick: () => setDialog(item) }
+        next={
+          mayChange
+            ? item =>
+                item.mappingStatus === 'review'
+                  ? { label: 'Approve', onClick: () => void approve.run(item), disabled: approve.busy }
+                  : {
+                      label: item.mappingStatus === 'mapped' ? 'Edit' : 'Map',
+                      onClick: () => setDialog(item),
+                    }
+            : undefined
         }
-        actions={item => [
-          item.mappingStatus === 'review' && { label: 'Edit mapping', onClick: () => setDialog(item) },
-          { label: 'Delete', danger: true, onClick: () => void remove.run(item) },
-        ]}
+        actions={
+          mayChange
+            ? item => [
+                item.mappingStatus === 'review' && { label: 'Edit mapping', onClick: () => setDialog(item) },
+                { label: 'Delete', danger: true, onClick: () => void remove.run(item) },
+              ]
+            : undefined
+        }
         empty={
           <EmptyState
             type="data"

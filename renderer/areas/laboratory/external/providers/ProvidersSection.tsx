@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { usePermissions } from '#core/access/accessHooks';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -62,6 +63,7 @@ export function ProvidersSection() {
     { done: text => text, reload: providers },
   );
   const register = () => setEdited('new');
+  const mayChange = usePermissions().has('diagnostic_provider', 'update');
   return (
     <>
       <ActionError of={turn} />
@@ -71,9 +73,11 @@ export function ProvidersSection() {
         count={providers.data?.length}
         flush
         tools={
-          <Button leftSection={<IconPlus size={16} />} onClick={register}>
-            Register provider
-          </Button>
+          mayChange && (
+            <Button leftSection={<IconPlus size={16} />} onClick={register}>
+              Register provider
+            </Button>
+          )
         }
       >
         <Loaded
@@ -94,16 +98,20 @@ export function ProvidersSection() {
               label="Providers"
               rows={rows}
               columns={columns}
-              onOpen={setEdited}
+              onOpen={mayChange ? setEdited : undefined}
               openLabel="Edit"
-              actions={provider => [
-                {
-                  label: provider.status === 'inactive' ? 'Switch on' : 'Switch off',
-                  onClick: () => void turn.run(provider),
-                  disabled: turn.busy,
-                },
-                { label: 'Delete', danger: true, onClick: () => void remove.run(provider) },
-              ]}
+              actions={
+                mayChange
+                  ? provider => [
+                      {
+                        label: provider.status === 'inactive' ? 'Switch on' : 'Switch off',
+                        onClick: () => void turn.run(provider),
+                        disabled: turn.busy,
+                      },
+                      { label: 'Delete', danger: true, onClick: () => void remove.run(provider) },
+                    ]
+                  : undefined
+              }
             />
           )}
         </Loaded>
