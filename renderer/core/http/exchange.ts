@@ -41,14 +41,33 @@ export async function exchange(url: string, init: RequestInit, options: Exchange
   });
 }
 
+/** Addresses of which their server has said itself that browsers have to ask before they repeat an answer. */
+const isAskedAbout = new Set<string>();
+const MOST_ADDRESSES = 5_000;
+
+/**
+ * What a browser keeps by itself is no answer before the server has said that it still holds. Told so with a request,
+ * browsers also ask each time whether the page may send it at all, which is the whole way once more. So they are told only
+ * where the server has not done it with its last answer.
+ */
+function noteKeeping(url: string, headers: Headers): void {
+  if (isAskedAbout.size > MOST_ADDRESSES) isAskedAbout.clear();
+  if (/\bno-(cache|store)\b(?!=)/.test(headers.get('Cache-Control') ?? '')) isAskedAbout.add(url);
+  else isAskedAbout.delete(url);
+}
+
 /**
  * Of a POST that is sent on to another address the platform may make a GET, which answers with success and has saved
  * nothing. So it is posted there once more; its key lets the server recognise one that had come through. Without a
  * key nothing is repeated: a sign-in's code and a refresh token work only once.
  */
 async function fetchFrom(url: string, init: RequestInit): Promise<Response> {
-  // What a browser keeps by itself is no answer before the server has said that it still holds.
-  const response = await fetch(url, { cache: 'no-cache', ...init });
+  const isRead = !isWrite(init.method);
+  const response = await fetch(url, {
+    cache: isRead && !isAskedAbout.has(url) ? 'no-cache' : 'default',
+    ...init,
+  });
+  if (isRead) noteKeeping(url, response.headers);
   const hasKey = new Headers(init.headers).has('Idempotency-Key');
   if (!response.redirected || init.method?.toUpperCase() !== 'POST' || !hasKey) return response;
   await response.body?.cancel();

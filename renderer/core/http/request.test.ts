@@ -9,7 +9,7 @@ import { setSyncUserGetter } from '#core/offline/syncUser';
 import { postAuthJson } from '#core/session/authCalls';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startPage } from '#ui/testing/startWork';
-import { refusalOf } from './exchange';
+import { exchange, refusalOf } from './exchange';
 import {
   getAuthToken,
   request,
@@ -296,4 +296,26 @@ describe('a path that names a record of this device', () => {
       'p7',
     ]);
   });
+});
+
+it('browsers are told to ask anew only where the server has not told them with its last answer', async () => {
+  let rule = 'max-age=600';
+  const server = createServer((_request, answer) =>
+    answer.writeHead(200, { 'Content-Type': 'application/json', 'Cache-Control': rule }).end('{}'),
+  );
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/beds`;
+  const sent = vi.spyOn(globalThis, 'fetch');
+  const modeOf = async (method = 'GET') => {
+    await exchange(address, { method }, {});
+    return sent.mock.lastCall?.[1]?.cache;
+  };
+  expect([await modeOf(), await modeOf()]).toEqual(['no-cache', 'no-cache']);
+  rule = 'private, no-cache';
+  expect([await modeOf(), await modeOf()]).toEqual(['no-cache', 'default']);
+  rule = 'max-age=600';
+  expect([await modeOf(), await modeOf(), await modeOf('POST')]).toEqual(['default', 'no-cache', 'default']);
+  sent.mockRestore();
+  server.close();
 });
