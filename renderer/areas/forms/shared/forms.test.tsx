@@ -318,6 +318,16 @@ test('what waited for the line says what came of it once it is sent, and who has
   await expect.element(page.getByText('Not signed yet')).toBeVisible();
   await button('Sign').click();
   await expect.element(page.getByText(new RegExp(`^${work.user.name}, .*\\d\\d:\\d\\d$`))).toBeVisible();
+
+  const [referral] = (await world.records<Fields>('ehr', 'referrals')).filter(
+    ({ formEntry }) => (formEntry as Fields | undefined)?.formCode === 'CF_ASK',
+  );
+  await world.put('ehr', 'referrals', [{ ...referral, status: 'accepted' }]);
+  await button('Entered in error…').click();
+  const reason = page.getByRole('dialog').last();
+  await reason.getByRole('textbox').fill('Wrong patient');
+  await button('Mark as entered in error').click();
+  await expect.element(page.getByText(/was accepted already: tell Eye Clinic\.$/)).toBeVisible();
 });
 
 test('a diagnosis that was typed and not chosen is not lost on the way to saving', async () => {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord, writtenRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { texts } from '#core/kit/records';
 import { useAction } from '#ui/data/useAction';
@@ -219,7 +219,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const withdraw = async (why: string) => {
     const answer = await customFormsService.enteredInError(formCode, entry?.id ?? '', why).catch(fail);
     // Others may be at work already on what the form had asked of them.
-    const warnings = isRecord(answer) ? texts('warnings')(answer) : [];
+    const warnings = texts('warnings')(writtenRecord(answer));
     setSaidWhenSent(undefined);
     setSaid([isQueued(answer) ? SAID.withdrawnHere : SAID.withdrawn, ...warnings].join(' '));
     setIsProblem(warnings.length > 0);
