@@ -3,6 +3,7 @@ import { isMet } from '#areas/forms/services/formula';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
+import type { Department } from '../sample/places';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 import { casesOf, tell, UNDECIDED } from './referrals/cases';
 
@@ -27,7 +28,12 @@ export function addFollowUps(call: Call, { actions = [] }: Partial<FormPlacement
   if (met.length === 0 || !departmentId) return;
   const enrolment =
     enrolmentsOf(call).get(entry.enrolmentId) ??
-    enrolOnce(call, { patientId, departmentId, sourceType: 'internal_department' });
+    enrolOnce(call, {
+      patientId,
+      departmentId,
+      sourceType: 'internal_department',
+      formEntryId: entry._id,
+    });
   for (const { title = 'Follow-up', type = 'visit', dueInDays = 7, preset } of met)
     call.table('ehr:enrolment-follow-ups').add({
       enrolmentId: enrolment._id,
@@ -42,6 +48,35 @@ export function addFollowUps(call: Call, { actions = [] }: Partial<FormPlacement
     });
 }
 
+const OF_ENROLMENT = ['follow-ups', 'plans', 'contacts', 'risk-factors'];
+
+/** Whom only this form has made a patient of a department; answers where somebody has worked with them since. */
+function withdrawEnrolments(call: Call, entryIds: readonly string[], reason: string): string[] {
+  const made = entryIds.flatMap(id => enrolmentsOf(call).by('formEntryId', id));
+  return made.flatMap(({ _id, status, departmentId, deptRegNo, createdAt, updatedAt }) => {
+    if (status !== 'active') return [];
+    const isUsed = OF_ENROLMENT.some(name =>
+      call
+        .table<{ enrolmentId: string; formEntryId?: string }>(`ehr:enrolment-${name}`)
+        .by('enrolmentId', _id)
+        .some(({ formEntryId = '' }) => !entryIds.includes(formEntryId)),
+    );
+    if (isUsed || updatedAt !== createdAt) {
+      const department = call.table<Department>('ehr:departments').get(departmentId);
+      return [
+        `They stay enrolled in ${department?.name} (${deptRegNo}), which knows them by now: tell its people.`,
+      ];
+    }
+    const closedAt = new Date().toISOString();
+    enrolmentsOf(call).update(_id, {
+      status: 'discharged',
+      closedAt,
+      closeReason: `Entered in error: ${reason}`,
+    });
+    return [];
+  });
+}
+
 /**
  * A form that was filled for the wrong patient has asked others for something. What nobody has acted on is cancelled with it;
  * answers what somebody has to be told.
@@ -53,7 +88,8 @@ export function withdrawRequests(call: Call, entryIds: readonly string[], reason
   const asked = casesOf(call)
     .by('facilityId', call.facilityId)
     .filter(({ formEntry }) => entryIds.includes(String((formEntry as { id?: string } | undefined)?.id)));
-  return asked.flatMap(({ _id, status, referralNumber, toDepartmentName }) => {
+  const enrolled = withdrawEnrolments(call, entryIds, reason);
+  const referred = asked.flatMap(({ _id, status, referralNumber, toDepartmentName }) => {
     if (status === 'cancelled' || status === 'declined') return [];
     if (!UNDECIDED.includes(status))
       return [`Referral ${referralNumber} was accepted already: tell ${toDepartmentName}.`];
@@ -61,4 +97,5 @@ export function withdrawRequests(call: Call, entryIds: readonly string[], reason
     tell(call, _id, 'cancel', { toStatus: 'cancelled', notes: reason });
     return [];
   });
+  return [...enrolled, ...referred];
 }

@@ -80,6 +80,70 @@ test('a form of the day that waited for a connection counts for its own day; a c
   await world.close();
 });
 
+test('whom only a mistaken form has enrolled is enrolled no more, unless somebody has worked with them', async () => {
+  const world = await openWorld({ sample: true });
+  const { token, facilityId } = await world.signIn('doctor');
+  const departments = await world.records<{ _id: string; name: string; facilityId: string }>(
+    'ehr',
+    'departments',
+  );
+  const departmentId = departments.find(
+    each => each.name === 'Eye Clinic' && each.facilityId === facilityId,
+  )!._id;
+  const enrolments = () =>
+    world.records<{ _id: string; patientId: string; departmentId: string; status: string }>(
+      'ehr',
+      'department-enrolments',
+    );
+  const known = new Set(
+    (await enrolments()).filter(each => each.departmentId === departmentId).map(each => each.patientId),
+  );
+  const patients = await world.records<{ _id: string; facilityId: string; isDeceased?: boolean }>(
+    'ehr',
+    'patients',
+  );
+  const free = patients.filter(
+    each => each.facilityId === facilityId && !each.isDeceased && !known.has(each._id),
+  );
+  const call = { when: 'seen == "no"', type: 'call', dueInDays: 3 };
+  const place = { touchpoint: 'ipd.nursing', placementId: 'eyes', frequency: 'as_needed', actions: [call] };
+  const definition = defineForm({
+    formCode: 'CF_EYES',
+    formName: 'Eyes',
+    sections: [{ key: 's', title: 'Eyes', fields: [{ code: 'seen', label: 'Seen', type: 'text' }] }],
+  });
+  const form = { _id: 'eyes', formCode: 'CF_EYES', name: 'Eyes', status: 'active', currentVersion: 1 };
+  await world.put('ehr', 'custom-forms', [
+    { ...form, versions: [definition], placements: [place], facilityId },
+  ]);
+  const post = async (path: string, body: object) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms${path}`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return ((await response.json()) as { data: { _id: string; warnings?: string[] } }).data;
+  };
+  const withdraw = async (patientId: string, meanwhile?: (enrolmentId: string) => Promise<unknown>) => {
+    const body = { patientId, placementId: 'eyes', departmentId, data: { seen: 'no' } };
+    const entry = await post('/fill/CF_EYES/entries', body);
+    const mine = async () =>
+      (await enrolments()).find(each => each.patientId === patientId && each.departmentId === departmentId)!;
+    expect(await mine()).toMatchObject({ status: 'active' });
+    await meanwhile?.((await mine())._id);
+    const { warnings } = await post(`/entries/${entry._id}/entered-in-error`, { reason: 'Wrong patient' });
+    return [(await mine()).status, warnings];
+  };
+  expect(await withdraw(free[0]!._id)).toEqual(['discharged', []]);
+  const ring = (enrolmentId: string) =>
+    world.put('ehr', 'enrolment-contacts', [{ _id: 'c', enrolmentId, departmentId, outcome: 'reached' }]);
+  expect(await withdraw(free[1]!._id, ring)).toEqual([
+    'active',
+    [expect.stringContaining('stay enrolled in Eye Clinic')],
+  ]);
+  await world.close();
+});
+
 test('paper and screen say what was asked last, who signed, and a nurse the same risk as a doctor', async () => {
   const world = await openWorld({ sample: true });
   const { facilityId } = await world.signIn('doctor');
