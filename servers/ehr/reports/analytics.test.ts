@@ -150,6 +150,37 @@ test('what needs attention is as much as the lists that name it, also after some
   expect(await countOf('discharges')).toBe(await lengthOf('/reports/discharge-queue', 'patients'));
 });
 
+test('whoever dies at home later had gone home, and of twins the second one counts for the mother, too', async () => {
+  const { facilityId } = await world.signIn('admin');
+  const days = `from=${addDays(new Date(), -30)}&to=${today}`;
+  const discharges = async () => (await dataOf(`/reports/briefing?${days}`)).discharges;
+  const before = await discharges();
+  const home = (await world.records('ehr', 'encounters')).find(
+    ({ type, status, facilityId: where, endedAt }) =>
+      type === 'IPD' &&
+      status === 'discharged' &&
+      where === facilityId &&
+      String(endedAt) > addDays(new Date(), -20),
+  )!;
+  const died = { isDeceased: true, deceasedDate: new Date().toISOString() };
+  await world.put('ehr', 'patients', [{ _id: home.patientId, ...died }]);
+  expect(await discharges()).toBe(before);
+
+  const born = '2019-05-0';
+  const child = {
+    recordType: 'birth',
+    facilityId,
+    multipleDeliveryGroupId: 'twins',
+    dateOfBirth: `${born}3`,
+  };
+  await world.put('ehr', 'births', [
+    { ...child, _id: 'first', deliveryMode: 'normal', bloodLossMl: 200 },
+    { ...child, _id: 'second', deliveryMode: 'caesarean_emergency', bloodLossMl: 756 },
+  ]);
+  const figures = await dataOf(`/clinical-forms/reporting/deliveries?from=${born}1&to=${born}9`);
+  expect(figures).toMatchObject({ deliveries: 1, indicators: { caesareanRate: 100, pphRate: 100 } });
+});
+
 test('a hospital hears nothing of the callouts of another one', async () => {
   const counted = async (as: string) =>
     (await ask('/rosters/figures/callouts', { as })).data.totalCallouts as number;
