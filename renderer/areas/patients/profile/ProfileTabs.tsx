@@ -8,7 +8,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { MedicinesCard } from '../shared/medicines/MedicinesCard';
 import { withAreaSections } from '../shared/patientParts';
 import { visitLink } from '../shared/presentVisit';
-import { LoadedVisits } from '../shared/record/LoadedVisits';
+import { countOfVisits, LoadedVisits } from '../shared/record/LoadedVisits';
 import { isCriticalResult, resultColumns, visitColumns } from '../shared/record/recordColumns';
 import { recordSections } from '../shared/record/recordSections';
 import { VitalTrends } from '../shared/trends/VitalTrends';
@@ -53,7 +53,7 @@ function VitalsTab({ profile, readOnly }: Pick<ProfileTabsProps, 'profile' | 're
 function VisitsTable({ visits }: Pick<Profile, 'visits'>) {
   const [summaryOf, setSummaryOf] = useState<string>();
   return (
-    <PageCard title="Visits" count={visits.data?.rows.length} flush>
+    <PageCard title="Visits" count={countOfVisits(visits)} flush>
       <LoadedVisits from={visits}>
         {rows => (
           <DataTable

@@ -5,7 +5,7 @@ import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import { inWords } from '../../shared/cards/cardVocabulary';
-import { LoadedVisits } from '../../shared/record/LoadedVisits';
+import { countOfVisits, LoadedVisits } from '../../shared/record/LoadedVisits';
 import { medicineColumns, visitColumns } from '../../shared/record/recordColumns';
 import { splitProfileDateTime } from '../profileView';
 import type { Profile } from '../useProfile';
@@ -82,7 +82,7 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
       </PageCard>
       <PageCard
         title="Recent visits"
-        count={visits.data?.rows.length}
+        count={countOfVisits(visits)}
         flush
         tools={more('visits', 'All visits')}
       >

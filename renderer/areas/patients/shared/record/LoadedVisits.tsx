@@ -11,6 +11,10 @@ interface LoadedVisitsProps {
   children: (visits: PatientVisit[]) => ReactNode;
 }
 
+/** How many there are; nothing where some are missing. */
+export const countOfVisits = ({ data }: Pick<LoadedVisitsProps['from'], 'data'>): number | undefined =>
+  data?.isPartial ? undefined : data?.rows.length;
+
 /** The visits as far as they could be loaded: a part of them never passes for all. */
 export const LoadedVisits = ({ from, empty = 'No visits yet', children }: LoadedVisitsProps) => (
   <Loaded

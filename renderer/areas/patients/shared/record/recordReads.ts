@@ -22,15 +22,22 @@ export async function loadMedicalVisits(
   return { rows: newestFirst(await ownOnly(patientId, rows), visit => visit.at), isPartial };
 }
 
-/** Medicines ordered for a patient. An answer that names patients holds only those of the one asked for. */
+/** An answer that names patients holds only those of the one asked for. */
+export const ownOrders = (
+  orders: readonly MedicationOrder[],
+  patientIds: readonly string[],
+): readonly MedicationOrder[] =>
+  orders.some(order => order.patientId)
+    ? orders.filter(order => patientIds.includes(order.patientId))
+    : orders;
+
+/** All medicines ever ordered for a patient. */
 export async function loadMedicationOrders(
   patientId: string,
   signal?: AbortSignal,
 ): Promise<MedicationOrder[]> {
   const ids = await idsOf(patientId);
-  const orders = await medicationOrdersService.getByPatient(patientId, undefined, signal);
-  const isNamed = orders.some(order => order.patientId);
-  return isNamed ? orders.filter(order => ids.includes(order.patientId)) : orders;
+  return [...ownOrders(await medicationOrdersService.getByPatient(patientId, undefined, signal), ids)];
 }
 
 /** Those without a time come last. */
