@@ -62,12 +62,17 @@ const name: Column<CustomFormSummary> = {
 
 export const ownFormColumns = [name, status, changed];
 
-/** The places of a form, each once, and the departments that alone have it: two may have forms of one name. */
+/** The places of a form, each once, with the departments that alone have it there: two may have forms of one name. */
 export function placesText({ placements }: CustomFormSummary, meta: FormBuilderMeta): string {
-  const places = placements.map(place => `${pointLabel(meta, place.touchpoint)}${workspaceTabSuffix(place)}`);
-  const ids = new Set(placements.flatMap(({ departmentIds = [] }) => departmentIds));
-  const departments = meta.departments.filter(({ id }) => ids.has(id)).map(({ name }) => name);
-  return [[...new Set(places)].join(', '), departments.join(', ')].filter(Boolean).join(' · ');
+  const places = placements.map(place => {
+    const departments = meta.departments.filter(({ id }) => place.departmentIds?.includes(id));
+    const names =
+      departments.length > 3
+        ? `${departments.length} departments`
+        : departments.map(({ name }) => name).join(', ');
+    return `${pointLabel(meta, place.touchpoint)}${workspaceTabSuffix(place)}${names && ` (${names})`}`;
+  });
+  return [...new Set(places)].join(', ');
 }
 
 export const formColumns = (meta: FormBuilderMeta): Column<CustomFormSummary>[] => [
