@@ -270,11 +270,12 @@ function packed(result: unknown): SavedAnswer {
   return { status, headers: { ...type, ...headers }, body: JSON.stringify(body), encoding: 'utf8' };
 }
 
-/** The one whose records a laboratory works on. */
-const hospitalOf = (world: World, laboratoryId: string): string =>
-  world
-    .table<{ defaultLaboratoryId?: string }>('ehr', 'facilities')
-    .first('defaultLaboratoryId', laboratoryId)?._id ?? laboratoryId;
+/** Those whose records a laboratory works on. */
+function hospitalsOf(world: World, laboratoryId: string): string[] {
+  const facilities = world.table<{ defaultLaboratoryId?: string }>('ehr', 'facilities');
+  const served = facilities.by('defaultLaboratoryId', laboratoryId).map(({ _id }) => _id);
+  return served.length > 0 ? served : [laboratoryId];
+}
 
 async function callOf(worlds: Worlds, world: World, route: Route, request: FastifyRequest): Promise<Call> {
   const headers = flat(request.headers);
@@ -292,8 +293,13 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
   const isGuest = session?.session.server === 'lis' && route.server === 'ehr';
   const facility = () => {
     if (!session) return '';
-    if (isGuest) return hospitalOf(world, own);
     const wanted = headers['x-facility-id'];
+    if (isGuest) {
+      const served = hospitalsOf(world, own);
+      // What they write about a patient belongs to the hospital that treats them.
+      const of = world.table<{ facilityId?: string }>('ehr', 'patients').get(fields.patientId)?.facilityId;
+      return served.find(each => each === wanted || each === of) ?? served[0]!;
+    }
     if (!wanted || wanted === own) return own;
     return mayWorkIn(world, session.account, wanted)
       ? wanted
@@ -309,8 +315,7 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
     params,
     query: {
       tz: zoneOf({ headers }),
-      ...asked,
-      ...(isGuest && asked.facilityId && { facilityId: hospitalOf(world, own) }),
+      ...(isGuest ? withoutFacility(asked) : asked),
     },
     body: fields,
     files,
@@ -322,6 +327,9 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
     },
     get facilityId() {
       return facility();
+    },
+    get hospitals() {
+      return isGuest ? hospitalsOf(world, own) : [facility()];
     },
     table: <T extends object = Row>(name: string) => {
       const table = tables<T>(name);
@@ -338,6 +346,9 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
   const whole: Call = Object.create(call, { table: { value: tables } });
   return call;
 }
+
+/** A laboratory names itself in its questions, and means the hospitals that it serves. */
+const withoutFacility = ({ facilityId: _own, ...query }: Record<string, string>) => query;
 
 /** Tells everybody of a facility, with its identifier: most listeners look at that first. */
 export const announceTo = (channel: Speaker, facilityId: string, event: string, data: Fields = {}): void =>

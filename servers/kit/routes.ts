@@ -42,6 +42,8 @@ export interface Call<Params extends string = string> {
   readonly session?: Session;
   /** The facility that the person works in now, empty for a platform administrator without one. */
   readonly facilityId: string;
+  /** The same, and for people of a laboratory all hospitals that it serves. */
+  readonly hospitals: readonly string[];
   /** The tables of this server, or of another one by its name in front: `table('lis:requests')`. */
   table<T extends object = Row>(name: string): Table<T>;
   /** A live channel of this world, e.g. `live('/chat').to('room').emit('chat:message', message)`. */
@@ -188,7 +190,10 @@ export class ServerBuilder {
     // Of "/patients/:patientId/notes" only this patient's notes, and new ones become theirs.
     const parents = [...path.matchAll(/:([^/]+)/g)].map(match => match[1]!);
     const isHere = (row: Row, call: Call) =>
-      (rules.shared || !row.facilityId || !call.facilityId || row.facilityId === call.facilityId) &&
+      (rules.shared ||
+        !row.facilityId ||
+        !call.facilityId ||
+        call.hospitals.includes(String(row.facilityId))) &&
       Object.entries(rules.where ?? {}).every(([field, value]) => row[field] === value) &&
       parents.every(parent => String(row[parent]) === paramsOf(call)[parent]);
     const need = (call: Call) => {

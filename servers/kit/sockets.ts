@@ -90,6 +90,7 @@ export class Sockets {
       server,
       user: account,
       facilityId,
+      hospitals: [facilityId],
       headers: { host: socket.handshake.headers.host ?? '' },
       table: <T extends object = Row>(name: string) => tableOf<T>(world, server, name),
       live: namespace => worlds.speaker(world, server, namespace),

@@ -22,7 +22,7 @@ export function isOpenHere(call: Call, route: Route, table: string, row: Row): b
   if (request) return isOpenHere(call, route, 'requests', request);
   // A laboratory works for hospitals: what it found belongs to the one that asked.
   const facilityId = (call.server === 'lis' && row.requestingFacilityId) || row.facilityId;
-  const here = [call.facilityId, ...servedHospitals(call)].filter(Boolean);
+  const here = [...call.hospitals, ...servedHospitals(call)].filter(Boolean);
   if (here.length === 0 && !isPlatformAdmin(call.user)) return true;
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!facilityId || (GO_WITH_PATIENT.includes(table) && patient))

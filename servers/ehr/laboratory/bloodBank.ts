@@ -65,10 +65,14 @@ function shown(call: Call, unit: Unit): Fields {
 }
 
 function needHere<T extends Row>(call: Call, row: T): T {
-  return row.facilityId === call.facilityId ? row : refuse(404, 'There is no such record');
+  return call.hospitals.includes(String(row.facilityId)) ? row : refuse(404, 'There is no such record');
 }
 const needUnit = (call: Call, id: unknown) => needHere(call, unitsOf(call).need(id));
 const needRequest = (call: Call, id: unknown) => needHere(call, requestsOf(call).need(id));
+
+/** Of all hospitals whose laboratory keeps the blood. */
+const unitsHere = (call: Call) =>
+  call.hospitals.flatMap(facilityId => unitsOf(call).by('facilityId', facilityId));
 
 const nextNumber = (call: Call) => `BU-${String(5_100 + unitsOf(call).size)}`;
 
@@ -126,8 +130,7 @@ function matching(call: Call, request: Row): (Unit & Row)[] {
     isFit(call, unit, request) &&
     !unfit.has(unit._id);
   const rank = (unit: Unit) => (isTheirs(unit) ? 0 : unit.bloodGroup === needed ? 1 : 2);
-  return unitsOf(call)
-    .by('facilityId', request.facilityId)
+  return unitsHere(call)
     .filter(unit => isTheirs(unit) || isFree(unit))
     .sort((a, b) => rank(a) - rank(b) || a.expiryDate.localeCompare(b.expiryDate))
     .slice(0, 25);
@@ -258,9 +261,7 @@ function donate(call: Call<'id'>) {
 }
 
 function summary(call: Call): Fields {
-  const units = unitsOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(unit => unit.status !== 'discarded' && unit.status !== 'issued');
+  const units = unitsHere(call).filter(unit => unit.status !== 'discarded' && unit.status !== 'issued');
   const available = units.filter(unit => unitState(unit) === 'available');
   const byBloodGroup: Record<string, number> = {};
   for (const { bloodGroup } of available) byBloodGroup[bloodGroup] = (byBloodGroup[bloodGroup] ?? 0) + 1;

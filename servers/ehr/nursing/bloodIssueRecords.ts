@@ -63,8 +63,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
   ehr.get(
     '/blood-bank/issue-records',
     call =>
-      table(call)
-        .by('facilityId', call.facilityId)
+      call.hospitals
+        .flatMap(facilityId => table(call).by('facilityId', facilityId))
         .sort((a, b) => String(b.issuedAt).localeCompare(String(a.issuedAt)))
         .map(row => shown(call, row)),
     { laboratory: true },

@@ -4,6 +4,7 @@ import { idOf, recordOf } from '#core/kit/answers';
 import { persistLisAuth } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
+import { hilltop } from '#servers/sample/facilities';
 import { startPage } from '#ui/testing/startWork';
 import { bloodBankService, type TransfusionRequest } from './bloodBankService';
 
@@ -134,4 +135,22 @@ test('no blood is kept for somebody whose record speaks against it, nor after it
   await expect(bloodBankService.updateUnitStatus(positive._id, 'available')).rejects.toThrow(
     'given to nobody',
   );
+});
+
+test('a laboratory gives blood to patients of every hospital that it serves', async () => {
+  const patient = (await world.records('ehr', 'patients')).find(each => each.facilityId === hilltop._id)!;
+  await world.put('ehr', 'patients', [{ _id: patient._id, bloodGroup: 'AB+' }]);
+  const fields = {
+    patientId: patient._id,
+    bloodGroupRequired: 'AB_POS',
+    componentRequired: 'packed_red_cells',
+  };
+  const request = { _id: 'hill', ...fields, status: 'pending', unitsRequested: 1, facilityId: hilltop._id };
+  await world.put('ehr', 'blood-bank/transfusion-requests', [request]);
+  expect((await bloodBankService.getRequests({ limit: 200 })).rows.map(idOf)).toContain('hill');
+  const [unit] = await getMatchingUnits('hill');
+  await performCrossmatch('hill', compatible(idOf(unit)));
+  await issueUnit('hill', idOf(unit));
+  const issued = (await world.records('ehr', 'blood-issue-records')).at(-1);
+  expect(issued).toMatchObject({ facilityId: hilltop._id, transfusionRequest: { _id: 'hill' } });
 });
