@@ -8,7 +8,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
-import { allergyEntriesOf } from '#servers/shared/patientNow';
+import { allergyEntriesOf, pregnancyNow } from '#servers/shared/patientNow';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
@@ -87,6 +87,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
     bedNumber: stay?.bedNumber,
     edStatus: stay?.edStatus,
     latestVitals: vitalsOfStay(call, stay),
+    pregnancy: pregnancyNow(call, patientId),
     activity_date: stay?.startedAt,
   };
 }

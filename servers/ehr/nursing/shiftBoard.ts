@@ -8,7 +8,7 @@ import type { Patient } from '#servers/sample/patients';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { doseTimes, shiftAround } from '#servers/shared/doseTimes';
 import { news2 } from '#servers/shared/news2';
-import { allergyEntriesOf, presentEncounter } from '#servers/shared/patientNow';
+import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { isOver } from './drugRounds';
@@ -95,6 +95,7 @@ function bedOnBoard(call: Call, bedId: string): Fields {
       condition,
       allergies,
       diagnosis: stay?.diagnosis,
+      pregnancy: pregnancyNow(call, _id),
       ...placeInDelivery(patient),
     },
     criticalFindings: dangersOf(call, patient),

@@ -36,7 +36,8 @@ export function placeOf({ ward, bed, department }: DoctorPatient): string {
 
 /** The two most worrying signs; without readings that can be judged, what the server wrote of them. */
 export function Vitals({ of: row }: { of: DoctorPatient }) {
-  const owner = { dateOfBirth: row.dateOfBirth, age: row.age, stayBegan: row.startedAt as DateValue };
+  const { dateOfBirth, age, pregnancy, startedAt } = row;
+  const owner = { dateOfBirth, age, pregnancy, stayBegan: startedAt as DateValue };
   const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals), owner);
   if (signs.length > 0) {
     return (

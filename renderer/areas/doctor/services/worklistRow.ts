@@ -7,6 +7,8 @@ export interface DoctorPatient extends EncounterRow {
   veltoId?: string;
   dateOfBirth?: string;
   isDobEstimated?: boolean;
+  /** As servers send it with the patient: her blood pressure is dangerous earlier. */
+  pregnancy?: unknown;
   allergies?: string | string[];
   department?: string;
   startedAt?: string;
@@ -54,6 +56,7 @@ export function doctorPatientOf(source: Fields): DoctorPatient {
     veltoId: given(source.veltoId, patient.veltoId),
     dateOfBirth: given(source.dateOfBirth, source.dob, patient.dateOfBirth),
     isDobEstimated: Boolean(source.isDobEstimated || source.dateOfBirthEstimated || source.isEstimatedAge),
+    pregnancy: source.pregnancy ?? patient.pregnancy,
     allergies: firstOf(source.allergies, source.allergyFlags, patient.allergies) as string[] | undefined,
     department: given(source.department, source.departmentName),
     startedAt: given(source.startedAt, source.admissionDate, source.date),

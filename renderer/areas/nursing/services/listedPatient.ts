@@ -63,6 +63,8 @@ const rowOf = recordReader('patient', {
   veltoId: text('veltoId', 'patient.veltoId'),
   dateOfBirth: text('dateOfBirth', 'dob', 'patient.dateOfBirth', 'patient.dob'),
   dateOfBirthEstimated: patientFields.dateOfBirthEstimated,
+  /** Her blood pressure is dangerous earlier. */
+  pregnancy: row => patientFields.pregnancy(row) ?? patientFields.pregnancy(inside(row.patient)),
   /** As somebody stated it, where no day of birth is known. */
   age: text('age', 'patientAge', 'patient.age'),
   gender: row => patientFields.gender(row) || patientFields.gender(inside(row.patient)),

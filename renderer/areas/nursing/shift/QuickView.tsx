@@ -26,7 +26,8 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
   const allergies = usePatientAllergies(patient);
   const vitals = vitalsOfRow(row);
   const measured = asText(vitals?.recordedAt);
-  const owner = { dateOfBirth: row.dateOfBirth, age: row.age, stayBegan: row.startedAt };
+  const { dateOfBirth, age, pregnancy, startedAt: stayBegan } = row;
+  const owner = { dateOfBirth, age, pregnancy, stayBegan };
   return (
     <Dialog
       title="Quick view"

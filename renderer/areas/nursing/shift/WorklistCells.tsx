@@ -148,7 +148,8 @@ export function TimedVitals({ tiles, snapshot, children }: TimedVitalsProps) {
 /** The most worrying readings with their time; a reading of another day names it. */
 export function VitalsOfRow({ row }: { row: NurseRow }) {
   const snapshot = vitalsOfRow(row);
-  const owner = { dateOfBirth: row.dateOfBirth, age: row.age, stayBegan: row.startedAt };
+  const { dateOfBirth, age, pregnancy, startedAt: stayBegan } = row;
+  const owner = { dateOfBirth, age, pregnancy, stayBegan };
   const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
   const abnormal = tiles.filter(tile => tile.severity > 0).slice(0, 2);

@@ -75,7 +75,8 @@ const columns: Column<ShiftBed>[] = [
     title: 'Vitals',
     cell: bed => {
       const snapshot = vitalsSnapshotOf(bed.vitals);
-      const tiles = urgentTilesOf(snapshot, { dateOfBirth: bed.patient?.dateOfBirth }).slice(0, 2);
+      const { dateOfBirth, pregnancy } = bed.patient ?? {};
+      const tiles = urgentTilesOf(snapshot, { dateOfBirth, pregnancy }).slice(0, 2);
       if (tiles.length === 0) return null;
       return (
         <TimedVitals tiles={tiles} snapshot={snapshot}>
