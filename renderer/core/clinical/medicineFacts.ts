@@ -131,6 +131,13 @@ export const writtenRhythm = (instructions: unknown): string =>
     .trim()
     .split(/(?<!\b[ap]\.m)\.(?=\s|$)/i)[0]!;
 
+/** How often, for tables that have no place for the instructions: "once a week, on Monday" where no code says it. */
+export function wordedRhythm(order: object): string {
+  const { frequency, instructions } = order as Fields;
+  const isWritten = asText(frequency) === 'custom';
+  return isWritten ? writtenRhythm(instructions) : wordedFrequency(frequency);
+}
+
 const ROUTES: Record<string, string> = {
   po: 'oral',
   iv: 'intravenous',

@@ -1,4 +1,4 @@
-import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { medicineFactsOf, wordedRhythm } from '#core/clinical/medicineFacts';
 import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
@@ -130,7 +130,8 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       rows('orders', 'createdAt')
         .filter(each => each.kind === 'medication' && isShared({ name: medicineFactsOf(each).name }))
         .map(each => {
-          const { name, dose, frequency } = medicineFactsOf(each);
+          const { name, dose } = medicineFactsOf(each);
+          const frequency = wordedRhythm(each);
           return { prescribedAt: each.createdAt, name, dosage: dose, frequency, status: each.status };
         }),
     labs: () =>
@@ -206,8 +207,9 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       .filter(each => each.status === 'active' && isShared(each))
       .map(({ condition, icdCode }) => ({ condition, icdCode })),
     activeMedications: currentMedicinesOf(call, patientId).map(order => {
-      const { name, strength, dose, frequency } = medicineFactsOf(order);
-      return { name: [name, strength].filter(Boolean).join(' '), dosage: dose, frequency };
+      const { name, strength, dose } = medicineFactsOf(order);
+      const medicine = [name, strength].filter(Boolean).join(' ');
+      return { name: medicine, dosage: dose, frequency: wordedRhythm(order) };
     }),
   };
   const sections = Object.fromEntries(

@@ -1,5 +1,5 @@
 import { formatAgeSpan } from '#areas/registries/services/childMeasurements';
-import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { medicineFactsOf, wordedRhythm } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
@@ -129,10 +129,10 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
       }))
       .filter(each => each.text),
     medicines: currentMedicinesOf(call, patient._id).map(each => {
-      const { name, strength, form, dose, route, frequency, duration } = medicineFactsOf(each);
+      const { name, strength, form, dose, route, duration } = medicineFactsOf(each);
       return {
         text: [name, strength, form].filter(Boolean).join(' '),
-        directions: [dose, route, frequency, duration].filter(Boolean).join(', '),
+        directions: [dose, route, wordedRhythm(each), duration].filter(Boolean).join(', '),
         since: text(each.prescribedAt ?? each.createdAt),
       };
     }),

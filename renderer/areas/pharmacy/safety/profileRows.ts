@@ -1,5 +1,5 @@
 import { type Patient, patientOf } from '#areas/patients/services/patient';
-import { wordedDose, wordedFrequency, wordedRoute } from '#core/clinical/medicineFacts';
+import { wordedDose, wordedRhythm, wordedRoute } from '#core/clinical/medicineFacts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { HELD_AT_PHARMACY, isHeldAtPharmacy } from '../services/currentMedicines';
@@ -52,7 +52,7 @@ export const profileMedicineOf = (order: MedicationOrder, at = 0): ProfileMedici
   id: order._id || String(at),
   drug: order.medicationName || 'N/A',
   dose: wordedDose(order.dosage, order.dosageUnit),
-  frequency: wordedFrequency(order.frequency),
+  frequency: wordedRhythm(order),
   route: wordedRoute(order.route),
   startDate: order.startDate || order.prescribedAt,
   prescriber: order.prescriber,

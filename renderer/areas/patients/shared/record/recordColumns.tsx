@@ -1,6 +1,6 @@
 import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
-import { wordedDose, wordedFrequency } from '#core/clinical/medicineFacts';
+import { wordedDose, wordedRhythm } from '#core/clinical/medicineFacts';
 import { unparted } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { dayColumn, momentColumn } from '#ui/table/columns';
@@ -42,7 +42,7 @@ export const medicineColumns = (safety: MedicineSafety): Column<MedicationOrder>
     ),
   },
   { id: 'dose', title: 'Dose', value: doseText },
-  { id: 'frequency', title: 'Frequency', value: order => wordedFrequency(order.frequency) },
+  { id: 'frequency', title: 'Frequency', value: wordedRhythm },
   { id: 'route', title: 'Route', value: order => inWords(order.route) },
   dayColumn('ordered', 'Prescribed', orderedAt),
   {
