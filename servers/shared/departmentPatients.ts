@@ -9,6 +9,7 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
+import { presentTeam } from './careTeam';
 import { departmentAsked } from './departmentAccess';
 import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
 import { nurseOf, presentEncounter } from './patientNow';
@@ -110,7 +111,9 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
   const staff = call.table<StaffMember>('staff');
   const encounter = presentEncounter(call, row.patientId, row.facilityId);
-  const doctor = staff.first('userId', encounter?.doctorId ?? '');
+  // Of somebody at home the care team says who looks after them.
+  const carer = encounter ?? presentTeam(call, row.patientId).find(({ role }) => role === 'primary');
+  const doctor = staff.first('userId', carer?.doctorId ?? '');
   return {
     ...row,
     id: row._id,
@@ -136,8 +139,8 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     encounterStatus: encounter?.status,
     ward: encounter?.ward ?? encounter?.department,
     primaryDiagnosis: encounter?.diagnosis || patient?.chronicConditions || undefined,
-    doctorId: encounter?.doctorId,
-    doctorName: encounter?.doctorName,
+    doctorId: carer?.doctorId,
+    doctorName: encounter?.doctorName ?? doctor?.name,
     inDepartmentClinician: doctor ? doctor.departmentId === row.departmentId : undefined,
     lastSeenAt: lastSeenOf(call, row),
     lastVisitAt: lastVisit(call, row) ?? row.lastSeenAt,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { departmentWorkspaceService as workspace } from '#areas/departments/services/departmentWorkspaceService';
+import { careTeamService } from '#areas/patients/services/careTeamService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { registryService } from '#areas/registries/services/registryService';
 import type { Fields } from '#core/kit/answers';
@@ -70,6 +71,21 @@ test('who did not come is looked for until somebody expects them again, also onc
   await expect(workspace.updateFollowUp(medicine, missing, ahead!._id, 'missed')).rejects.toThrow(
     'lies ahead',
   );
+});
+
+test('a doctor is named for somebody who stayed away, and they are looked for as before', async () => {
+  const present = (await world.records('ehr', 'encounters')).filter(({ status }) => status === 'active');
+  const { rows } = await workspace.listEnrolments(medicine, { limit: 500 });
+  const missed = await defaulters();
+  const { _id, patientId } = rows.find(
+    row => missed.includes(row._id) && !present.some(each => each.patientId === row.patientId),
+  )!;
+  const [doctor] = (await world.records('ehr', 'staff')).filter(each => each.name === 'Daniel Okuk');
+  const doctorId = String(doctor!.userId);
+  const request = { doctorId, facilityId: harbour._id, role: 'primary' as const, departmentId: medicine };
+  await careTeamService.assignDoctor(patientId, request);
+  expect(await workspace.getEnrolment(medicine, _id)).toMatchObject({ doctorName: 'Daniel Okuk' });
+  expect(await defaulters()).toContain(_id);
 });
 
 test('an enrolment that was closed by mistake expects its patient as before', async () => {

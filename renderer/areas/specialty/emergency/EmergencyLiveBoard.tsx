@@ -215,8 +215,8 @@ const Tiles = ({ tiles }: { tiles: readonly StatTile[] }) => (
   />
 );
 
-/** "34y"; a baby is not 0 years old but 5 months. */
-const yearsOrLess = (row: BoardVisit) => (Number(row.age) > 0 ? `${row.age}y` : patientAge(row));
+/** "34y"; small children count in months, as everywhere. */
+const yearsOrLess = (row: BoardVisit) => (Number(row.age) > 1 ? `${row.age}y` : patientAge(row));
 
 interface VisitsProps {
   of: EmergencyBoardAnswer;
@@ -240,7 +240,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
       id: 'level',
       title: 'Triage',
       sortable: false,
-      width: 140,
+      width: 220,
       cell: row => (
         <CellLines>
           <span>

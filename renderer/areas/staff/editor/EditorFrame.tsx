@@ -12,7 +12,8 @@ interface EditorFrameProps {
   draft: Draft;
   /** What has still to be entered. */
   missing: readonly [keyof StaffForm, string][];
-  submit: string;
+  /** Without it the record can only be read. */
+  submit?: string;
   onBack: () => void;
   children: ReactNode;
 }
@@ -39,7 +40,7 @@ export function EditorFrame({ title, sub, draft, missing, submit, onBack, childr
     <>
       <PageHeader title={title} detail={sub} back={<BackToStaff onClick={leave} />} />
       <form className="sed" onSubmit={draft.submit} noValidate aria-label={title}>
-        <div className="sed-fields" inert={draft.busy}>
+        <div className="sed-fields" inert={draft.busy || !submit}>
           {children}
         </div>
         <footer>
@@ -47,6 +48,8 @@ export function EditorFrame({ title, sub, draft, missing, submit, onBack, childr
             <Text size="sm" c="critical.7" role="alert" flex={1}>
               {draft.error}
             </Text>
+          ) : !submit ? (
+            <span>The hospital's administrators change this record.</span>
           ) : (
             <span>
               {missing.length > 0 && 'Still missing: '}
@@ -61,11 +64,13 @@ export function EditorFrame({ title, sub, draft, missing, submit, onBack, childr
             </span>
           )}
           <Button variant="default" onClick={leave} disabled={draft.busy}>
-            Cancel
+            {submit ? 'Cancel' : 'Close'}
           </Button>
-          <Button type="submit" loading={draft.busy}>
-            {submit}
-          </Button>
+          {submit && (
+            <Button type="submit" loading={draft.busy}>
+              {submit}
+            </Button>
+          )}
         </footer>
       </form>
     </>

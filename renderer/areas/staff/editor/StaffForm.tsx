@@ -25,6 +25,8 @@ import { type StaffPlaces, useStaffPlaces } from './useStaffPlaces';
 interface StaffFormProps {
   /** As the screen that leads here knows them; the record is read afresh. */
   staff: StaffMember;
+  /** Whoever may not reads the record. */
+  canChange: boolean;
   onBack: () => void;
   /** They are changed, here or at the server. */
   onSaved: () => void;
@@ -79,28 +81,40 @@ async function open(id: string, signal?: AbortSignal): Promise<Opened> {
 }
 
 /** Changes somebody's record. What colleagues have changed since it was opened is asked about before it is saved. */
-export function StaffForm({ staff, onBack, onSaved }: StaffFormProps) {
+export function StaffForm({ staff, canChange, onBack, onSaved }: StaffFormProps) {
   const id = staff._id;
   const places = useStaffPlaces();
   const opened = useLoaded({ choice: [id], load: signal => open(id, signal) });
   return (
     <>
       {!opened.data && (
-        <PageHeader title={`Edit ${staff.name || 'staff member'}`} back={<BackToStaff onClick={onBack} />} />
+        <PageHeader title={titleOf(staff, canChange)} back={<BackToStaff onClick={onBack} />} />
       )}
       <Loaded from={opened} failed="This record could not be loaded.">
-        {found => <OpenForm key={id} opened={found} places={places} onBack={onBack} onSaved={onSaved} />}
+        {found => (
+          <OpenForm
+            key={id}
+            opened={found}
+            places={places}
+            canChange={canChange}
+            onBack={onBack}
+            onSaved={onSaved}
+          />
+        )}
       </Loaded>
     </>
   );
 }
+
+const titleOf = ({ name }: StaffMember, canChange: boolean) =>
+  [canChange && 'Edit', name || 'Staff member'].filter(Boolean).join(' ');
 
 interface OpenFormProps extends Omit<StaffFormProps, 'staff'> {
   opened: Opened;
   places: StaffPlaces;
 }
 
-function OpenForm({ opened, places, onBack, onSaved }: OpenFormProps) {
+function OpenForm({ opened, places, canChange, onBack, onSaved }: OpenFormProps) {
   const { person, form: first, hasDefaultScope, hasDefaultActions, areRightsMissing } = opened;
   const circumstances = { facilityType: getFacilityType(), before: first };
   const draft = useDraft<StaffFormValues, string | undefined>({
@@ -141,11 +155,11 @@ function OpenForm({ opened, places, onBack, onSaved }: OpenFormProps) {
   });
   return (
     <EditorFrame
-      title={`Edit ${person.name || 'staff member'}`}
+      title={titleOf(person, canChange)}
       sub={[person.role, person.employeeId].filter(Boolean).join(' · ')}
       draft={draft}
       missing={missingIn(draft.values, circumstances)}
-      submit="Save changes"
+      submit={canChange ? 'Save changes' : undefined}
       onBack={onBack}
     >
       {losesWork(person.role, draft.values.role) && <LeftByRole person={person} />}

@@ -104,7 +104,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
     if (asked === 'add')
       steps.addAs({ role, department, adminDepartmentIds: departmentId ? [departmentId] : [] });
     if (!person) return;
-    if (asked === 'edit') actions.edit?.(person);
+    if (asked === 'edit') void steps.edit(person);
     if (asked === 'delete' && !rights.isSelf(person)) actions.remove?.(person);
     if (asked === 'details') actions.open(person);
   }, []);

@@ -113,6 +113,8 @@ export function useStaffSteps(options: StaffStepsOptions) {
     actions,
     add: () => add(),
     addAs: add,
+    /** Opens the record for everybody; whoever may not change it reads it. */
+    edit,
     dialogs,
     /** Stands in the place of the list; its name for the way there. */
     formTitle: form && (form.kind === 'add' ? 'Add staff' : form.person.name),
@@ -132,6 +134,7 @@ export function useStaffSteps(options: StaffStepsOptions) {
       ) : (
         <StaffForm
           staff={form.person}
+          canChange={rights.canChange}
           onBack={() => {
             close();
             onEdited?.();

@@ -29,7 +29,7 @@ const columns: Column<Enrolment>[] = [
     value: row => row.ward,
     cell: twoLines(
       row => row.ward || '—',
-      row => row.encounterType || '—',
+      row => row.encounterType || (row.ward ? '—' : ''),
     ),
   },
 ];

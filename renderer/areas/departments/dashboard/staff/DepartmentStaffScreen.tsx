@@ -4,7 +4,6 @@ import { useMemo, useState } from 'react';
 import { loadPresence, presenceOf } from '#areas/staff/services/onShift';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { PatientLoad, PresenceTag } from '#areas/staff/shared/OnShiftCard';
-import { usePermissions } from '#core/access/accessControl';
 import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -144,7 +143,6 @@ interface Step {
 
 function People({ department, user, onNavigate, staff }: PeopleProps) {
   const { _id: departmentId, name: departmentName, access } = department;
-  const mayEdit = usePermissions().has('staff', 'update');
   const [search, setSearch] = useState('');
   const [onLeave, setOnLeave] = useState<Colleague>();
   const [ending, setEnding] = useState<{ of: Colleague; kind: 'revoke' | 'removeAdmin' }>();
@@ -220,7 +218,7 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
       isKnown &&
         !isAdmin(row) &&
         canAppoint && { label: 'Request as admin', onClick: () => void ask(row, 'Department Admin') },
-      mayEdit && {
+      {
         label: 'Edit',
         onClick: () => onNavigate('staff', { view: 'edit', staff: row, returnTo: 'departmentScreen' }),
       },
