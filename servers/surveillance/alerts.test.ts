@@ -105,8 +105,7 @@ test('alerts go forward once, rules fire once, and nobody decides beyond their a
   await count();
   expect(await count()).toBe(0);
   await officer('updateAlertRule', String(made.data._id), { suppressionEnabled: false });
-  // Of the last whole day, and of the running one.
-  expect([await count(), await count()]).toEqual([2, 0]);
+  expect([await count(), await count()]).toEqual([1, 0]);
 
   // A mild rule keeps no grave alert back, and the district hears of its single facilities.
   const [event] = (await local('getEvents')).data;

@@ -89,10 +89,9 @@ function findingOf(
 
 /**
  * The days, and the indicators of each, of which something has come in since this was last asked: also of days long over,
- * whose reports were late. Whoever evaluates the rules by hand has the last two days looked at in any case, since a rule
- * may be younger than its cases.
+ * whose reports were late. The newest day comes first.
  */
-function newsOf(call: Call, isAsked: boolean) {
+function newsOf(call: Call, latest: readonly string[]) {
   const looks = call.table<{ _id: string; at: string }>('alert-evaluations');
   const last = looks.get('last');
   const at = new Date().toISOString();
@@ -100,27 +99,28 @@ function newsOf(call: Call, isAsked: boolean) {
   if (last) looks.update('last', { at });
   else looks.add({ _id: 'last', at });
   const told = new Set(came.map(event => `${event.indicatorCode} ${event.eventDate}`));
-  const today = greenwichToday();
-  const latest = isAsked ? [addDays(today, -1), today] : [];
   return {
-    days: new Set([...latest, ...came.map(event => String(event.eventDate))]),
-    has: (indicatorCode: string, day: string) => latest.includes(day) || told.has(`${indicatorCode} ${day}`),
+    days: [...new Set([...latest, ...came.map(event => String(event.eventDate))])].sort().reverse(),
+    isNews: (indicatorCode: string, day: string) => told.has(`${indicatorCode} ${day}`),
   };
 }
 
 /**
  * Raises an alert wherever a rule finds as many cases on a day as it allows at most, also on the running day, on which
  * there can only be more. One alert speaks for a day and place, and grows with the cases; a milder one keeps no graver
- * one back, and one that is settled none with more cases.
+ * one back, and one that is settled none with more cases. Whoever asks for it has the running day looked at in any case,
+ * and else the one before: a rule may be younger than its cases.
  */
 export function evaluateRules(call: Call, isAsked = false): AlertRow[] {
-  const { days, has } = newsOf(call, isAsked);
-  const [first] = [...days].sort();
+  const today = greenwichToday();
+  const latest = isAsked ? [today, addDays(today, -1)] : [];
+  const { days, isNews } = newsOf(call, latest);
+  const first = days.at(-1);
   if (!first) return [];
   const rules = call
     .table<AlertRuleRow>('alert-rules')
     .all()
-    .filter(rule => rule.isEnabled && !isSilent(rule, greenwichToday()))
+    .filter(rule => rule.isEnabled && !isSilent(rule, today))
     .sort((a, b) => gravityOf(a) - gravityOf(b));
   const longest = Math.max(0, ...rules.map(rule => rule.baselineWindowDays));
   const rows = [...call.table('events').between('eventDate', addDays(first, -longest), '~')];
@@ -136,9 +136,10 @@ export function evaluateRules(call: Call, isAsked = false): AlertRow[] {
     if (!indicator || !place) continue;
     const byDay = groupsOf((events.get(indicator.code) ?? []).filter(isWithin(rule)), each => each.eventDate);
     const geographyCode = rule.geographyCode ?? rule.countryCode;
+    let isLatestTold = false;
     for (const day of days) {
       const own = byDay.get(day);
-      if (!own || !has(indicator.code, day)) continue;
+      if (!own || !(isNews(indicator.code, day) || (latest.includes(day) && !isLatestTold))) continue;
       const window = rule.baselineWindowDays;
       const since = addDays(day, -window);
       const before = [...byDay].flatMap(([date, told]) => (date < day && date >= since ? told : []));
@@ -147,6 +148,7 @@ export function evaluateRules(call: Call, isAsked = false): AlertRow[] {
       const finding = findingOf(rule, place.name, day, own, baselineValue);
       const { observedValue } = finding;
       if (observedValue === 0 || observedValue < from) continue;
+      isLatestTold ||= latest.includes(day);
       const known = alerts
         .by('observedDate', day)
         .filter(each => each.indicatorCode === indicator.code && each.geographyCode === geographyCode);
