@@ -26,8 +26,9 @@ function record(call: Call) {
   // What was given before the child was known here somebody has copied from its card.
   const isGivenHere = given.slice(0, 10) >= String(createdAt).slice(0, 10);
   const administeredBy = isGivenHere ? recordedBy : undefined;
-  const status = { status: 'completed', fhirStatus: 'completed', recordedBy, administeredBy };
-  const added = recordsOf(call).add({ ...status, ...call.body, patientId, facilityId: call.facilityId });
+  const status = { status: 'completed', fhirStatus: 'completed', administeredBy };
+  const own = { recordedBy, patientId, facilityId: call.facilityId };
+  const added = recordsOf(call).add({ ...status, ...call.body, ...own });
   if (added.status === 'completed') linkToPlan(call, added);
   noteReaction(call, added);
   return added;

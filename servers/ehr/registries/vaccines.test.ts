@@ -145,6 +145,21 @@ test('what the doctor records in the chart closes the dose of the plan', async (
   expect(await inList(dose._id)).toBe(false);
 });
 
+test('a dose that was copied from a card names the clinic that gave it, and who copied it', async () => {
+  const { childId: patientId, dose } = await needing('Pentavalent');
+  const { vaccineName, doseNumber } = dose;
+  const copied = { administeredBy: { name: 'Kupiano Health Centre' }, recordedBy: { name: 'Somebody else' } };
+  const given = { patientId, vaccineName, doseNumber, administeredDate: now() };
+  await registryService.recordImmunization({ ...given, ...copied });
+  const plan = await registryService.getPatientVaccineSchedule(patientId);
+  expect(plan.find(({ _id }) => _id === dose._id)).toMatchObject({
+    status: 'complete',
+    administeredByName: 'Kupiano Health Centre',
+  });
+  const [record] = (await records('immunization')).filter(each => each.recordedBy);
+  expect(record?.recordedBy).toMatchObject({ name: 'Daniel Okuk' });
+});
+
 test('a summary from abroad closes the doses that it tells of, and warns of no allergy that is over', async () => {
   const day = (age: number) => new Date(Date.now() - (200 - age) * 86_400_000).toISOString().slice(0, 10);
   const childId = '5b1f1a52-0000-4000-d000-000000000001';

@@ -27,6 +27,7 @@ import { useVaccinationPermissions } from '../services/vaccinationRights';
 import { NOT_ACCEPTED, withWaitingDoses } from '../services/waitingDoses';
 import { AddPlanDoseDialog } from '../vaccines/AddPlanDoseDialog';
 import { DeferDoseDialog } from '../vaccines/DeferDoseDialog';
+import { FromCardDialog } from '../vaccines/FromCardDialog';
 import { GiveDosesDialog } from '../vaccines/GiveDosesDialog';
 import { doseName } from '../vaccines/giveRules';
 import { PrescribeVaccineDialog } from '../vaccines/PrescribeVaccineDialog';
@@ -34,6 +35,7 @@ import {
   deferralText,
   doseDetail,
   dosesBeside,
+  LATE,
   type PlanFilter,
   planFigures,
   planGroups,
@@ -60,7 +62,7 @@ export interface VaccinePlanPanelProps {
 
 type Opened =
   | { what: 'give'; doses: readonly PlannedDose[] }
-  | { what: 'defer' | 'reaction' | 'remove'; dose: PlannedDose }
+  | { what: 'defer' | 'reaction' | 'remove' | 'card'; dose: PlannedDose }
   | { what: 'add' | 'prescribe' };
 
 const FILTERS = [
@@ -320,6 +322,9 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
       {opened?.what === 'defer' && <DeferDoseDialog dose={opened.dose} {...dialog} />}
       {opened?.what === 'reaction' && <ReactionDialog dose={opened.dose} {...dialog} />}
       {opened?.what === 'remove' && <RemoveEntryDialog dose={opened.dose} {...dialog} />}
+      {opened?.what === 'card' && (
+        <FromCardDialog dose={opened.dose} patientId={patientId} bornOn={patient.dateOfBirth} {...dialog} />
+      )}
       {opened?.what === 'add' && <AddPlanDoseDialog patientId={patientId} {...dialog} />}
       {opened?.what === 'prescribe' && (
         <PrescribeVaccineDialog
@@ -409,6 +414,10 @@ function DoseRow(props: DoseRowProps) {
             {mayReport && step('Reaction', { what: 'reaction', dose })}
           </>
         )}
+        {!waits &&
+          mayGive &&
+          LATE.includes(status.key) &&
+          step('From card', { what: 'card', dose }, { title: 'Another clinic has given it' })}
         {!waits &&
           mayGive &&
           isDoseOpen(dose) &&

@@ -88,7 +88,8 @@ export function dosesBeside(
     );
 }
 
-const LATE: readonly DoseStatusKey[] = ['overdue', 'defaulter', 'missed'];
+/** Their day has passed: somebody else may have given them. */
+export const LATE: readonly DoseStatusKey[] = ['overdue', 'defaulter', 'missed'];
 
 /** What stands beside a dose: by whom and from which lot, or when it was planned and where it goes. */
 export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()): string {
@@ -108,9 +109,8 @@ export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()
     LATE.includes(status.key) && dose.dueDate && `due ${due}`,
     dose.originalDueDate && planned !== due && `planned ${planned}`,
     status.detail,
-    // A card from elsewhere may have it.
-    status.key === 'missed' && 'Given elsewhere? Record it in the chart',
-    ...new Set([dose.route, dose.site]),
+    // Of one that can't be given any more nobody asks where it goes.
+    ...(status.key === 'missed' ? [] : new Set([dose.route, dose.site])),
   ]
     .filter(Boolean)
     .join(' · ');
