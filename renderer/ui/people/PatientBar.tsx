@@ -3,9 +3,9 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
-import { Tag } from '../badges/Tag';
 import { AllergyNote } from './AllergyNote';
 import { allergyEditorFor } from './allergyEditor';
+import { PatientWarningTags } from './PatientWarningTags';
 import { PersonAvatar } from './PersonAvatar';
 import { patientName } from './patientFacts';
 import { type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
@@ -58,7 +58,6 @@ export function PatientBar(props: PatientBarProps) {
   // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
   const [opened, setOpened] = useState<{ of: string; Editor: NonNullable<typeof Editor> }>();
   const id = idOf(patient);
-  const warnings = usePatientWarnings(patient).filter(({ kind }) => !resultsBelow || kind !== 'result');
   const Opened = opened?.of === id ? opened.Editor : undefined;
   return (
     <header className="pt-bar" data-deceased={death ? true : undefined}>
@@ -83,15 +82,7 @@ export function PatientBar(props: PatientBarProps) {
           onRetry={onRetry}
           onEdit={Editor && (() => setOpened({ of: id, Editor }))}
         />
-        {!death && warnings.length > 0 && (
-          <ul className="pt-warnings" aria-label="To know of this patient">
-            {warnings.map(({ kind, text, isUrgent }) => (
-              <li key={`${kind} ${text}`}>
-                <Tag color={isUrgent ? 'critical' : 'warning'}>{text}</Tag>
-              </li>
-            ))}
-          </ul>
-        )}
+        <PatientWarningTags patient={patient} resultsBelow={resultsBelow} />
         {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
         {actions && <div className="pt-actions">{actions}</div>}
       </div>

@@ -6,6 +6,7 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
@@ -97,6 +98,7 @@ export function BenchPrescription({
       </header>
       <div className="dq-allergies">
         <AllergyNote state={allergies} onRetry={onRetry} />
+        <PatientWarningTags patient={patient} />
       </div>
       <div className="dq-check">
         <CdsBadge of={row} />

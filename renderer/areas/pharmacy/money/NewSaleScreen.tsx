@@ -16,6 +16,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -174,6 +175,7 @@ function Counter({ patient, onSold }: CounterProps) {
             {[patientDeath(patient), ...identityFacts(patient)].filter(Boolean).join(' · ')}
           </span>
           <AllergyNote state={sale.safety.allergies} onRetry={sale.safety.onRetry} />
+          <PatientWarningTags patient={patient} />
         </div>
       )}
       <PageCard title="Medicines" flush>

@@ -16,6 +16,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { patientColumn } from '#ui/table/columns';
@@ -270,6 +271,7 @@ function ReferralPanel({ row, reload, onClose }: ReferralPanelProps) {
       }
     >
       <AllergyNote state={allergies} onRetry={onRetry} />
+      <PatientWarningTags patient={row.person} />
       <FactList
         facts={[
           [row.direction === 'inbound' ? 'From' : 'To', row.facility],

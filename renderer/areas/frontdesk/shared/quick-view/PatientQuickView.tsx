@@ -15,6 +15,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { FactList } from '#ui/page/FactList';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientDeath, patientMrn, patientSex } from '#ui/people/patientIdentity';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
@@ -111,6 +112,7 @@ export function PatientQuickView({
       </div>
       <div className="qv-allergies">
         <AllergyNote state={allergies} onRetry={onRetry} />
+        <PatientWarningTags patient={patient} />
       </div>
       {record ? (
         <>

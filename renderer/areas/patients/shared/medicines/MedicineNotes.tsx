@@ -9,17 +9,19 @@ interface MedicineNotesProps {
   safety: MedicineSafety;
 }
 
-/** Under a medicine: the allergy that speaks against it, and what came of the last dose. */
+/** Under a medicine: what speaks against it, an allergy or a pregnancy, and what came of the last dose. */
 export function MedicineNotes({ orders, safety }: MedicineNotesProps) {
-  const allergy = orders.map(safety.allergyTo).find(Boolean);
+  const dangers = [safety.allergyTo, safety.harmInPregnancy].flatMap(
+    of => orders.map(of).find(Boolean) ?? [],
+  );
   const doses = new Set(orders.map(safety.lastDose).filter(Boolean));
   return (
     <>
-      {allergy && (
-        <Text span display="block" size="xs" fw={600} c="red.8">
-          <IconAlertTriangle size={13} aria-hidden="true" /> {allergy}
+      {dangers.map(danger => (
+        <Text key={danger} span display="block" size="xs" fw={600} c="red.8">
+          <IconAlertTriangle size={13} aria-hidden="true" /> {danger}
         </Text>
-      )}
+      ))}
       {[...doses].map(text => (
         <Text key={text} span display="block" size="xs" c="dimmed">
           {text}

@@ -4,13 +4,17 @@ import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { pregnancyConcerns } from '#core/clinical/medicineChecks';
 import { useLoaded } from '#ui/data/useLoaded';
+import { usePatientRecord } from '../../services/usePatientRecord';
 import { lastDoseTexts } from './lastDoses';
 
 /** What whoever looks at a patient's medicines has to know of each. */
 export interface MedicineSafety {
   /** "Penicillin allergy: anaphylaxis", of a medicine that the patient still has. */
   allergyTo: (order: MedicationOrder) => string | undefined;
+  /** "Pregnant, week 34: doxycycline harms the child's teeth and bones. …"; it may have been ordered before anybody knew. */
+  harmInPregnancy: (order: MedicationOrder) => string | undefined;
   /** "Last given 02:36"; empty where no ward has recorded a dose. */
   lastDose: (order: MedicationOrder) => string;
 }
@@ -24,6 +28,7 @@ export function useMedicineSafety(patientId: string, allergies: AllergyState): M
     load: signal => loadPatientMedicines(patientId, signal),
     changes: [ADMINISTRATIONS, 'medications'],
   });
+  const pregnancy = usePatientRecord(patientId).data?.pregnancy;
   const texts = useMemo(() => doses.data && lastDoseTexts(doses.data, patientId), [doses.data, patientId]);
   const isMissing = Boolean(doses.error) && !doses.data;
   return useMemo(
@@ -33,9 +38,15 @@ export function useMedicineSafety(patientId: string, allergies: AllergyState): M
         if (medicineState(order) === 'past') return undefined;
         return knownAllergyTo({ drug: `${medicationName} ${genericName}`.trim(), brand }, allergies);
       },
+      harmInPregnancy: order => {
+        const { medicationName, form, route } = order;
+        if (medicineState(order) === 'past') return undefined;
+        const [concern] = pregnancyConcerns({ medicationName, form, route }, pregnancy);
+        return concern && [concern.message, concern.advice].filter(Boolean).join(' ');
+      },
       lastDose: order =>
         texts ? (texts.get(order._id) ?? '') : isMissing ? 'Last dose could not be loaded' : '',
     }),
-    [texts, isMissing, allergies],
+    [texts, isMissing, allergies, pregnancy],
   );
 }
