@@ -7,7 +7,7 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { findSession, mayWorkIn } from './accounts';
 import { Answer, Refusal, refuse } from './answers';
 import type { Query } from './query';
-import type { Call, Route, Speaker, Upload } from './routes';
+import type { Call, Guest, Route, Speaker, Upload, Who } from './routes';
 import { type Fields, type Row, type Table, wholly } from './table';
 import { zoneOf } from './wallClock';
 import {
@@ -26,6 +26,8 @@ export interface Worlds {
   /** Whether a record that the address of a request names may be opened by whoever asks. */
   isOpenHere(call: Call, route: Route, table: string, row: Row): boolean;
   speaker(world: World, server: ServerName, namespace: string): Speaker;
+  /** Whether somebody may listen to a channel that is for those with a right. */
+  mayHear(guest: Guest, who: Who): boolean;
   /** Cuts the live channels of whoever has been signed out. */
   hangUp(world: World): void;
 }

@@ -1,15 +1,22 @@
 import type { Server as HttpServer } from 'node:http';
 import { type Namespace, Server, type Socket } from 'socket.io';
-import { type AccountRow, findSession, isSignedIn } from './accounts';
+import { type AccountRow, findSession, isSignedIn, type Session } from './accounts';
 import { announceTo, isOwnOrigin, tableOf, type Worlds } from './http';
-import type { Guest, Speaker } from './routes';
+import type { Guest, Speaker, Who } from './routes';
 import type { Row } from './table';
 import type { ServerName, World } from './world';
 
-type Greeting = (guest: Guest) => void;
+interface Found {
+  account: AccountRow;
+  session: Session;
+}
+interface Greeting {
+  greet: (guest: Guest) => void;
+  who: Who;
+}
 
 const silent: Speaker = { to: () => silent, emit: () => {} };
-const sayNothing: Greeting = () => {};
+const sayNothing: Greeting = { greet: () => {}, who: 'everybody' };
 
 /** The live channels of all worlds: `/<world>/<server>/<channel>`, each world deaf to the others. */
 export class Sockets {
@@ -17,8 +24,8 @@ export class Sockets {
   private open = new Map<string, Namespace>();
   private server?: Server;
 
-  greet(server: ServerName, namespace: string, greeting: Greeting): void {
-    this.greetings.set(`${server}${namespace}`, greeting);
+  greet(server: ServerName, namespace: string, greet: Greeting['greet'], who: Who = 'everybody'): void {
+    this.greetings.set(`${server}${namespace}`, { greet, who });
   }
 
   attach(http: HttpServer, worlds: Worlds): void {
@@ -37,8 +44,7 @@ export class Sockets {
         if (world?.faultFor(server, 'OPTIONS', socket.nsp.name)) socket.conn.close(true);
         else if (!found) next(new Error('Unauthorized'));
         else {
-          const { facilityId, signIn } = found.session;
-          socket.data = { account: found.account, facilityId, signIn };
+          socket.data = found;
           next();
         }
       })
@@ -46,7 +52,9 @@ export class Sockets {
         const { world, server, greeting } = this.placeOf(worlds, socket.nsp.name);
         if (!world) return void socket.disconnect();
         this.open.set(socket.nsp.name, socket.nsp);
-        greeting(this.guestOf(worlds, world, server, socket));
+        const guest = this.guestOf(worlds, world, server, socket);
+        if (worlds.mayHear(guest, greeting.who)) greeting.greet(guest);
+        else socket.disconnect();
       });
   }
 
@@ -62,7 +70,7 @@ export class Sockets {
   /** Nobody goes on listening with a sign-in that has ended. */
   hangUp(world: World): void {
     for (const { conn, data } of this.guestsOf(world))
-      if (!isSignedIn(world, String(data.signIn))) conn.close(true);
+      if (!isSignedIn(world, (data as Found).session.signIn)) conn.close(true);
   }
 
   private guestsOf(world: World, server?: ServerName): Socket[] {
@@ -83,12 +91,14 @@ export class Sockets {
   }
 
   private guestOf(worlds: Worlds, world: World, server: ServerName, socket: Socket): Guest {
-    const { account, facilityId } = socket.data as { account: AccountRow; facilityId: string };
+    const { account, session } = socket.data as Found;
+    const { facilityId } = session;
     socket.join([`user:${account._id}`, `facility:${facilityId}`]);
     return {
       world,
       server,
       user: account,
+      session,
       facilityId,
       hospitals: [facilityId],
       headers: { host: socket.handshake.headers.host ?? '' },

@@ -106,3 +106,24 @@ test('a live channel ends with the sign-in that opened it, and with no other', a
   expect(refusal.message).toBe('Unauthorized');
   expect(elsewhere.socket.connected).toBe(true);
 });
+
+test('who is in which bed is told only to those who may read it', async () => {
+  const world = await openWorld();
+  const listen = async (as: string) => {
+    const { token } = await world.signIn(as);
+    const socket = io(world.settings.apiBaseUrl.replace('/api/v1', '/bed-management'), {
+      auth: { token },
+      forceNew: true,
+    });
+    open.push(socket);
+    return new Promise(heard => {
+      socket.once('disconnect', heard);
+      socket.once('bed:assigned', heard);
+    });
+  };
+  const [nurse, workshop] = [listen('nurse'), listen('maintenance')];
+  expect(await workshop).toBe('io server disconnect');
+  const tell = setInterval(() => world.announce('/bed-management', 'bed:assigned', { bedId: 'b1' }), 50);
+  expect(await nurse).toMatchObject({ bedId: 'b1' });
+  clearInterval(tell);
+});
