@@ -41,13 +41,13 @@ export async function logoutSession({
   // The server may take its time, and whoever closes the window meanwhile has left all the same.
   dropStoredTokens(getSessionOwner());
   if (token) await callWithSession('/auth/logout', { method: 'POST' }).catch(() => {});
-  // Nothing is waited for from here on, or some call would take the stored session up again.
+  // Nothing is waited for until the session is gone, or some call would take the stored session up again.
   const facilityId = getFacilityId();
   setAuthToken(null);
   localCache.flushPendingWrites();
   if (discardOfflineData || (pending === 0 && failed === 0)) localCache.clearAllCachedData();
   localCache.clearUnscopedOrphans();
-  clearFacilityOfflineData({ facilityId, source: 'ehr' }).catch(() => {});
+  const emptied = clearFacilityOfflineData({ facilityId, source: 'ehr' }).catch(() => {});
 
   // After a sign-in in another window the stored session is already the next person's.
   const stored = idOf(getCurrentUser());
@@ -57,4 +57,6 @@ export async function logoutSession({
   removeKey('velto_lastAddedPatient');
   // What other modules remember of this user goes with them: live sockets, grants, the last patient added.
   raise('velto:logout');
+  // A page that is left before keeps what it has not removed yet; but a store that hangs holds nobody here.
+  await Promise.race([emptied, new Promise(done => setTimeout(done, 3_000))]);
 }
