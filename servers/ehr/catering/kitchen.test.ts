@@ -76,6 +76,12 @@ test('a fast after the cut off reaches the count, the labels and whoever approve
   expect((await kitchen('approveCount', [lunch], count)).status).toBe(200);
   expect((await kitchen('markDispatched', [lunch, wardId])).status).toBe(200);
   expect(await kitchen('markDispatched', [lunch, wardId])).toMatchObject({ code: 'ALREADY_DISPATCHED' });
+  // The trays that left stay counted; who must not get one is known as of now.
+  const next = String(lines.find(line => !line.fasting && line !== eating)!.patientId);
+  await nurse('setDiet', [next], fastingNow);
+  const sent = rowIn(await board());
+  expect(sent.totals).toEqual(rowIn(after).totals);
+  expect(sent.fastingBeds).toContainEqual(expect.objectContaining({ patientId: next }));
   expect((await kitchen('receiveDelivery', [lunch, wardId], { outcome: 'correct' })).status).toBe(403);
   expect((await nurse('receiveDelivery', [lunch, wardId], { outcome: 'issue' })).status).toBe(400);
   expect((await nurse('receiveDelivery', [lunch, wardId], { outcome: 'correct' })).status).toBe(200);

@@ -6,7 +6,14 @@ import { sampleId } from '#servers/kit/sample';
 import type { Fields } from '#servers/kit/table';
 import { UNSERVED } from '#servers/sample/catering';
 import { harbour } from '#servers/sample/facilities';
-import { countFor, countNow, countsOf, lateTrolleys, openMeal } from '#servers/shared/catering/board';
+import {
+  countFor,
+  countNow,
+  countsOf,
+  lateTrolleys,
+  openMeal,
+  wardRowOf,
+} from '#servers/shared/catering/board';
 import { addDaysIso } from '#servers/shared/catering/days';
 import {
   changeSettings,
@@ -176,6 +183,7 @@ function dispatch(call: Call<'meal' | 'ward'>): Fields {
     preparedByName: count.approvedByName,
     dispatchedAt: String(call.body.at ?? now()),
     dispatchedByName: nameOf(call),
+    sent: wardRowOf(call, needWard(call, call.params.ward), date, meal).totals,
   });
 }
 

@@ -129,7 +129,11 @@ export function wardRowOf(
     count && isToday ? lessFasting(count, countOf(lines, meal)) : count;
   const counted = standing(statement?.paper) ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
   const standIn = standing(former?.paper ?? former?.totals?.[meal]);
-  const totals = isSigned(statement) ? counted : standIn;
+  const delivery = deliveriesOf(call).get(deliveryId(ward._id, date, meal));
+  const totals = delivery?.sent ?? (isSigned(statement) ? counted : standIn);
+  // What has left stays as it was, whoever dies or moves afterwards. Deliveries of the sample left with what is here first.
+  if (isToday && delivery?.dispatchedAt && !delivery.sent && totals)
+    deliveriesOf(call).update(delivery._id, { sent: totals });
   const using = statement ?? former;
   return {
     wardId: ward._id,
@@ -158,7 +162,7 @@ export function wardRowOf(
     notes: lines.flatMap(({ note, bedLabel }) => (note ? `${bedLabel}: ${note}` : [])),
     amendments,
     pendingAmendments: amendments.filter(each => !each.acknowledgedAt).length,
-    delivery: deliveriesOf(call).get(deliveryId(ward._id, date, meal)),
+    delivery,
   };
 }
 

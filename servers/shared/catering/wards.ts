@@ -145,7 +145,7 @@ export function servedMeals(call: Call, date: string): Asked[] {
 /** When a ward eats each meal. */
 const eatenOn = (call: Call, ward: WardHere, meals: readonly Asked[]) =>
   meals.map(({ date, meal, servedAt }) =>
-    eatenAt(servedAt, deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt, Date.now()),
+    eatenAt(servedAt, deliveriesOf(call).get(deliveryId(ward._id, date, meal)), Date.now()),
   );
 
 /** Who lies in a ward now, with what they eat: never a copy of the morning. */
@@ -256,6 +256,8 @@ export interface StoredDelivery {
   date: string;
   meal: string;
   dispatchedAt?: string;
+  /** The trays that left the kitchen. */
+  sent?: MealTotals;
   receivedAt?: string;
   facilityId: string;
   [more: string]: unknown;

@@ -96,13 +96,18 @@ test('a tray tells the age of a child, and nobody else’s', () => {
 });
 
 test('a trolley that is late brings nothing to whoever began to fast since it was due', () => {
-  const [due, later] = ['2026-03-01T12:00:00Z', '2026-03-01T12:40:00Z'].map(Date.parse) as [number, number];
-  const fast = { fasting: true, fastingFrom: '2026-03-01T12:20:00Z' };
-  expect(fastsAt(fast, eatenAt(due, '', later))).toBe(true);
-  expect(fastsAt(fast, eatenAt(due, '2026-03-01T12:05:00Z', later))).toBe(false);
-  expect(fastsAt({ ...fast, fastingFrom: '2026-03-01T18:00:00Z' }, eatenAt(due, '', later + 9e7))).toBe(
-    false,
-  );
+  const at = (time: string) => `2026-03-01T${time}:00Z`;
+  const isSpared = (from: string, now: string, delivery = {}) =>
+    fastsAt(
+      { fasting: true, fastingFrom: at(from) },
+      eatenAt(Date.parse(at('12:00')), delivery, Date.parse(at(now))),
+    );
+  expect(isSpared('12:20', '12:40')).toBe(true);
+  expect(isSpared('12:20', '12:40', { dispatchedAt: at('11:50'), receivedAt: at('12:05') })).toBe(false);
+  // It leaves five hours late, and nobody signs for it.
+  expect(isSpared('16:30', '17:00')).toBe(true);
+  expect(isSpared('17:20', '17:30', { dispatchedAt: at('17:00') })).toBe(true);
+  expect(isSpared('20:00', '22:00', { dispatchedAt: at('17:00') })).toBe(false);
 });
 
 test('a fast holds from its beginning until its end, and an open one until a nurse ends it', () => {

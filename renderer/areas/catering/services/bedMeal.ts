@@ -106,9 +106,20 @@ export const mealsFasted = (fast: Fast, date: string, times: readonly MealTime[]
 
 const LATE_MS = 2 * 3_600_000;
 
-/** When a meal is eaten: a trolley that is late finds whoever has begun to fast since it was due. */
-export const eatenAt = (servedAt: number, receivedAt: string | undefined, now: number): number =>
-  receivedAt ? Date.parse(receivedAt) : Math.min(Math.max(now, servedAt), servedAt + LATE_MS);
+/**
+ * When a meal is eaten: a trolley that is late finds whoever has begun to fast since it was due. As long as it has not left
+ * that is now, however late it is; one for which nobody signs is eaten within two hours.
+ */
+export function eatenAt(
+  servedAt: number,
+  delivery: { dispatchedAt?: string; receivedAt?: string } | undefined,
+  now: number,
+): number {
+  if (delivery?.receivedAt) return Date.parse(delivery.receivedAt);
+  if (!delivery?.dispatchedAt) return Math.max(now, servedAt);
+  const due = Math.max(servedAt, Date.parse(delivery.dispatchedAt));
+  return Math.min(Math.max(now, due), due + LATE_MS);
+}
 
 /**
  * The meals that a change can still reach. A trolley that nobody has signed for must not hold ward and kitchen at lunch in

@@ -75,7 +75,7 @@ export function settledMeals(
     const known = { ...changed, theatreNeedsFasting: line.theatreNeedsFasting && !changed.fasting };
     const checks = view.meals.map(slot => {
       const servedAt = Date.parse(momentAt(view.date, slot.serveAt, zone));
-      const moment = eatenAt(servedAt, slot.delivery.receivedAt, now);
+      const moment = eatenAt(servedAt, slot.delivery, now);
       const check = checkOf(known, slot, moment);
       // What has been served stays as it was.
       return change && !slot.delivery.receivedAt ? { ...check, fasting: fastsAt(known, moment) } : check;
