@@ -168,7 +168,7 @@ export const OPTIMISER_WEIGHTS = [
 /** Why a place of a generated roster stayed open. */
 export const OPEN_REASON_LABELS = vocabulary({
   AWAITING_ASSIGNMENT: ['Nobody picked yet'],
-  NO_CANDIDATE: ['Nobody free'],
+  NO_CANDIDATE: ['Nobody was free'],
   VACATED_BY_UNAVAILABILITY: ['Absence'],
   VACATED_BY_MANAGER: ['Taken off'],
   NO_SHOW: ['No-show'],

@@ -93,7 +93,8 @@ export function LevelEditor({
         banners={{ setError, setNotice }}
         onFailed={() => void onChanged()}
         onDone={() => {
-          begin(null);
+          // Whoever took a wrong level chooses again in the same scheme.
+          begin(isNone ? null : scheme);
           setDay('');
           void onChanged();
         }}

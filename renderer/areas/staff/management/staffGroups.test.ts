@@ -19,6 +19,7 @@ test('licences that have run out come first, those of 30 days are in, those of 3
     { _id: 'month', licenseExpiryDate: on(30) },
     { _id: 'later', licenseExpiryDate: on(31) },
     { _id: 'gone', licenseExpiryDate: on(-1) },
+    { _id: 'today', licenseExpiryDate: '2026-03-01' },
     { _id: 'long gone', license: { expiryDate: on(-9) } },
     { _id: 'week', licenseExpiryDate: on(7) },
     { _id: 'left', licenseExpiryDate: on(-1), status: 'inactive' },
@@ -28,8 +29,9 @@ test('licences that have run out come first, those of 30 days are in, those of 3
   expect(entries.map(({ person, daysLeft }) => [person._id, daysLeft])).toEqual([
     ['long gone', -9],
     ['gone', -1],
+    ['today', 0],
     ['week', 7],
     ['month', 30],
   ]);
-  expect(licenceSummary(entries)).toEqual(['2 licenses expired', '2 expiring soon']);
+  expect(licenceSummary(entries)).toEqual(['2 licenses expired', '3 expiring soon']);
 });

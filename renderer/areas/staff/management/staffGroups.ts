@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { parseMoment } from '#core/kit/dates';
+import { dateOnly, parseDay } from '#core/kit/dates';
 import type { StaffMember } from '../services/staffMember';
 
 /** The groups in which the staff are listed, in their order. */
@@ -30,7 +30,7 @@ export const staffCategoryOf = ({ role }: Pick<StaffMember, 'role'>): StaffCateg
   WORDS.find(([word]) => word.test(role.trim().toLowerCase()))?.[1] ?? 'support_staff';
 
 const DAY = 86_400_000;
-const SOON = 30 * DAY;
+const SOON = 30;
 
 export interface Licence {
   expiryDate: Date;
@@ -38,15 +38,18 @@ export interface Licence {
   expired: boolean;
 }
 
-/** A licence that has run out, or will within 30 days. One that nobody can read is no reason to worry anybody. */
+/**
+ * A licence that has run out, or will within 30 days: it is valid through its last day. One that nobody can read is no reason
+ * to worry anybody.
+ */
 export function licenceOf(
   person: Pick<StaffMember, 'licenseExpiryDate' | 'isActive'>,
   now = serverNow(),
 ): Licence | undefined {
-  const expiryDate = person.isActive ? parseMoment(person.licenseExpiryDate) : undefined;
-  const left = expiryDate && expiryDate.getTime() - now.getTime();
-  if (!expiryDate || left === undefined || left > SOON) return undefined;
-  return { expiryDate, daysLeft: Math.ceil(left / DAY), expired: left < 0 };
+  const expiryDate = person.isActive ? parseDay(dateOnly(person.licenseExpiryDate)) : undefined;
+  if (!expiryDate) return undefined;
+  const daysLeft = Math.round((expiryDate.getTime() - parseDay(now)!.getTime()) / DAY);
+  return daysLeft > SOON ? undefined : { expiryDate, daysLeft, expired: daysLeft < 0 };
 }
 
 export interface LicenseExpiryEntry extends Licence {

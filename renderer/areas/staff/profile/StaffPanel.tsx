@@ -97,7 +97,10 @@ export function StaffPanel(props: StaffPanelProps) {
         {licence && (
           <p className="spn-warning" data-expired={licence.expired || undefined}>
             <b>{`Licence ${licence.expired ? 'expired' : 'expires'} ${formatDay(licence.expiryDate)}`}</b>
-            {!licence.expired && `, in ${licence.daysLeft} ${licence.daysLeft === 1 ? 'day' : 'days'}`}
+            {!licence.expired &&
+              (licence.daysLeft === 0
+                ? ', today'
+                : `, in ${licence.daysLeft} ${licence.daysLeft === 1 ? 'day' : 'days'}`)}
             {person.licenseNumber && ` · ${person.licenseNumber}`}
           </p>
         )}

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
@@ -30,6 +31,15 @@ export function useRosterSteps(board: RosterBoardStore) {
   const reload = [periods, slots, violations];
   const failed = (text: string) => (error: unknown) =>
     say({ kind: 'error', text, detail: apiErrorMessage(error) });
+
+  /** Where only the answer was lost, the period itself tells what came of it. */
+  const publishingFailed = async (error: unknown) => {
+    const isUnclear = error instanceof ApiError && error.mayHaveArrived;
+    const known = isUnclear ? await rosterService.getPeriods({ unitId: unit.id }).catch(() => []) : [];
+    if (known.some(({ _id, status }) => _id === id && status === 'published'))
+      say({ kind: 'info', text: 'Published, though the server’s answer was lost. Staff see their shifts.' });
+    else failed('Publishing failed.')(error);
+  };
 
   const generate = useAction(
     () => {
@@ -83,7 +93,7 @@ export function useRosterSteps(board: RosterBoardStore) {
       reload,
       done: false,
       onDone: result => result && say(publishedNotice(result, unit.type, unit.name)),
-      onFailed: failed('Publishing failed.'),
+      onFailed: publishingFailed,
     },
   );
 

@@ -113,7 +113,16 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {part === 'leave' && <MyLeavePanel user={user} onChanged={reload} />}
       {clock.dialog}
       {isSick && (
-        <SickDialog mine={mine} before={sickToday} onDone={rememberSick} onClose={() => setSick(false)} />
+        <SickDialog
+          mine={mine}
+          before={sickToday}
+          onDone={rememberSick}
+          onLeave={() => {
+            setSick(false);
+            setPart('leave');
+          }}
+          onClose={() => setSick(false)}
+        />
       )}
     </>
   );

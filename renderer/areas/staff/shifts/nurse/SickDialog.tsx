@@ -1,4 +1,4 @@
-import { Checkbox, Stack, Text } from '@mantine/core';
+import { Anchor, Checkbox, Stack, Text } from '@mantine/core';
 import { toIsoDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -14,16 +14,19 @@ interface SickDialogProps {
   before?: string;
   /** `waits`: only this device knows of it. */
   onDone: (waits: boolean) => void;
+  /** Where sick leave of several days is asked for. */
+  onLeave: () => void;
   onClose: () => void;
 }
 
 const named = (shift: MyShifts['upcoming'][number]) => `${describeShift(shift)} ${shiftTimes(shift)}`;
 
 /** A nurse is ill: which of her shifts somebody else has to work. */
-export function SickDialog({ mine, before, onDone, onClose }: SickDialogProps) {
+export function SickDialog({ mine, before, onDone, onLeave, onClose }: SickDialogProps) {
   const { now, upcoming } = mine;
   const shifts = shiftsToCallOff(upcoming, now);
   const working = upcoming.find(shift => factsOf(shift, now).canClockOut);
+  const coming = shifts.length === 0 ? upcoming.find(shift => factsOf(shift, now).isAhead) : undefined;
   const mustChoose = shifts.length > 1;
   const draft = useDraft({
     first: { chosen: mustChoose ? [] : shifts.map(({ _id }) => _id) },
@@ -74,6 +77,15 @@ export function SickDialog({ mine, before, onDone, onClose }: SickDialogProps) {
       <Text size="sm" mb="md">
         {sickQuestion(mine.roster.data && shifts.length, toIsoDay(now), working !== undefined)}
       </Text>
+      {coming && (
+        <Text size="sm" mb="md">
+          Your next shift stays yours: <b>{named(coming)}</b>. If you can’t work it,{' '}
+          <Anchor component="button" type="button" size="sm" onClick={onLeave}>
+            ask for sick leave
+          </Anchor>{' '}
+          instead.
+        </Text>
+      )}
       {mustChoose ? (
         <Checkbox.Group
           label="Which shifts can’t you work?"
