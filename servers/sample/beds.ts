@@ -115,7 +115,8 @@ export function withFormerBeds(stays: readonly Encounter[], patients: readonly P
   return stays.map(stay => {
     if (stay.bedId && stay.status === 'active') return moved(stay);
     if (stay.type !== 'IPD' || stay.bedId || stay.facilityId !== harbour._id) return stay;
-    const fitting = wardsFor(stay, people.get(stay.patientId)!);
+    const known = wards.find(({ _id }) => _id === stay.wardId);
+    const fitting = known ? [known.code] : wardsFor(stay, people.get(stay.patientId)!);
     const bed = fitting.flatMap(code => bedsOf(code)).find(each => isFree(each, stay));
     if (!bed) return stay;
     take(bed._id, stay);

@@ -4,7 +4,7 @@ import { isSampleDead } from './diedHere';
 import { harbour } from './facilities';
 import { pickFor } from './fitting';
 import { isNewborn, type Patient, yearsOf } from './patients';
-import { bedPlaces, departmentNamed } from './places';
+import { bedPlaces, departmentNamed, wards } from './places';
 import { soFar } from './soFar';
 import { doctorsOf, type StaffMember } from './staff';
 import { ILLNESSES, type Illness, REASONS } from './words';
@@ -269,6 +269,28 @@ export function encounters(sample: Sample): Encounter[] {
         });
       else add(patient, 'IPD', sample.time(day - stayed, 15), { status: 'discharged', endedAt: leaves });
     }
+  }
+  // Whoever died here had come before: with what ended in a ward, or in the emergency department.
+  for (const [index, patient] of known.filter(isSampleDead).entries()) {
+    const endedAt = String(patient.deceasedDate);
+    const hoursBefore = (hours: number) => new Date(Date.parse(endedAt) - hours * 3_600_000).toISOString();
+    const ward = wards.find(({ name }) => name === patient.diedIn);
+    if (ward)
+      add(patient, 'IPD', String(patient.bornAt ?? hoursBefore(30 + (index % 5) * 21)), {
+        status: 'discharged',
+        dischargeOutcome: 'died',
+        endedAt,
+        wardId: ward._id,
+        ward: ward.name,
+      });
+    else
+      add(patient, 'ED', hoursBefore(4), {
+        status: 'completed',
+        edStatus: 'deceased',
+        priority: 'level_1',
+        treatmentStartedAt: hoursBefore(3.9),
+        endedAt,
+      });
   }
   return withFormerBeds(withoutDoubles(rows), known);
 }

@@ -55,7 +55,12 @@ const RETURNS: Record<GovernmentFormId, [figure: string, recount: () => number]>
   'nhis-inpatient-monthly': ['totalDeaths', () => dead(({ diedIn }) => diedIn !== 'Emergency')],
   'inpatient-tally': [
     'totalDischarges',
-    () => count('encounters', 'endedAt', row => row.type === 'IPD' && row.status === 'discharged'),
+    () =>
+      count(
+        'encounters',
+        'endedAt',
+        row => row.type === 'IPD' && row.status === 'discharged' && row.dischargeOutcome !== 'died',
+      ),
   ],
   'hospital-wide-data': ['opdTotal', () => visits('OPD')],
   'monthly-deaths': ['totalDeaths', () => dead()],
