@@ -106,7 +106,7 @@ export function PatientQuickView({
         <PatientPicture name={name} photo={patient.profilePhoto} size={48} />
         <div>
           {/* An outpatient lies nowhere: that is no gap in the record. */}
-          <b>{(visit && placeOf(visit)) || 'Not in a ward'}</b>
+          <b>{(visit && placeOf(visit, patient.away)) || 'Not in a ward'}</b>
           <span>{visit && VISITS[visit.type]}</span>
         </div>
       </div>
