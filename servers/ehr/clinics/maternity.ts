@@ -33,9 +33,9 @@ const pregnanciesOf = (call: Call, patientId: string) =>
 const babiesOf = (call: Call, { birthIds = [] }: Pregnancy): Fields[] =>
   birthIds
     .flatMap(id => call.table<BirthEntry>('births').get(id) ?? [])
-    .map(({ _id, recordType, childGender, gender, birthWeightGrams }) => ({
+    .map(({ _id, recordType, childGender, gender, infantGender, birthWeightGrams }) => ({
       id: _id,
-      sex: childGender ?? gender,
+      sex: childGender ?? gender ?? infantGender,
       weightGrams: birthWeightGrams,
       outcome: recordType === 'stillbirth' ? 'stillborn' : 'live birth',
     }));

@@ -142,7 +142,7 @@ export const createBirthFormDefaults = (): BirthForm => ({
 
 /** For the next baby of the same delivery. */
 export function nextBaby(form: BirthForm): BirthForm {
-  const { babies, placeOfBirth, clinician, nurse, fatherName, birthDate } = form;
+  const { babies, placeOfBirth, clinician, nurse, fatherName, birthDate, gestationalAgeWeeks } = form;
   const { backDateReason, backDateReasonNote, approver } = form;
   return {
     ...createBirthFormDefaults(),
@@ -152,6 +152,7 @@ export function nextBaby(form: BirthForm): BirthForm {
     nurse,
     fatherName,
     birthDate,
+    gestationalAgeWeeks,
     backDateReason,
     backDateReasonNote,
     approver,
