@@ -60,7 +60,8 @@ function compared(person: Fields, patient: Patient): Candidate {
   return {
     patientId: _id,
     name: fullName,
-    dateOfBirth: dateOfBirth.slice(0, 10),
+    // Of somebody without a name nobody knows it.
+    dateOfBirth: dateOfBirth?.slice(0, 10),
     gender,
     nationalId,
     phone: phoneNumber,
