@@ -204,10 +204,12 @@ export function indexContacts(sample: Sample): IndexContactRow[] {
     .filter(({ index }) => index % 3 === 0)
     .map(({ enrolmentId, patient }) => {
       const isTold = dice.chance(0.6);
-      const day = sample.day(-dice.int(10, 200));
+      const days = dice.int(10, 200);
+      const day = sample.day(-days);
       return {
         _id: sampleId('index contact', enrolmentId),
         enrolmentId,
+        createdAt: sample.time(-days, 10),
         relationship: 'partner',
         name: `${patient.gender === 'female' ? 'Simon' : 'Ruth'} ${patient.lastName}`,
         phone: dice.chance(0.6) ? `+675 7${dice.int(100, 999)} ${dice.int(1000, 9999)}` : null,

@@ -1,3 +1,4 @@
+import { hasOwnAntibodies } from '#areas/registries/services/hctResult';
 import {
   formatViralLoad,
   SUPPRESSED_BELOW,
@@ -371,12 +372,40 @@ export const limitsOf = (call: Call, departmentId: string) => ({
   ltfuDays: Number(call.table('ehr:department-settings').get(departmentId)?.artLtfuDays ?? 28),
 });
 
-const STEPS = [
-  { key: 'pcr_6w', label: 'PCR at 6 weeks', days: 42, kind: 'pcr' },
-  { key: 'pcr_9m', label: 'PCR at 9 months', days: 274, kind: 'pcr' },
-  { key: 'antibody_final', label: 'Antibody at 18 months', days: 548, kind: 'antibody' },
-];
+const OWN_ANTIBODIES_DAYS = 548;
 const EARLY_DAYS = 14;
+
+/** Milk can infect as long as a child gets it, and a test finds that three months later. */
+function lastTestOf({ dob, feeding, breastfeedingEnded }: ExposedInfantRow) {
+  const own = dayAfter(dob, OWN_ANTIBODIES_DAYS);
+  const weaned = breastfeedingEnded ? dayAfter(String(breastfeedingEnded).slice(0, 10), 3 * MONTH) : '';
+  if (weaned > own) return { label: 'Antibody, 3 months after breastfeeding', due: weaned };
+  if (!weaned && ['breast', 'mixed'].includes(String(feeding)))
+    return { label: 'Antibody from 18 months on, 3 months after breastfeeding', due: undefined };
+  return { label: 'Antibody at 18 months', due: own };
+}
+
+const stepsOf = (infant: ExposedInfantRow) => [
+  { key: 'pcr_6w', kind: 'pcr', label: 'PCR at 6 weeks', due: dayAfter(infant.dob, 42) },
+  { key: 'pcr_9m', kind: 'pcr', label: 'PCR at 9 months', due: dayAfter(infant.dob, 274) },
+  { key: 'antibody_final', kind: 'antibody', ...lastTestOf(infant) },
+];
+
+/** Who has HIV is treated today; a small child's antibodies may be the mother's, and only a PCR tells. */
+function infantAlert({ dob, tests, outcome }: ExposedInfantRow): string | null {
+  const positive = outcome ? [] : tests.filter(({ result }) => result === 'positive');
+  const isMothers = ({ kind, sampleDate }: ExposedInfantRow['tests'][number]) =>
+    kind === 'antibody' && !hasOwnAntibodies(dob, sampleDate);
+  if (positive.some(each => !isMothers(each)))
+    return 'A test is positive: start ART today and take a second sample.';
+  const last = positive.at(-1);
+  const isAnswered = tests.some(
+    ({ kind, result, sampleDate }) => kind === 'pcr' && result && last && sampleDate >= last.sampleDate,
+  );
+  return last && !isAnswered
+    ? 'Antibodies found before 18 months may be the mother’s: take a PCR now.'
+    : null;
+}
 
 /** The record of an infant, by its mother and day of birth; of twins the one whose sex or name tells. */
 function recordOf(call: Call, infant: ExposedInfantRow): string | undefined {
@@ -401,15 +430,14 @@ export function shownInfant(
   mother: ReturnType<typeof careOf>,
 ): Fields {
   const used = new Set<unknown>();
-  const steps = STEPS.map(({ key, label, days, kind }) => {
-    const due = dayAfter(infant.dob, days);
+  const steps = stepsOf(infant).map(({ key, label, due, kind }) => {
+    const from = due && dayAfter(due, -EARLY_DAYS);
     const test = infant.tests.find(
-      each => each.kind === kind && !used.has(each) && each.sampleDate >= dayAfter(due, -EARLY_DAYS),
+      each => from && each.kind === kind && !used.has(each) && each.sampleDate >= from,
     );
     used.add(test);
     return { key, label, due, done: Boolean(test), sampleDate: test?.sampleDate, result: test?.result };
   });
-  const positive = infant.tests.find(({ result }) => result === 'positive');
   const [atBirth] = mother.loads.filter(({ sampleDate }) => sampleDate <= infant.dob);
   const start = mother.record.artStartDate;
   const reasons = [
@@ -428,8 +456,7 @@ export function shownInfant(
     schedule: {
       steps,
       next: steps.find(({ done }) => !done) ?? null,
-      alert:
-        positive && !infant.outcome ? 'A test is positive: start ART today and take a second sample.' : null,
+      alert: infantAlert(infant),
     },
   };
 }

@@ -1,6 +1,7 @@
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { cardiovascularRisk, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
+import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
 import { ageOf } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { startOfDay, wallTime } from '#servers/kit/query';
@@ -195,9 +196,18 @@ function bmiOf(call: Call, enrolment: Enrolment, { weightKg, heightCm }: Fields)
 
 type Trends = ReturnType<typeof trendsOf>;
 
+const ADULT_YEARS = 18;
+
+/** The pressure to which adults are treated is no target of a child: its own is set by whoever treats it. */
+function targetsFor({ targets }: ChronicCondition, isChild: boolean): Partial<typeof TARGETS> {
+  const { hba1c, fastingGlucose } = TARGETS;
+  return { ...(isChild ? { hba1c, fastingGlucose } : TARGETS), ...targets };
+}
+
 /** Whether a condition is at its target, and the reading that says so; nothing older than the window counts. */
 function controlOf(
   condition: ChronicCondition,
+  dateOfBirth: string,
   trends: Trends,
   reviews: ChronicReview[],
   until = new Date(),
@@ -206,7 +216,6 @@ function controlOf(
   const end = until.toISOString();
   const latest = <T extends { at: string }>(rows: T[]) =>
     rows.filter(each => each.at >= since && each.at <= end).at(-1);
-  const targets = { ...TARGETS, ...condition.targets };
   const verdict = (
     isMet: boolean,
     kind: string,
@@ -219,22 +228,30 @@ function controlOf(
   const kind = measuredBy(condition.condition);
   if (kind === 'bp') {
     const pressure = latest(trends.bp);
-    if (pressure)
-      return verdict(
-        pressure.systolic < targets.systolic && pressure.diastolic < targets.diastolic,
-        'bp',
-        `${pressure.systolic}/${pressure.diastolic}`,
-        pressure,
-      );
+    if (pressure) {
+      const isChild = (ageOf(dateOfBirth, until) ?? ADULT_YEARS) < ADULT_YEARS;
+      const { systolic, diastolic = TARGETS.diastolic } = targetsFor(condition, isChild);
+      const [, , highest] = vitalLimits('systolic', { ageDays: ageDaysOf({ dateOfBirth }, pressure.at) });
+      const isMet = pressure.systolic < (systolic ?? highest + 1) && pressure.diastolic < diastolic;
+      const found = verdict(isMet, 'bp', `${pressure.systolic}/${pressure.diastolic}`, pressure);
+      // Not high for its age is not yet where a child's pressure should be.
+      return isMet && !systolic ? { controlStatus: 'unknown', controlBasis: found.controlBasis } : found;
+    }
   } else if (kind === 'glycaemia') {
     const hba1c = latest(trends.hba1c);
-    if (hba1c) return verdict(hba1c.value < targets.hba1c, 'hba1c', `${hba1c.value} %`, hba1c);
+    if (hba1c)
+      return verdict(
+        hba1c.value < (condition.targets?.hba1c ?? TARGETS.hba1c),
+        'hba1c',
+        `${hba1c.value} %`,
+        hba1c,
+      );
     const glucose = latest(
       trends.glucose.filter(each => (each as Fields).type === 'fasting' && !isGlucoseInMmol(each.value)),
     );
     if (glucose)
       return verdict(
-        glucose.value <= targets.fastingGlucose,
+        glucose.value <= (condition.targets?.fastingGlucose ?? TARGETS.fastingGlucose),
         'fasting_glucose',
         `${glucose.value} mg/dL`,
         glucose,
@@ -331,13 +348,14 @@ function patientOf(call: Call) {
   const conditions = conditionsOf(call, enrolment);
   const reviews = reviewsOf(call, enrolment);
   const trends = trendsOf(call, enrolment);
+  const isChild = (ageOf(patient.dateOfBirth) ?? ADULT_YEARS) < ADULT_YEARS;
   const active = conditions.filter(({ status }) => status === 'active').map(({ condition }) => condition);
   return {
     conditions: conditions.map(each => ({
       ...each,
       id: each._id,
-      ...(each.status === 'active' ? controlOf(each, trends, reviews) : {}),
-      effectiveTargets: { ...TARGETS, ...each.targets },
+      ...(each.status === 'active' ? controlOf(each, patient.dateOfBirth, trends, reviews) : {}),
+      effectiveTargets: targetsFor(each, isChild),
       nextReviewDue: nextReviewOf(call, enrolment),
     })),
     reviews: reviews.map(each => ({ ...each, id: each._id, bmi: bmiOf(call, enrolment, each) })),
@@ -484,7 +502,11 @@ function registered(call: Call, enrolments: readonly Enrolment[], until = new Da
     const all = trendsOf(call, enrolment);
     const trends = { ...all, bp: all.bp.filter(({ at }) => !isLater(at)) };
     const reviews = reviewsOf(call, enrolment).filter(({ reviewedAt }) => !isLater(reviewedAt));
-    const states = conditions.map(each => ({ ...each, ...controlOf(each, trends, reviews, until) }));
+    const { dateOfBirth } = patientOfEnrolment(call, enrolment);
+    const states = conditions.map(each => ({
+      ...each,
+      ...controlOf(each, dateOfBirth, trends, reviews, until),
+    }));
     const medicines = medicinesFor(call, enrolment.patientId).filter(
       ({ stoppedAt, lastPrescribedAt }) => (!stoppedAt || isLater(stoppedAt)) && !isLater(lastPrescribedAt),
     );
@@ -495,8 +517,7 @@ type Registered = ReturnType<typeof registered>[number];
 
 const isControlled = ({ states }: Registered) =>
   states.every(({ controlStatus }) => controlStatus === 'controlled');
-const isMeasured = ({ states }: Registered) =>
-  states.some(({ controlStatus }) => controlStatus !== 'unknown');
+const isMeasured = ({ states }: Registered) => states.some(state => 'controlBasis' in state);
 const isAbove = ({ states }: Registered) =>
   states.some(({ controlStatus }) => controlStatus === 'uncontrolled');
 
@@ -559,7 +580,7 @@ function countMonth(call: Call, departmentId: string, month: ReturnMonth) {
     return {
       onRegister: count(has),
       onTreatment: count(row => has(row) && isTreated(row)),
-      measured: count(row => has(row) && stateOf(row)?.controlStatus !== 'unknown'),
+      measured: count(row => 'controlBasis' in (stateOf(row) ?? {})),
       controlled: count(row => stateOf(row)?.controlStatus === 'controlled'),
       intensified: count(row => isUp(row) && isChanged(row)),
       uncontrolledUnchanged: count(row => isUp(row) && !isChanged(row)),

@@ -163,6 +163,21 @@ test('a pressure measured at a review is a vital sign, decides control and expec
   ]);
 });
 
+test('a child’s pressure is never at the target of adults, and high for its age is above target', async () => {
+  const { patientId, at } = await enrolled('Outpatients');
+  await world.put('ehr', 'patients', [{ _id: patientId, dateOfBirth: addDays(today(), -9 * 366) }]);
+  await clinic.addNcdCondition(...at, { condition: 'hypertension' });
+  const standing = async (systolicBP: number, diastolicBP: number) => {
+    await clinic.saveChronicCareReview(...at, { systolicBP, diastolicBP });
+    const { conditions } = (await clinic.ncdPatient(...at)) as { conditions: Fields[] };
+    return conditions[0]!.controlStatus;
+  };
+  expect([await standing(134, 86), await standing(104, 66)]).toEqual(['uncontrolled', 'unknown']);
+  const { conditions } = (await clinic.ncdPatient(...at)) as { conditions: { _id: string }[] };
+  await clinic.updateNcdCondition(...at, conditions[0]!._id, { targets: { systolic: 110, diastolic: 70 } });
+  expect([await standing(104, 66), await standing(112, 66)]).toEqual(['controlled', 'uncontrolled']);
+});
+
 test('a fasting glucose that may be in mmol/L puts nobody at target', async () => {
   const { at } = await enrolled('Outpatients');
   await clinic.addNcdCondition(...at, { condition: 'diabetes_type2' });

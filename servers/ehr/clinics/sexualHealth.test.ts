@@ -501,6 +501,38 @@ test('what is written down today changes no figure of last month', async () => {
   expect((await month()).report).toEqual(before.report);
 });
 
+test('until 18 months antibodies are the mother’s, and a child at the breast has no last test yet', async () => {
+  const { patientId } = await client('female');
+  const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
+  const infants = async () => hivPatientOf(await clinic.hivPatient(art, enrolmentId)).infants;
+  const born = addDays(today(), -63);
+  for (const name of ['Twin B', 'Twin A'])
+    await clinic.saveHivInfant(art, enrolmentId, undefined, { name, dob: born, feeding: 'breast' });
+  const [first] = await infants();
+  const save = async (fields: Fields) => {
+    await clinic.saveHivInfant(art, enrolmentId, first!._id, fields);
+    const all = await infants();
+    expect(all.map(({ name }) => name)).toEqual(['Twin A', 'Twin B']);
+    return all[0]!.schedule;
+  };
+  const tests = [{ kind: 'antibody', sampleDate: today(), result: 'positive' }];
+  expect(await save({ tests })).toMatchObject({ alert: expect.stringContaining('take a PCR') });
+  expect((await save({ tests: [...tests, { ...tests[0], kind: 'pcr', result: 'negative' }] })).alert).toBe(
+    '',
+  );
+  expect((await save({ tests: [{ ...tests[0], kind: 'pcr' }] })).alert).toContain('start ART');
+
+  const aged = (days: number) => ({ dob: addDays(today(), -days) });
+  const last = async (fields: Fields) => (await save(fields)).steps.at(-1)!;
+  const negative = [{ kind: 'antibody', sampleDate: today(), result: 'negative' }];
+  expect(await last({ ...aged(560), tests: negative })).toMatchObject({ due: '', done: false });
+  expect(await last({ breastfeedingEnded: today() })).toMatchObject({
+    due: addDays(today(), 90),
+    done: false,
+  });
+  expect(await last({ breastfeedingEnded: addDays(today(), -200) })).toMatchObject({ done: true });
+});
+
 test('a result that nobody could read waits for the laboratory no more once somebody has looked at it', async () => {
   const { patientId } = await client('female');
   const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });

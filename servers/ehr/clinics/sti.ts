@@ -121,12 +121,18 @@ const who = (call: Call, enrolmentId: string) => {
   return { name: displayName, deptRegNo };
 };
 
+/** The number of a card as people type it: "p 1200" is P-1200. */
+const cardOf = (code: unknown): string =>
+  textOf(code)
+    .toUpperCase()
+    .replace(/[^A-Z0-9]/g, '');
+
 /** Episodes name each other by the card that one client got and another brought. */
 function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
-  const { partnerCardIssued, partnerCardCode } = episode;
+  const [issued, brought] = [cardOf(episode.partnerCardIssued), cardOf(episode.partnerCardCode)];
   const others = episodesTable(call).all();
-  const index = partnerCardCode && others.find(each => each.partnerCardIssued === partnerCardCode);
-  const contacts = partnerCardIssued ? others.filter(each => each.partnerCardCode === partnerCardIssued) : [];
+  const index = brought && others.find(each => cardOf(each.partnerCardIssued) === brought);
+  const contacts = issued ? others.filter(each => cardOf(each.partnerCardCode) === issued) : [];
   return {
     ...episode,
     id: episode._id,
@@ -285,7 +291,7 @@ function openEpisode(call: Call) {
     !card ||
     episodesTable(call)
       .all()
-      .some(each => each.partnerCardIssued === card);
+      .some(each => cardOf(each.partnerCardIssued) === cardOf(card));
   return {
     id: episode._id,
     visitId: visit._id,

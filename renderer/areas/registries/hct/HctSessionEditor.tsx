@@ -9,14 +9,14 @@ import { CreateReferralButton } from '#areas/referrals/shared/CreateReferralButt
 import { artSite, CLINIC_REFERRALS } from '#areas/specialty/services/referralPresets';
 import { specialtyOfDepartment } from '#areas/specialty/vocabulary';
 import { asText } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SignaturePad } from '#ui/inputs/SignaturePad';
 import { PageCard } from '#ui/page/PageCard';
 import { Steps } from '#ui/page/Steps';
-import { HCT_REPEAT_DAYS, HCT_TESTS, hctOutcomeOf } from '../services/hctResult';
+import { HCT_REPEAT_DAYS, HCT_TESTS, hasOwnAntibodies, hctOutcomeOf } from '../services/hctResult';
 import type { HctCatalogue, HctRecord } from '../services/hctService';
 import type { HctClient } from '../shared/HctOverlay';
 import { CONSENT_FIELDS, HCT_STEPS, type HctStep, hctForm } from './hctForms';
@@ -34,6 +34,7 @@ interface HctSessionEditorProps {
   first: FormAnswers;
   catalogue: HctCatalogue;
   client: HctClient;
+  dateOfBirth: string;
   /** Where the client is tested. */
   departmentId: string | undefined;
   busy: boolean;
@@ -124,7 +125,11 @@ export function HctSessionEditor(props: HctSessionEditorProps) {
                   onValuesChange={setAnswers}
                   done={false}
                   submitLabel={step === 'finish' ? 'Save' : 'Save and go on'}
-                  footNote={step === 'd' && <Outcome answers={{ ...stored, ...answers }} />}
+                  footNote={
+                    step === 'd' && (
+                      <Outcome answers={{ ...stored, ...answers }} dateOfBirth={props.dateOfBirth} />
+                    )
+                  }
                 />
               )}
               {step === 'finish' && record && <Finish {...props} record={record} isClosed={isClosed} />}
@@ -144,13 +149,27 @@ export function HctSessionEditor(props: HctSessionEditorProps) {
   );
 }
 
+const PCR_NEEDED = 'needs a PCR: until 18 months the antibodies may be the mother’s.';
+
 const isAnswered = (value: unknown) =>
   value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
 
+/** Three tests that react tell of a small child only that its mother has HIV. */
+function needsPcr(answers: FormAnswers, dateOfBirth: string): boolean {
+  const isOwn = hasOwnAntibodies(dateOfBirth, asText(answers.testDate) || today());
+  return !isOwn && HCT_TESTS.every(name => answers[name] === 'reactive');
+}
+
+interface OutcomeProps {
+  answers: FormAnswers;
+  dateOfBirth: string;
+}
+
 /** Nobody chooses the result: it follows from the tests. */
-function Outcome({ answers }: { answers: FormAnswers }) {
+function Outcome({ answers, dateOfBirth }: OutcomeProps) {
   const results = HCT_TESTS.map(name => answers[name]);
-  const outcome = hctOutcomeOf(results);
+  const isPcrNeeded = needsPcr(answers, dateOfBirth);
+  const outcome = hctOutcomeOf(results, !isPcrNeeded);
   const isInvalid = results.includes('invalid');
   if (isInvalid)
     return (
@@ -168,13 +187,13 @@ function Outcome({ answers }: { answers: FormAnswers }) {
   return (
     <span role="status">
       The tests together: <HCT_RESULT_LEVELS.Badge of={outcome} />
-      {outcome === 'indeterminate' && ` repeat in ${HCT_REPEAT_DAYS} days`}
+      {outcome === 'indeterminate' && (isPcrNeeded ? ` ${PCR_NEEDED}` : ` repeat in ${HCT_REPEAT_DAYS} days`)}
     </span>
   );
 }
 
 function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: boolean }) {
-  const { record, client, departmentId, busy, isClosed, unnoted } = props;
+  const { record, client, dateOfBirth, departmentId, busy, isClosed, unnoted } = props;
   const { onComplete, onVoid, onLinkage, onReferral, onPrint } = props;
   const prompt = usePrompt();
   const { finalResult, repeatDue, referralId, linkedAt, linkageNote, voided } = record;
@@ -196,12 +215,17 @@ function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: bo
   });
   const hasClinic = departments.data?.some(each => specialtyOfDepartment(each)?.code === 'HIV_CARE') ?? true;
   const forArt = hasClinic ? CLINIC_REFERRALS.hivCare : artSite();
-  const preset = finalResult === 'indeterminate' ? CLINIC_REFERRALS.dayCare : forArt;
+  const isPcrNeeded = finalResult === 'indeterminate' && needsPcr(record.answers, dateOfBirth);
+  const again = isPcrNeeded
+    ? { label: 'Refer for a PCR', preset: CLINIC_REFERRALS.infantPcr }
+    : { label: 'Refer to day care', preset: CLINIC_REFERRALS.dayCare };
+  const referral = isPositive ? { label: 'Refer for ART', preset: forArt } : again;
   return (
     <>
       {finalResult && (
         <Text size="sm" my="sm">
           Result: <HCT_RESULT_LEVELS.Badge of={finalResult} />
+          {isPcrNeeded && <> {PCR_NEEDED}</>}
           {repeatDue && <> Repeat on {formatDay(repeatDue)}.</>}
           {referralId && <> Referred.</>}
           {linkedAt && (
@@ -227,8 +251,8 @@ function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: bo
         {(isPositive || (finalResult === 'indeterminate' && !voided)) && !referralId && !unnoted && (
           <CreateReferralButton
             patient={client}
-            preset={{ ...preset, fromDepartmentId: departmentId, isConfidential: true }}
-            label={isPositive ? 'Refer for ART' : 'Refer to day care'}
+            preset={{ ...referral.preset, fromDepartmentId: departmentId, isConfidential: true }}
+            label={referral.label}
             disabled={busy}
             onCreated={onReferral}
           />

@@ -243,6 +243,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                     first={first}
                     catalogue={catalogue}
                     client={client}
+                    dateOfBirth={patient.dateOfBirth}
                     departmentId={departmentId}
                     mayGo={mayGo}
                     step={step}
@@ -264,6 +265,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                           first={first}
                           catalogue={catalogue}
                           client={client}
+                          dateOfBirth={patient.dateOfBirth}
                           departmentId={departmentId}
                           mayGo={mayGo}
                           step={step}

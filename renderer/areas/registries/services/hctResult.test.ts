@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hctOutcomeOf } from './hctResult';
+import { hasOwnAntibodies, hctOutcomeOf } from './hctResult';
 
 const [yes, no, invalid] = ['reactive', 'non_reactive', 'invalid'];
 
@@ -18,3 +18,11 @@ test.each([
   [[yes, invalid, yes], undefined],
   [[null, undefined, ''], undefined],
 ])('tests %j are %s', (results, outcome) => expect(hctOutcomeOf(results)).toBe(outcome));
+
+test.each([
+  ['2026-07-01', '2027-12-31', 'indeterminate'],
+  ['2026-07-01', '2028-01-01', 'positive'],
+  ['', '2028-01-01', 'positive'],
+])('of a child born on %s the antibodies found on %s are %s', (born, on, outcome) =>
+  expect(hctOutcomeOf([yes, yes, yes], hasOwnAntibodies(born, on))).toBe(outcome),
+);

@@ -74,6 +74,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
             <ChronicCareReviewForm
               place={place}
               patientId={enrolment.patientId}
+              dateOfBirth={enrolment.dateOfBirth}
               catalogue={catalogue}
               conditions={patient.conditions}
               reviews={patient.reviews}

@@ -55,6 +55,7 @@ interface ChronicCareReviewFormProps {
   /** Under which it outlives the end of a session. */
   place: string;
   patientId: string;
+  dateOfBirth: string;
   catalogue: NcdCatalogue;
   conditions: NcdPatient['conditions'];
   reviews: readonly PastReview[];
@@ -132,7 +133,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
     ],
   ];
   const bmi = bmiOf(value.weightKg, value.heightCm);
-  const band = bmiBand(bmi);
+  const band = bmiBand(bmi, props.dateOfBirth);
   const lastBmi = latestWith(reviews, 'bmi');
 
   const carriedFrom = (name: Carried) => {

@@ -25,7 +25,7 @@ import { WithMonthlyReturn } from '../shared/WithMonthlyReturn';
 import { controlBasisText } from './controlRules';
 import { ControlCascade } from './figures';
 import { NcdMonthlyReturnView } from './NcdMonthlyReturnView';
-import { controlWords, WINDOW_DAYS } from './ncdWords';
+import { controlStatusOf, controlWords, WINDOW_DAYS } from './ncdWords';
 import { daysLate } from './reviewRules';
 import './chronic.css';
 
@@ -46,7 +46,7 @@ const rowOf = recordReader('patient', {
     listOf<Fields>(conditions).map(each => ({
       code: asText(each.condition),
       label: asText(each.label) || asText(each.condition),
-      status: asText(each.controlStatus) || 'unknown',
+      status: controlStatusOf(each),
       measured: inside(each.controlBasis).kind === 'assessment' ? 'assessed' : '',
       basis: isRecord(each.controlBasis)
         ? controlBasisText({

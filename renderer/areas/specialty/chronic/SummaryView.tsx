@@ -136,7 +136,7 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
                 {!kinds.has('bp') && <BloodPressureTrendChart bp={readings.bp} target={{}} />}
                 {!kinds.has('glycaemia') && <GlycaemiaTrendChart trends={readings} target={{}} />}
                 {!kinds.has('asthma') && <PeakFlowTrendChart peakFlow={readings.peakFlow} />}
-                <WeightTrendChart weight={readings.weight} />
+                <WeightTrendChart weight={readings.weight} dateOfBirth={enrolment.dateOfBirth} />
                 <ReadingsAgainstTargetStrip
                   rows={readingRows(patient.conditions, catalogue, readings, patient.reviews)}
                 />
@@ -155,7 +155,7 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
           </PageCard>
           <CardiovascularRiskCard
             risk={riskOf(patient, found, enrolment.dateOfBirth)}
-            factors={riskFactors(patient, enrolment.gender)}
+            factors={riskFactors(patient, enrolment)}
           />
           <PageCard title="Medicines" count={medicines.length}>
             <div className="nc-medicines">

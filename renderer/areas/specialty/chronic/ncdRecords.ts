@@ -2,6 +2,7 @@ import type { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { newestFirst } from '#core/kit/words';
+import { controlStatusOf } from './ncdWords';
 
 const texts = (value: unknown): Record<string, string> =>
   Object.fromEntries(
@@ -41,7 +42,7 @@ const conditionOf = recordReader('condition', {
   condition: text('condition'),
   status: code('status'),
   diagnosedOn: text('diagnosedOn'),
-  controlStatus: record => code('controlStatus')(record) || 'unknown',
+  controlStatus: controlStatusOf,
   controlBasis: ({ controlBasis }): NcdControlBasis | undefined =>
     isRecord(controlBasis) ? basisOf(controlBasis) : undefined,
   targets: ({ targets }) => targetsOf(targets),

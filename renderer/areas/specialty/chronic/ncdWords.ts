@@ -1,3 +1,4 @@
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { PointShape } from '#ui/charts/timeChartRules';
 
@@ -7,7 +8,15 @@ export const CONTROL_STATUSES = vocabulary({
   controlled: ['At target', 'good'],
   uncontrolled: ['Above target', 'critical'],
   unknown: ['Not measured', 'neutral'],
+  /** Measured, and nothing to compare it with: the usual target is one of adults. */
+  no_target: ['No target set', 'neutral'],
 });
+
+/** How a condition stands; a reading that decides nothing is one all the same. */
+export const controlStatusOf = ({ controlStatus, controlBasis }: Fields): string => {
+  const status = asText(controlStatus) || 'unknown';
+  return status === 'unknown' && isRecord(controlBasis) ? 'no_target' : status;
+};
 
 /** The verdict on a condition that has no number, and so no target. */
 export const ASSESSED = vocabulary({

@@ -1,4 +1,5 @@
 import { Button } from '@mantine/core';
+import type { Enrolment } from '#areas/departments/services/enrolment';
 import { type CardiovascularRiskAssessment, cardiovascularRisk } from '#core/clinical/chronicCare';
 import { ageOf, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -21,8 +22,11 @@ export interface RiskFactor {
 }
 
 /** What somebody could change, with the day on which it was asked or measured. */
-export function riskFactors({ reviews }: Pick<NcdPatient, 'reviews'>, sex: string): RiskFactor[] {
-  const waistLimit = /^f/i.test(sex) ? 80 : 94;
+export function riskFactors(
+  { reviews }: Pick<NcdPatient, 'reviews'>,
+  { gender, dateOfBirth }: Pick<Enrolment, 'gender' | 'dateOfBirth'>,
+): RiskFactor[] {
+  const waistLimit = /^f/i.test(gender) ? 80 : 94;
   const factor = <
     Name extends
       | 'smoking'
@@ -44,7 +48,7 @@ export function riskFactors({ reviews }: Pick<NcdPatient, 'reviews'>, sex: strin
     ...factor('alcohol', value => [`Alcohol: ${ALCOHOL.label(value).toLowerCase()}`, value === 'heavy']),
     ...factor('physicalActivity', value => [ACTIVITY.label(value), value !== 'active']),
     ...factor('bmi', value => {
-      const band = bmiBand(value);
+      const band = bmiBand(value, dateOfBirth);
       return band && [`BMI ${value} — ${band.label}`, band.tone !== 'ok'];
     }),
     ...factor('waistCircumference', value => [`Waist ${value} cm`, value > waistLimit]),

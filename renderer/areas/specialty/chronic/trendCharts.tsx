@@ -126,11 +126,16 @@ export function GlycaemiaTrendChart({ trends: { hba1c, glucose }, target }: Glyc
   );
 }
 
-export function WeightTrendChart({ weight }: { weight: NcdTrends['weight'] }) {
+interface WeightTrendProps {
+  weight: NcdTrends['weight'];
+  dateOfBirth: string;
+}
+
+export function WeightTrendChart({ weight, dateOfBirth }: WeightTrendProps) {
   const latest = weight.at(-1);
   if (!latest) return null;
   const { bmi, value } = latest;
-  const band = bmiBand(bmi);
+  const band = bmiBand(bmi, dateOfBirth);
   return (
     <TrendChart
       title="Weight over time"

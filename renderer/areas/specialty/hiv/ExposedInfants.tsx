@@ -234,8 +234,10 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
             <tr key={step.key} data-done={step.done || undefined}>
               <td>{step.label}</td>
               <td>
-                {formatDay(step.due)}{' '}
-                {!step.done && !outcome && step.due < now && <Tag color="urgent">overdue</Tag>}
+                {formatDay(step.due, 'short', 'when breastfeeding has ended')}{' '}
+                {!step.done && !outcome && step.due !== '' && step.due < now && (
+                  <Tag color="urgent">overdue</Tag>
+                )}
               </td>
               <td>{formatDay(step.sampleDate)}</td>
               <td>{resultText(step.result) || (step.done ? pending(step.sampleDate) : '—')}</td>
@@ -372,12 +374,19 @@ function InfantDetails({ client, infant, onClose }: CardProps & { onClose: () =>
     }),
     save: async form => {
       if (form.outcome) {
+        const missing = infant.schedule.steps.filter(({ done }) => !done).map(({ label }) => label);
         const isSure = await prompt.confirm({
           title: `Close the follow-up of ${infant.name || 'this infant'}?`,
           message: (
             <>
               <b>{whoIs(infant)}</b>: {labelIn(catalogue.infant.outcomes ?? [], form.outcome)}. Nothing can be
               changed or added afterwards.
+              {form.outcome === 'negative' && missing.length > 0 && (
+                <Alert color="red" icon={<IconAlertTriangle size={18} />} mt="sm">
+                  Not done yet: {missing.join(', ')}. Until then the child may still have HIV, or get it from
+                  the milk.
+                </Alert>
+              )}
             </>
           ),
           confirmLabel: 'Save the final outcome',

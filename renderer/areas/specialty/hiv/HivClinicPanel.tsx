@@ -120,6 +120,7 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
             departmentId,
             enrolmentId: enrolment._id,
             name,
+            dateOfBirth: enrolment.dateOfBirth,
             catalogue,
             patient: found,
             canEdit,
@@ -217,7 +218,7 @@ function Summary({ client, onLaboratory }: { client: HivClient; onLaboratory: ()
         today={today}
       />
       <TreatmentTimelineChart regimens={record.regimens} labs={labs} today={today} />
-      <WeightTrendChart visits={visits} today={today} />
+      <WeightTrendChart visits={visits} dateOfBirth={client.dateOfBirth} today={today} />
     </div>
   );
 }

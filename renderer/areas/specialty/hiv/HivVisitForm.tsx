@@ -98,6 +98,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
   const isClinical = form.visitType !== 'refill';
   const isFemale = patientSex(patient) === 'Female';
   const isPositive = isScreenPositive(form);
+  const isFirst = !isLocked && !patient.visits.some(each => !each.voided && each !== visit);
   const isSent = (visit?.prescriptionIds.length ?? 0) > 0;
   const asksCounselling =
     ['eac_repeat', 'suspected_failure'].includes(summary.viralLoad?.action ?? '') || form.eacSession !== null;
@@ -315,6 +316,9 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
             clearable
             disabled={isSent}
             data={catalogue.regimens.map(({ code, label }) => ({ value: code, label }))}
+            description={
+              isFirst && 'Started elsewhere? Enter that visit first, with its day and regimen from the card.'
+            }
             value={form.regimenCode}
             onChange={regimenCode => change({ regimenCode })}
             error={regimen && allergyTo(...regimen.medicines)}

@@ -249,14 +249,20 @@ export function TreatmentTimelineChart({
   );
 }
 
-export function WeightTrendChart({ visits, today }: { visits: readonly HivVisit[]; today: string }) {
+interface WeightTrendProps {
+  visits: readonly HivVisit[];
+  dateOfBirth: string;
+  today: string;
+}
+
+export function WeightTrendChart({ visits, dateOfBirth, today }: WeightTrendProps) {
   const points = weightPoints(visits);
   const latest = points.at(-1);
   if (!latest) return null;
   const { low, high, y } = weightScale(points.map(({ weight }) => weight));
   const { x } = timeAxis([...points.map(({ day }) => day), dayNumber(today)], 40, 546);
   const bmi = bmiOf(latest.weight, latest.heightCm);
-  const band = bmiBand(bmi);
+  const band = bmiBand(bmi, dateOfBirth);
   const name = band?.label === 'healthy weight' ? 'normal' : band?.label;
   return (
     <GraphicCard

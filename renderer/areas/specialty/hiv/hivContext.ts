@@ -6,6 +6,7 @@ export interface HivClient {
   departmentId: string;
   enrolmentId: string;
   name: string;
+  dateOfBirth: string;
   catalogue: HivCatalogue;
   patient: HivPatientRecord;
   canEdit: boolean;

@@ -38,6 +38,14 @@ export const CLINIC_REFERRALS = {
     reasonForReferral:
       'HIV result indeterminate on two occasions two weeks apart. Referred to the Day Care Centre.',
   },
+  infantPcr: {
+    mode: 'internal',
+    departmentTemplates: ['HIV_CARE'],
+    priority: 'urgent',
+    reasonShort: 'Exposed infant: needs an HIV PCR',
+    reasonForReferral:
+      'HIV antibodies found before 18 months of age, which may be the mother’s. Please take a PCR.',
+  },
   other: { mode: 'internal', priority: 'routine', reasonShort: '', reasonForReferral: '' },
 } as const;
 

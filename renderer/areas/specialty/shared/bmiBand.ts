@@ -1,3 +1,5 @@
+import { ageOf } from '#core/kit/dates';
+
 export interface BmiBand {
   label: string;
   /** "ok" is a healthy weight. */
@@ -13,9 +15,13 @@ const BANDS: readonly [below: number, band: BmiBand][] = [
   [Number.POSITIVE_INFINITY, { label: 'obese', tone: 'critical', color: 'critical' }],
 ];
 
-/** How the weight of an adult of this body mass index is called. */
-export const bmiBand = (bmi: number | null | undefined): BmiBand | undefined =>
-  typeof bmi === 'number' && bmi > 0 ? BANDS.find(([below]) => bmi < below)?.[1] : undefined;
+const ADULT = 18;
+
+/** How the weight of an adult of this body mass index is called; what is usual for a child depends on its age. */
+export const bmiBand = (bmi: number | null | undefined, dateOfBirth: string): BmiBand | undefined =>
+  typeof bmi === 'number' && bmi > 0 && (ageOf(dateOfBirth) ?? ADULT) >= ADULT
+    ? BANDS.find(([below]) => bmi < below)?.[1]
+    : undefined;
 
 /** Weight (kg) by height (cm), to one decimal. */
 export const bmiOf = (weightKg: number | null | undefined, heightCm: number | null | undefined) =>

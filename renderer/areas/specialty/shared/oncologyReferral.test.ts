@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addDays, today } from '#core/kit/dates';
 import { bmiBand, bmiOf } from './bmiBand';
 import { oncologyDepartmentOf, oncologyReferralState } from './oncologyReferral';
 
@@ -53,6 +54,9 @@ test.each([
   [30, 'obese'],
   [18.4, 'underweight'],
   [0, undefined],
-])('a body mass index of %s is %s', (bmi, label) => expect(bmiBand(bmi)?.label).toBe(label));
+])('a body mass index of %s is %s', (bmi, label) => expect(bmiBand(bmi, '1980-05-12')?.label).toBe(label));
+
+test('a child’s body mass index has no band of adults', () =>
+  expect(bmiBand(16, addDays(today(), -9 * 365))).toBeUndefined());
 
 test('70 kg at 175 cm is 22.9', () => expect([bmiOf(70, 175), bmiOf(70, null)]).toEqual([22.9, undefined]));
