@@ -442,6 +442,7 @@ function changeStatus(call: Call<'id'>) {
   }
   // Pressed without a connection, it arrives later than it ended.
   const endedAt = takenAt(call.body.actualEndTime);
+  let bedKept = '';
   if (status === 'completed') {
     checkRequired(call.body, ['outcome']);
     if (!call.body.postOpBedId && call.body.keepSameBed !== true)
@@ -454,12 +455,12 @@ function changeStatus(call: Call<'id'>) {
   if (status === 'aborted') {
     checkRequired(call.body, ['cancelledReason']);
     fields.actualEndTime = endedAt;
-    const bed = keepBedAfterAbort(call, booking);
+    bedKept = keepBedAfterAbort(call, booking);
     for (const userId of carersNow(call, booking.patientId))
       notify(call, userId, {
         title: 'Operation stopped',
         message:
-          `${booking.patientNameSnapshot}, ${booking.procedureNameSnapshot}: where do they go? ${bed}`.trim(),
+          `${booking.patientNameSnapshot}, ${booking.procedureNameSnapshot}: where do they go? ${bedKept}`.trim(),
         type: 'theatre',
         priority: 'urgent',
         patientId: booking.patientId,
@@ -476,7 +477,7 @@ function changeStatus(call: Call<'id'>) {
     });
   const changed = changeBooking(call, booking, { ...fields, status });
   if (['in_progress', 'completed', 'aborted'].includes(status)) tellWard(call, booking.patientId);
-  return changed;
+  return bedKept ? { ...changed, bedKept } : changed;
 }
 
 function reschedule(call: Call<'id'>) {

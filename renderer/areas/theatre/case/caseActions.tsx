@@ -70,12 +70,13 @@ const stopping = (
       mode={mode}
       about={aboutCase(facts)}
       onConfirm={async choice => {
-        await operatingTheatresService.updateBookingStatus(
+        const { bedKept } = await operatingTheatresService.updateBookingStatus(
           facts.booking._id,
           cancelBody(mode, choice),
           facts.booking,
         );
         changed();
+        return bedKept;
       }}
       onClose={onClose}
     />

@@ -290,6 +290,17 @@ test('an operation that ended without a connection ended when it was said', asyn
   expect(await theatres.getBookingById(_id)).toMatchObject({ actualEndTime });
 });
 
+test('whoever stops an operation reads how long the bed for afterwards stays kept', async () => {
+  const bed = (await world.records('ehr', 'beds')).find(each => each.status === 'available')!;
+  const { _id } = await book({ isMajorCase: true, plannedPostOpBedId: bed._id });
+  for (const status of ['confirmed', 'in_progress']) await theatres.updateBookingStatus(_id, { status });
+  const stopped = await theatres.updateBookingStatus(_id, {
+    status: 'aborted',
+    cancelledReason: 'Arrhythmia',
+  });
+  expect(stopped.bedKept).toMatch(new RegExp(`^${String(bed.bedNumber)} stays kept for them until `));
+});
+
 test('after a major operation the patient gets the bed that was kept for them, and nobody else does', async () => {
   const beds = await world.records('ehr', 'beds');
   const [own, others] = beds.filter(each => each.status === 'available');

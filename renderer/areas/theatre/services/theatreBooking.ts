@@ -48,6 +48,8 @@ export const theatreBookingOf = recordReader(
   {
     ...moments,
     bookingNumber: text('bookingNumber'),
+    /** "HDU-11 stays kept for them until 3:10 AM.", where an operation was stopped. */
+    bedKept: text('bedKept'),
     facilityId: reference('facilityId', 'facility'),
     patientId: reference('patientId', 'patient'),
     /** What the booking itself tells of the patient, for as long as their record can't be read. */

@@ -50,8 +50,11 @@ interface BookingCancelModalProps {
   mode?: CancelMode;
   /** Whom and what it is about. */
   about: string;
-  /** Sends it. The dialog waits, closes after success, and keeps all that was entered after a failure. */
-  onConfirm: (choice: BookingCancelChoice) => Promise<unknown>;
+  /**
+   * Sends it, and answers what else has to be said. The dialog waits, closes after success, and keeps all that was entered
+   * after a failure.
+   */
+  onConfirm: (choice: BookingCancelChoice) => Promise<string>;
   onClose: () => void;
 }
 
@@ -63,7 +66,7 @@ export function BookingCancelModal({ mode = 'cancel', about, onConfirm, onClose 
   const words = WORDS[mode];
   const isAbort = mode === 'abort';
   const action = useAction(onConfirm, {
-    done: words.done,
+    done: said => [words.done, said].filter(Boolean).join(' '),
     failed: isAbort ? 'Failed to abort booking.' : `Failed to ${mode} booking.`,
     onDone: onClose,
   });
