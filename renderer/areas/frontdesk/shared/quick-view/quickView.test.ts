@@ -33,8 +33,8 @@ test.each([
 );
 
 const pressures = [
-  { systolic: 150, diastolic: 95, recordedAt: '2026-01-01T08:00:00Z' },
-  { systolic: 128, recordedAt: '2026-01-02T08:00:00Z' },
+  { systolic: 150, diastolic: 95, recordedAt: '2026-01-01T08:00:00' },
+  { systolic: 128, recordedAt: '2026-01-02T08:00:00' },
 ];
 test.each([
   [{}, undefined, 'BP — · HR — · Temp — · SpO₂ —'],
