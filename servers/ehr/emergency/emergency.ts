@@ -43,6 +43,7 @@ function shown(call: Call, visit: Visit): Fields {
       mrn: patient.mrn,
       gender: patient.gender,
       dateOfBirth: patient.dateOfBirth,
+      dateOfBirthEstimated: patient.dateOfBirthEstimated,
       isUnknownPatient: patient.isUnknownPatient,
     },
     patientName: patient?.fullName,

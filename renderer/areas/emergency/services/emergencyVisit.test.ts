@@ -24,6 +24,15 @@ test.each([
   });
 });
 
+test('what was written down at the door stands behind what was chosen', () => {
+  const chosen = { id: 'v1', chiefComplaint: 'Chest pain' };
+  const typed = { ...chosen, presentingSymptoms: 'Crushing, sweating' };
+  expect([chosen, typed].map(each => emergencyVisitOf(each).chiefComplaint)).toEqual([
+    'Chest pain',
+    'Chest pain: Crushing, sweating',
+  ]);
+});
+
 test('somebody whom nobody knows is not nameless in the list', () => {
   expect(emergencyVisitOf({ id: 'v1', unidentified: true }).patientName).toBe('Unidentified person');
 });

@@ -1,5 +1,5 @@
 import { getUserDisplayName } from '#core/display/names';
-import { inside } from '#core/kit/answers';
+import { type Fields, inside } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 /** What triage found, besides the vital signs. */
@@ -33,6 +33,11 @@ const patientName = text('patientName');
 const [firstName, lastName] = [text('firstName'), text('lastName')];
 const unidentified = flag('unidentified', 'patient.isUnknownPatient');
 
+const [complaint, symptoms] = [text('chiefComplaint'), text('presentingSymptoms')];
+/** "Chest pain: crushing, sweating": what was chosen at the registration, and what somebody wrote beside it. */
+export const complaintOf = (visit: Fields): string =>
+  [complaint(visit), symptoms(visit)].filter(Boolean).join(': ');
+
 /** What screens know of an attendance at the emergency department, and under which names servers send it. */
 export const emergencyVisitOf = recordReader('visit', {
   _id: text('_id', 'id', 'emergencyId'),
@@ -52,7 +57,7 @@ export const emergencyVisitOf = recordReader('visit', {
   away: text('away'),
   arrivalDate: text('arrivalDate', 'arrivalTime', 'createdAt', '_createdAt'),
   endedAt: text('endedAt', 'closedAt'),
-  chiefComplaint: text('chiefComplaint'),
+  chiefComplaint: complaintOf,
   /** A key of `TRIAGE_LEVELS`; a quick registration carries it under the name that the server asks for. */
   priority: code('priority', 'triageLevel'),
   bedNumber: text('bedNumber', 'bed.bedNumber'),

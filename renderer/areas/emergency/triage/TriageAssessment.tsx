@@ -87,7 +87,7 @@ export function TriageAssessment({
   const ageDays = knownAge ?? (lookedAge === null ? undefined : Number(lookedAge));
   const steps = useMemo(() => triageSteps(ageDays), [ageDays]);
   const fields = steps.flatMap(step => step.fields);
-  const told = asText(firstOf(patient.chiefComplaint, patient.reasonForVisit, visit.data?.chiefComplaint));
+  const told = asText(firstOf(visit.data?.chiefComplaint, patient.chiefComplaint, patient.reasonForVisit));
   const before = visit.data?.triageTime ? { ...visit.data.triageAssessment, ...visit.data.triageVitals } : {};
   const finish = () => {
     onSuccess?.();

@@ -79,7 +79,12 @@ export function patientVisitOf(visit: Fields): PatientVisit {
       ...[visit.primaryDiagnosis, visit.diagnosis, visit.diagnosisText],
       ...[inside(assessment).primaryDiagnosis, visit.diagnoses, found.diagnosis],
     ),
-    reason: firstText(visit.chiefComplaints, visit.reason, visit.chiefComplaint, found.reasonForVisit),
+    reason: [
+      firstText(visit.chiefComplaints, visit.reason, visit.chiefComplaint, found.reasonForVisit),
+      cleanText(visit.presentingSymptoms),
+    ]
+      .filter(Boolean)
+      .join(': '),
     procedure: firstText(
       ...[visit.recentProcedure, visit.procedure, visit.procedureName, visit.primaryProcedure],
       visit.procedures,

@@ -1,4 +1,8 @@
-import type { TriageAssessment, TriageVitals } from '#areas/emergency/services/emergencyVisit';
+import {
+  complaintOf,
+  type TriageAssessment,
+  type TriageVitals,
+} from '#areas/emergency/services/emergencyVisit';
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
@@ -28,7 +32,7 @@ const visitOf = recordReader('visit', {
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
-  chiefComplaint: text('chiefComplaint'),
+  chiefComplaint: complaintOf,
   provisionalDiagnosis: text('provisionalDiagnosis'),
   condition: code('condition'),
   status: code('status'),
