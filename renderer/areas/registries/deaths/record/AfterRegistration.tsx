@@ -128,11 +128,13 @@ export function AfterRegistration(props: AfterRegistrationProps) {
         ? { what: 'The release waits on this computer', problem: 'Sent when the line is back' }
         : { what: 'The body has left the hospital' }
       : death.morgueBay
-        ? {
-            what: `${death.morgueBay} taken`,
-            isDone: true,
-            button: onChooseBay && !waits ? { label: 'Move body', onClick: onChooseBay } : undefined,
-          }
+        ? waits
+          ? { what: `${death.morgueBay} is not taken yet`, problem: 'Somebody else may still get it' }
+          : {
+              what: `${death.morgueBay} taken`,
+              isDone: true,
+              button: onChooseBay ? { label: 'Move body', onClick: onChooseBay } : undefined,
+            }
         : {
             what: 'No morgue bay yet',
             problem: 'Nobody can tell where the body is',

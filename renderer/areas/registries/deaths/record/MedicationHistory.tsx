@@ -37,7 +37,7 @@ export function MedicationHistory({ patientId }: { patientId: string }) {
     choice: [patientId],
     when: patientId !== '',
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
-    changes: ['medications', 'orders'],
+    changes: ['medications', 'orders', 'deaths'],
   });
   const { data: patient } = usePatientRecord(patientId);
   const diedAt = asText(patient?.deceasedDate);

@@ -70,7 +70,7 @@ export function DeathDialog({ deceased, ...props }: DeathDialogProps) {
     >
       <PatientSearch
         label="Who has died?"
-        description="By name, patient ID or phone. Compare birth date, number and ward before you choose."
+        description="By name, patient number or phone. Compare birth date, number and ward before you choose."
         autoFocus
         value={null}
         drawItem={patient => <DeceasedChoice patient={patient as Fields} />}
