@@ -93,6 +93,9 @@ const TESTS: Test[] = [
 
 export function labResults(sample: Sample): object[] {
   const dice = sample.dice('results');
+  const children = new Set(
+    sample.rows<Patient>('ehr/patients').flatMap(each => (yearsOf(each) < 18 ? [each._id] : [])),
+  );
   const results = recentStays(sample)
     .filter(stay => stay.type === 'IPD' || dice.chance(0.3))
     .flatMap(stay =>
@@ -102,7 +105,10 @@ export function labResults(sample: Sample): object[] {
         const resultedAt = new Date(Date.parse(stay.startedAt) + 5 * 3_600_000).toISOString();
         const _id = sampleId('result', `${stay._id} ${name}`);
         const place = { patientId: stay.patientId, encounterId: stay._id, facilityId: stay.facilityId };
-        const range = { referenceRange: `${low} - ${high}`, unit, flag };
+        // As the laboratory reports it: an adult's range judges no child.
+        const range = children.has(stay.patientId)
+          ? { referenceRange: `${low} - ${high} (adults)`, unit }
+          : { referenceRange: `${low} - ${high}`, unit, flag };
         const by = { orderedBy: stay.doctorName, status: 'completed' };
         return {
           _id,

@@ -1,6 +1,6 @@
 import { Alert, Button, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useLatestBodyMaps } from '#areas/patients/shared/body-maps/useLatestBodyMaps';
 import {
   type MedicationOrder,
@@ -237,6 +237,30 @@ function Editor({
   const isChanged = report !== saved;
   // Only what was written: the rest is filled in from the record as it is by then.
   const written = Object.entries(report).filter(([name, text]) => text !== saved[name as SummaryField]);
+  const { followUp } = loaded;
+  const isFollowUpThere = Object.values(report).some(text => text.includes(followUp));
+  /** What is known of a field and the doctor decides on. */
+  const noteOn: Partial<Record<SummaryField, ReactNode>> = {
+    medications: !published && (
+      <>
+        {ofTheWard(loaded.leftOut)} <b>{notAsOrdered(report.medications, loaded.ordered)}</b>
+      </>
+    ),
+    followUpTests: !isFollowUpThere && (
+      <>
+        Written at the discharge: {followUp}{' '}
+        <Button
+          size="compact-xs"
+          variant="light"
+          onClick={() =>
+            change({ followUpTests: [report.followUpTests, followUp].filter(Boolean).join('\n') })
+          }
+        >
+          Take over
+        </Button>
+      </>
+    ),
+  };
   const forget = useKeptTyping(place, isChanged ? Object.fromEntries(written) : undefined);
   return (
     <Dialog
@@ -313,14 +337,7 @@ function Editor({
                 <Textarea
                   key={name}
                   label={label}
-                  description={
-                    name === 'medications' &&
-                    !published && (
-                      <>
-                        {ofTheWard(loaded.leftOut)} <b>{notAsOrdered(report.medications, loaded.ordered)}</b>
-                      </>
-                    )
-                  }
+                  description={noteOn[name]}
                   data-wide
                   autosize
                   minRows={lines}

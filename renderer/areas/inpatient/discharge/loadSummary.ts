@@ -40,6 +40,8 @@ export interface LoadedSummary {
   ordered?: string;
   /** The orders behind these lines. */
   takenHome: readonly MedicationOrder[];
+  /** What the patient was told at the discharge; the doctor puts it where it belongs. */
+  followUp: string;
   /** They are still in the ward: what is published now speaks of a discharge to come. */
   isStillHere: boolean;
 }
@@ -70,7 +72,7 @@ export async function loadSummary({
     const report = reportOf(stored.fields);
     const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
     const published = { publishedAt, publishedByName };
-    const rest = { missing: [], leftOut: [], takenHome: [], isStillHere: false };
+    const rest = { missing: [], leftOut: [], takenHome: [], followUp: '', isStillHere: false };
     return { report, published, isUnsure: false, ...rest, patient, patientId };
   }
 
@@ -122,6 +124,7 @@ export async function loadSummary({
     leftOut: leftOnTheWard(medications),
     ordered: medicationLines(medications),
     takenHome: takenHome(medications),
+    followUp: admission.followUpInstructions.trim(),
     isStillHere: Boolean(admission._id) && !hasLeft,
   };
 }
