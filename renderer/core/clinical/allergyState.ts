@@ -74,12 +74,6 @@ const rankOf = ({ severity, reaction, isIntolerance }: KnownAllergy): number => 
   return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
 };
 
-/** How many stand at the head of the list and may never be hidden: all as grave as the gravest one. */
-export function gravestOf(allergies: readonly KnownAllergy[]): number {
-  const [first] = allergies;
-  return first && rankOf(first) >= 4 ? allergies.filter(each => rankOf(each) === rankOf(first)).length : 0;
-}
-
 function readAllergy(entry: Fields): KnownAllergy {
   const reactions = [entry.reaction, entry.reactions, entry.manifestation].flat().map(nameOf);
   return {

@@ -1,14 +1,11 @@
-import { ActionIcon, Button, UnstyledButton } from '@mantine/core';
+import { ActionIcon, Button } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconPencil } from '@tabler/icons-react';
-import { useState } from 'react';
-import { type AllergyState, allergiesInWords, allergyText, gravestOf } from '#core/clinical/allergyState';
+import { type AllergyState, allergiesInWords, allergyText } from '#core/clinical/allergyState';
 import { formatDay } from '#core/kit/dates';
 import './patient-bar.css';
 
 interface AllergyNoteProps {
   state: AllergyState;
-  /** How many are shown before the rest has to be opened. */
-  most?: number;
   /** Offered where they could not be loaded. */
   onRetry?: () => void;
   /** Opens the dialog in which they are written. */
@@ -16,8 +13,7 @@ interface AllergyNoteProps {
 }
 
 /** What is known of a patient's allergies; the four states look and read differently. */
-export function AllergyNote({ state, most = 4, onRetry, onEdit }: AllergyNoteProps) {
-  const [isOpen, setIsOpen] = useState(false);
+export function AllergyNote({ state, onRetry, onEdit }: AllergyNoteProps) {
   const old = 'oldness' in state ? state.oldness : undefined;
   const isUnsafe = state.kind === 'failed' || state.kind === 'notAsked';
   if (state.kind !== 'named')
@@ -47,10 +43,6 @@ export function AllergyNote({ state, most = 4, onRetry, onEdit }: AllergyNotePro
         )}
       </section>
     );
-  const shown = isOpen
-    ? state.allergies
-    : state.allergies.slice(0, Math.max(most, gravestOf(state.allergies)));
-  const hidden = state.allergies.length - shown.length;
   return (
     <section className="pt-allergies" data-kind="named" aria-label="Allergies">
       <h2>
@@ -63,19 +55,12 @@ export function AllergyNote({ state, most = 4, onRetry, onEdit }: AllergyNotePro
         )}
       </h2>
       <ul>
-        {shown.map(each => (
+        {state.allergies.map(each => (
           <li key={each.substance} data-mild={each.isIntolerance || undefined}>
             <strong>{each.substance}</strong>
             {allergyText(each).slice(each.substance.length)}
           </li>
         ))}
-        {hidden > 0 && (
-          <li>
-            <UnstyledButton className="pt-more" onClick={() => setIsOpen(true)}>
-              +{hidden} more
-            </UnstyledButton>
-          </li>
-        )}
         {(state.isPartial || old) && (
           <li className="pt-old">
             {state.isPartial && <IconCloudOff size={14} aria-hidden="true" />}

@@ -29,6 +29,10 @@ interface PatientBarProps extends Whose {
   place?: ReactNode;
   /** The critical results stand below, with all that belongs to them. */
   resultsBelow?: boolean;
+  /** Beside the name, quietly: known illnesses. */
+  known?: ReactNode;
+  /** Beside the allergies: what nobody may overlook. */
+  alerts?: ReactNode;
   /** After the place, such as the kind of visit; it needs none. */
   badge?: ReactNode;
   /** What can be done here, the main button last. */
@@ -48,6 +52,8 @@ export function PatientBar(props: PatientBarProps) {
     backLabel = 'Back',
     place,
     resultsBelow = false,
+    known,
+    alerts,
     badge,
     actions,
     children,
@@ -69,9 +75,12 @@ export function PatientBar(props: PatientBarProps) {
         )}
         <PersonAvatar name={name} picture={picture} size={40} />
         <div className="pt-who">
-          <h1>
-            {name} {death && <span className="pt-death">{death}</span>}
-          </h1>
+          <div className="pt-name">
+            <h1>
+              {name} {death && <span className="pt-death">{death}</span>}
+            </h1>
+            {known && <div className="pt-known">{known}</div>}
+          </div>
           <p>
             {identityFacts(patient).join(' · ')}
             {place && <> · {place}</>} {badge}
@@ -83,6 +92,7 @@ export function PatientBar(props: PatientBarProps) {
           onEdit={Editor && (() => setOpened({ of: id, Editor }))}
         />
         <PatientWarningTags patient={patient} resultsBelow={resultsBelow} />
+        {alerts}
         {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
         {actions && <div className="pt-actions">{actions}</div>}
       </div>

@@ -8,18 +8,30 @@ interface PatientCellProps {
   patient: PatientLike;
   picture?: string;
   mark?: ReactNode;
+  /** A line of its own below, such as the number that another house gave. */
+  under?: string;
 }
 
 /** A patient in a list: name, and below it the number and the age that tell two of one name apart. */
-export function PatientCell({ patient, picture, mark }: PatientCellProps) {
+export function PatientCell({ patient, picture, mark, under }: PatientCellProps) {
   const death = patientDeath(patient);
   const facts = [patientNumber(patient), patientAge(patient), death];
   const detail = facts.filter(Boolean).join(' · ');
   return (
     <PersonCell
       name={nameWithMark(patientName(patient), patient)}
-      detail={detail}
-      isDetailWhole={death !== ''}
+      detail={
+        under ? (
+          <>
+            {detail}
+            <br />
+            {under}
+          </>
+        ) : (
+          detail
+        )
+      }
+      isDetailWhole={death !== '' || Boolean(under)}
       picture={picture}
       mark={mark}
     />

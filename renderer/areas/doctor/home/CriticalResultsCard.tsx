@@ -98,7 +98,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
                 <Button variant="default" size="compact-sm" onClick={() => show(item)}>
                   View Result
                 </Button>
-                <Button variant="light" color="red" size="compact-sm" onClick={() => acknowledgeOne(item)}>
+                <Button variant="light" size="compact-sm" onClick={() => acknowledgeOne(item)}>
                   {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
                 </Button>
                 <Tag>{tagOf(item)}</Tag>

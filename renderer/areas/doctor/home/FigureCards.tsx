@@ -33,7 +33,7 @@ export function DoctorFigures({ home, showIpd }: { home: DoctorHome; showIpd: bo
   });
   return (
     <StatTiles
-      most={7}
+      flat
       tiles={[
         { label: 'Total Patients', value: figureOf(total, count => count) },
         { label: 'Active Patients', value: figureOf(stats, activePatients) },

@@ -95,9 +95,7 @@ export const worklistColumns: Column<DoctorPatient>[] = [
     value: statusText,
     cell: row =>
       hasFindings(row) ? (
-        <span className="dr-state">
-          <ConditionTag of={row} />
-        </span>
+        <ConditionTag of={row} />
       ) : (
         <Tag color={conditionColor(row.condition)} dot>
           {statusText(row)}

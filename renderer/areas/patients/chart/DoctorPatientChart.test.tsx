@@ -193,7 +193,7 @@ test('an unanswered critical result takes the calm colour from the word that was
   const colour = () => getComputedStyle(picker.element()).backgroundColor;
   const calm = colour();
   await rerender(chartOf(patient));
-  await expect.element(picker).toHaveAccessibleName('Condition: Stable Potassium 7.4 mmol/L');
+  await expect.element(picker).toHaveAttribute('title', 'Not answered yet: Potassium 7.4 mmol/L');
   expect(await seriousFindings()).toEqual([]);
   expect(colour()).not.toBe(calm);
 });

@@ -3,6 +3,7 @@ import { readableUnits, unparted } from '#core/display/measures';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
+import './condition-tag.css';
 
 export const patientCondition = vocabulary({
   stable: ['Stable'],
@@ -56,7 +57,11 @@ export function isInDanger({ condition = '', isDeceased, triage, criticalFinding
 export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);
   return (
-    <Tag color={color} title={readableUnits(of.criticalFindings?.join(', ') ?? '') || undefined}>
+    <Tag
+      className="pt-condition"
+      color={color}
+      title={readableUnits(of.criticalFindings?.join(', ') ?? '') || undefined}
+    >
       {unparted(word)}
     </Tag>
   );

@@ -52,7 +52,7 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
   return (
     <PageCard
       flush
-      title="Visit history"
+      title="History"
       tools={
         <Button
           size="xs"

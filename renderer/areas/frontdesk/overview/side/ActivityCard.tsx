@@ -95,7 +95,7 @@ function AllActivityDialog({ from, onOpenPatient, onClose }: AllActivityDialogPr
   return (
     <Dialog title="Activity" onClose={onClose}>
       <div className="ov-search">
-        <SearchBox value={search} onChange={setSearch} placeholder="Patient, MRN or event" width={270} />
+        <SearchBox value={search} onChange={setSearch} placeholder="Patient, number or event" width={270} />
         <Select
           aria-label="Kind"
           w={190}

@@ -17,9 +17,9 @@ export function isTaskOverdue(task: ClinicalTask, now = new Date()): boolean {
 }
 
 const STATES: Record<string, [label: string, color: string]> = {
-  completed: ['Completed', 'good'],
+  completed: ['Completed', 'neutral'],
   in_progress: ['In Progress', 'info'],
-  on_hold: ['On Hold', 'info'],
+  on_hold: ['On Hold', 'warning'],
 };
 const ENDED: Record<string, string> = {
   cancelled: 'Cancelled',

@@ -26,7 +26,6 @@ export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesT
         skeleton={<EpisodesLoading says="Loading admissions…" />}
         empty={
           <EmptyState
-            type="data"
             size="small"
             title="No admissions"
             description="This patient has no inpatient admissions at this hospital."

@@ -34,7 +34,6 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
         skeleton={<EpisodesLoading says="Loading surgeries…" />}
         empty={
           <EmptyState
-            type="data"
             size="small"
             title="No surgeries"
             description="This patient has no operating-theatre cases at this hospital."

@@ -4,52 +4,53 @@ import { Tag } from '#ui/badges/Tag';
 import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import { CriticalResultTags } from '../../shared/results/CriticalResults';
 import type { PatientChartData } from '../usePatientChart';
-import type { AlertKind } from './alertChips';
-
-const KINDS: [kind: AlertKind, label: string, color: string][] = [
-  ['vital', 'Vitals', 'critical'],
-  ['condition', 'Conditions', 'neutral'],
-];
 
 /** What nobody who treats this patient may overlook, besides the allergies. */
 export function AlertChips({ chart }: { chart: PatientChartData }) {
   const { chips, conditions, summary, latest, criticals } = chart;
-  const sources = [
-    ['conditions', conditions],
-    // Some are named only there.
-    ['further conditions', summary],
-    ['latest vitals', latest],
-  ] as const;
-  const isLoading = sources.some(([, source]) => source.loading);
+  const vitals = chips.filter(({ kind }) => kind === 'vital');
   return (
-    <div className="pd-alerts">
+    <div className="pt-alerts pd-alerts">
       <CriticalResultTags from={criticals} />
-      {KINDS.map(([kind, label, color]) => {
-        const own = chips.filter(chip => chip.kind === kind);
-        if (own.length === 0) return null;
-        return (
-          <div key={kind} className="pd-alert-group">
-            <span>{label}</span>
-            <ul aria-label={label}>
-              {own.map(chip => (
-                <li key={chip.id}>
-                  <Tag color={color}>
-                    {kind === 'vital' && <IconAlertTriangle size={12} aria-hidden="true" />}
-                    {chip.label}
-                  </Tag>
-                </li>
-              ))}
-            </ul>
-          </div>
-        );
-      })}
-      {isLoading && chips.length === 0 && <Skeleton height={20} width={260} />}
-      {conditions.data !== undefined &&
-        summary.data !== undefined &&
-        !chips.some(chip => chip.kind === 'condition') && (
-          <span className="pd-quiet">No conditions recorded</span>
-        )}
-      <ChartTrouble of={sources} />
+      {vitals.length > 0 && (
+        <ul aria-label="Vitals">
+          {vitals.map(chip => (
+            <li key={chip.id}>
+              <Tag color="critical">
+                <IconAlertTriangle size={12} aria-hidden="true" />
+                {chip.label}
+              </Tag>
+            </li>
+          ))}
+        </ul>
+      )}
+      <ChartTrouble
+        of={[
+          ['conditions', conditions],
+          // Some are named only there.
+          ['further conditions', summary],
+          ['latest vitals', latest],
+        ]}
+      />
     </div>
   );
+}
+
+/** The illnesses that somebody lives with, beside the name. */
+export function KnownConditions({ chart: { chips, conditions, summary } }: { chart: PatientChartData }) {
+  const known = chips.filter(({ kind }) => kind === 'condition');
+  if (known.length > 0)
+    return (
+      <div className="pd-known">
+        Known:
+        <ul aria-label="Conditions">
+          {known.map(({ id, label }) => (
+            <li key={id}>{label}</li>
+          ))}
+        </ul>
+      </div>
+    );
+  if (conditions.loading || summary.loading) return <Skeleton height={14} width={160} />;
+  const isWhole = conditions.data !== undefined && summary.data !== undefined;
+  return isWhole ? <span className="pd-quiet">No conditions recorded</span> : null;
 }

@@ -1,18 +1,14 @@
 import type { ReactNode } from 'react';
-import { Tag } from '#ui/badges/Tag';
+import { vocabulary } from '#ui/badges/vocabulary';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PLACEHOLDER_AVATAR } from '../../shared/lastAddedPatient';
 import { isPatientDeceased } from '../../shared/patientState';
-import { type PresentVisit, placeOf } from '../../shared/presentVisit';
+import { placeOf } from '../../shared/presentVisit';
 import type { PatientChartData } from '../usePatientChart';
-import { AlertChips } from './AlertChips';
+import { AlertChips, KnownConditions } from './AlertChips';
 
-const TYPES: Record<PresentVisit['type'], [label: string, color: string]> = {
-  inpatient: ['IPD', 'violet'],
-  outpatient: ['OPD', 'blue'],
-  emergency: ['ED', 'red'],
-};
+const visitType = vocabulary({ inpatient: ['IPD'], outpatient: ['OPD'], emergency: ['ED'] });
 
 interface ChartHeaderProps {
   chart: PatientChartData;
@@ -25,7 +21,6 @@ interface ChartHeaderProps {
 export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
   const { patient, visit, allergyState, allergies } = chart;
   const isDead = isPatientDeceased(patient);
-  const [type, color] = visit ? TYPES[visit.type] : [];
   const photo = patient.profilePhoto;
   const picture = useStoredPicture(photo === PLACEHOLDER_AVATAR ? null : photo).address;
   return (
@@ -37,13 +32,10 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       onBack={onBack}
       resultsBelow
       place={!isDead && visit && placeOf(visit, patient.away)}
-      badge={!isDead && type && <Tag color={color}>{type}</Tag>}
-    >
-      {/* Beside the alerts they take no row of their own, which the page would miss on small screens. */}
-      <div className="pd-under">
-        <AlertChips chart={chart} />
-        <div className="pd-actions">{children}</div>
-      </div>
-    </PatientBar>
+      badge={!isDead && visit && <visitType.Badge of={visit.type} />}
+      known={<KnownConditions chart={chart} />}
+      alerts={<AlertChips chart={chart} />}
+      actions={children}
+    />
   );
 }

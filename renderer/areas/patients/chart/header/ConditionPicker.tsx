@@ -5,7 +5,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
-import { conditionOf, patientCondition } from '../../shared/ConditionTag';
+import { patientCondition } from '../../shared/ConditionTag';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 
 const ALARMING = ['warning', 'critical'];
@@ -65,10 +65,7 @@ export function ConditionPicker(props: ConditionPickerProps) {
           loading={change.busy}
           disabled={readOnly || !patientId}
         >
-          <span className="pd-condition">
-            {label ? `Condition: ${label}` : 'Set condition'}
-            {findings.length > 0 && <small>{conditionOf({ criticalFindings: findings }).word}</small>}
-          </span>
+          {label ? `Condition: ${label}` : 'Set condition'}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

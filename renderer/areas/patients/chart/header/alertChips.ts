@@ -11,7 +11,7 @@ import type { ChartPatient } from '../chartTypes';
 import { cleanText } from '../clinicalTexts';
 import type { CurrentVitals } from '../overview/currentVitals';
 
-export type AlertKind = 'condition' | 'vital';
+type AlertKind = 'condition' | 'vital';
 
 /** Something that everybody who treats the patient must see. */
 export interface ChartAlertChip {

@@ -26,9 +26,9 @@ export interface ChartOrder {
 
 export const ORDER_TABS: Record<OrderTab, [label: string, color: string]> = {
   pending: ['Pending', 'warning'],
-  active: ['Active', 'info'],
-  completed: ['Completed', 'good'],
-  rejected: ['Rejected', 'neutral'],
+  active: ['Active', 'good'],
+  completed: ['Completed', 'neutral'],
+  rejected: ['Rejected', 'urgent'],
 };
 
 const words = (text: string) => text.trim().split(/\s+/);
