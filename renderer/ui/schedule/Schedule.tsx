@@ -101,9 +101,31 @@ export interface ScheduleProps<Entry extends ScheduleEntry> {
 
 /** Days with what takes place on them: hour by hour, as a month, or as a list. */
 export function Schedule<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
-  if (props.view === 'month') return <Month {...props} />;
   if (props.view === 'agenda') return <Agenda {...props} />;
-  return <Hours {...props} />;
+  return (
+    <>
+      {props.view === 'month' ? <Month {...props} /> : <Hours {...props} />}
+      <Legend of={props.entries} />
+    </>
+  );
+}
+
+/** What the colours of the shown entries stand for; kinds that share one are named together. */
+function Legend({ of: entries }: { of: readonly ScheduleEntry[] }) {
+  const kinds = new Map<string, Set<string>>();
+  for (const { color, kindName } of entries) {
+    if (color && kindName) kinds.set(color, (kinds.get(color) ?? new Set()).add(kindName));
+  }
+  if (kinds.size === 0) return null;
+  return (
+    <ul className="sc-legend" aria-label="Colours">
+      {[...kinds].map(([color, names]) => (
+        <li key={color} style={colorOf(color)}>
+          {[...names].join(', ')}
+        </li>
+      ))}
+    </ul>
+  );
 }
 
 const colorOf = (color: string | undefined) =>

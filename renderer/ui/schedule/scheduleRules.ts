@@ -13,6 +13,8 @@ export interface ScheduleEntry {
   detail?: string;
   /** Any colour of a stylesheet. */
   color?: string;
+  /** What the colour stands for; it is said below the days. */
+  kindName?: string;
   /** It is over, or will not take place. */
   faded?: boolean;
   /** A month shows it before all others of its day: what has no room there is only counted. */

@@ -3,6 +3,7 @@ import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsS
 import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, endOfDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
+import { inWords } from '#core/kit/words';
 import type { ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
 import { daysOfView } from '#ui/schedule/scheduleRules';
 
@@ -76,6 +77,7 @@ function eventOf(item: Fields): CalendarEvent | undefined {
     source: (asText(item.source) || 'schedule_event') as EventSource,
     colorHex: eventColor(type),
     color: eventColor(type),
+    kindName: inWords(type),
     detail: [patientName !== title && patientName, location].filter(Boolean).join(' · '),
     faded: OVER.includes(status),
     video: VIDEO.includes(type),

@@ -90,6 +90,7 @@ export function toLabCalendarEvent(item: Fields): LabCalendarEvent | undefined {
     end: endOf(start, item.endTime),
     detail: [patientName, location].filter(Boolean).join(' · '),
     color: colorHex,
+    kindName: taskTypeLabel(type),
     faded: OVER.includes(status),
     video: VIDEO_TASK_TYPES.includes(type.toLowerCase()),
     patientId: asText(item.patientId),

@@ -5,7 +5,7 @@ import {
   taskStatusOf,
   taskTitle,
 } from '#areas/tasks/services/clinicalTask';
-import type { TaskActionKey } from '#areas/tasks/services/taskActions';
+import { allowedTaskActions, type TaskActionKey } from '#areas/tasks/services/taskActions';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
 import { serverNow } from '#core/http/serverTime';
@@ -32,26 +32,10 @@ interface NurseTaskCardProps {
   onChanged: (task: ClinicalTask) => void;
 }
 
-/** The steps that a list offers; all others stand in the open task. */
-const STEPS: Readonly<Record<string, readonly TaskActionKey[]>> = {
-  pending: ['acknowledge', 'start'],
-  acknowledged: ['start', 'hold'],
-  in_progress: ['complete', 'hold'],
-  on_hold: ['resume'],
-  missed: ['completeLate'],
-};
-/** Where the server says itself what can be done. */
-const LISTED: readonly TaskActionKey[] = [
-  'acknowledge',
-  'start',
-  'complete',
-  'hold',
-  'resume',
-  'completeLate',
-];
+/** A list offers the next step; all others stand in the open task. */
+const NEXT: readonly TaskActionKey[] = ['start', 'complete', 'resume', 'completeLate', 'acknowledge'];
 
-const stepsOf = (task: ClinicalTask): readonly TaskActionKey[] =>
-  Array.isArray(task.allowedActions) ? LISTED : (STEPS[taskStatusOf(task)] ?? []);
+const stepsOf = (task: ClinicalTask) => allowedTaskActions(task, NEXT).slice(0, 1);
 
 const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'neutral');
 

@@ -1,6 +1,6 @@
 import { Button, Group, Select } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
-import { useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
@@ -75,6 +75,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
     else if (kind === 'schedule') onNavigate('myShifts');
   };
   const beds = shift?.beds.length;
+  const progress = <ShiftProgressCard tasks={tasks} shift={shift} reload={loaded} />;
   return (
     <>
       <PageHeader title="Tasks" detail={shift?.isActive && `${shift.wardName} · ${shiftLine(shift)}`}>
@@ -99,7 +100,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
       </PageHeader>
       {section === 'tasks' && (
         <>
-          <ShiftProgressCard tasks={tasks} shift={shift} reload={loaded} />
+          {tasks.length === 0 && progress}
           <Loaded
             from={loaded}
             failed="Your tasks could not be loaded."
@@ -109,6 +110,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
             {() => (
               <TaskList
                 tasks={tasks}
+                progress={progress}
                 beds={shift?.beds ?? []}
                 onSmart={doSmart}
                 onChanged={changed}
@@ -190,13 +192,14 @@ function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask, doctor: str
 
 interface TaskListProps {
   tasks: readonly ClinicalTask[];
+  progress: ReactNode;
   beds: readonly ShiftBed[];
   onSmart: (task: ClinicalTask) => void;
   onChanged: (task: ClinicalTask) => void;
   onPatient: (patientId: string, name: string) => void;
 }
 
-function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps) {
+function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: TaskListProps) {
   const [filter, setFilter] = useKept<TaskFilter>('nursing.tasks.filter', EVERYTHING);
   const doctors = useAttendingDoctors(tasks);
   const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
@@ -222,17 +225,20 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
   };
   return (
     <>
-      <StatTiles
-        flat
-        tiles={[
-          { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
-          tile('Critical', sums.critical, { priority: 'high' }, 'critical'),
-          tile('Overdue', sums.overdue, { status: 'overdue' }, 'critical'),
-          { label: 'Upcoming', value: sums.upcoming },
-          tile('Medication', sums.medication, { category: 'medication' }),
-          tile('Completed', sums.completed, { status: 'completed' }),
-        ]}
-      />
+      <div className="nt-top">
+        <StatTiles
+          flat
+          tiles={[
+            { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
+            tile('Critical', sums.critical, { priority: 'high' }, 'critical'),
+            tile('Overdue', sums.overdue, { status: 'overdue' }, 'critical'),
+            { label: 'Upcoming', value: sums.upcoming },
+            tile('Medication', sums.medication, { category: 'medication' }),
+            tile('Completed', sums.completed, { status: 'completed' }),
+          ]}
+        />
+        {progress}
+      </div>
       <WithSidePanel
         panel={
           panel.open && (

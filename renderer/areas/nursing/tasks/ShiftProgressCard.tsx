@@ -50,10 +50,10 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
     <section className="nt-shift" aria-label="Shift Progress">
       <ActionError of={start} />
       <ActionError of={build} />
-      {/* One line where it fits: the work of the shift begins below. */}
-      <Group gap="xs" justify="space-between">
+      {/* Three low lines beside the figures: the work of the shift begins below. */}
+      <div className="nt-lines">
         <Group gap="xs">
-          <Title order={3} fz="sm">
+          <Title order={3} fz="xs">
             Shift Progress
           </Title>
           <Progress
@@ -62,13 +62,13 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
             color={percentage === 100 ? 'green' : 'blue'}
             aria-label="Tasks completed"
           />
-          <Text size="sm" title={`${percentage}% Completed · ${total - completed} remaining`}>
+          <Text size="xs" title={`${percentage}% Completed · ${total - completed} remaining`}>
             {`${completed} / ${total} Tasks`}
             {percentage === 100 && ' · All caught up!'}
           </Text>
         </Group>
         {rounding ? (
-          <Text size="sm">
+          <Text size="xs">
             {[
               `Rounding ${rounding.every ? `every ${rounding.every}m` : 'in progress'}`,
               nextText(rounding.next),
@@ -76,12 +76,14 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
             ].join(' · ')}
           </Text>
         ) : (
-          <Group gap="xs">
-            <Text size="sm">Rounding not started</Text>
+          <Group gap="xs" justify="space-between" wrap="nowrap">
+            <Text size="xs">Rounding not started</Text>
             <Select
               aria-label="Every"
               size="xs"
-              w={84}
+              w={70}
+              ml="auto"
+              classNames={{ input: 'nt-every' }}
               allowDeselect={false}
               data={INTERVALS}
               value={every}
@@ -89,7 +91,7 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
               onChange={value => setEvery(value ?? '60')}
             />
             <Button
-              size="xs"
+              size="compact-xs"
               variant="default"
               disabled={!own || start.busy}
               title={own ? 'Create a rounding task for each occupied bed you cover' : NO_SHIFT}
@@ -100,7 +102,7 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
           </Group>
         )}
         {rounds ? (
-          <Text size="sm">
+          <Text size="xs">
             {[
               'Drug rounds listed',
               nextText(rounds.next),
@@ -108,10 +110,10 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
             ].join(' · ')}
           </Text>
         ) : (
-          <Group gap="xs">
-            <Text size="sm">Drug rounds not listed</Text>
+          <Group gap="xs" justify="space-between" wrap="nowrap">
+            <Text size="xs">Drug rounds not listed</Text>
             <Button
-              size="xs"
+              size="compact-xs"
               variant="default"
               disabled={!own || build.busy}
               title={own ? 'Build the drug rounds for this shift from the MAR' : NO_SHIFT}
@@ -121,7 +123,7 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
             </Button>
           </Group>
         )}
-      </Group>
+      </div>
     </section>
   );
 }

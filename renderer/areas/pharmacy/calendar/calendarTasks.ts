@@ -63,6 +63,7 @@ function normaliseCalendarTask(task: Fields): CalendarEvent | undefined {
     end: endOfTask(start, task.endTime),
     detail: [location, patientName].filter(Boolean).join(' · '),
     color: typeColor(type),
+    kindName: typeLabel(type),
     faded: OVER.includes(status),
     type,
     status,

@@ -34,7 +34,7 @@ test('a month names shifts, offers and requests; a week lays the shifts behind i
     appointments: [appointment],
   };
   const titles = (view: 'month' | 'week') => calendarEntries({ ...shown, view }).map(({ title }) => title);
-  expect(titles('month')).toEqual(['Night', 'Offered', 'Asked', 'Vaccination — Mary Kila']);
+  expect(titles('month')).toEqual(['Night', 'Offered', 'Asked', 'Mary Kila']);
   expect(titles('week')).toEqual(['Offered', 'Asked', 'Vaccination — Mary Kila']);
   const [band] = shiftBands(shown.shifts);
   expect([minutesOn(band!, '2026-03-03'), minutesOn(band!, '2026-03-04')]).toEqual([

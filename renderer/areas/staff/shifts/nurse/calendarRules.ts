@@ -58,6 +58,7 @@ export function toCalendarEvent(appointment: Appointment): CalendarEntry | undef
     end,
     detail: appointment.room || appointment.department,
     color: TYPE_COLOURS[type] ?? 'var(--mantine-color-gray-6)',
+    kindName: word,
     faded: OVER.includes(appointment.status),
   };
 }
@@ -111,7 +112,7 @@ export const isByHour = (view: ScheduleView): boolean => view === 'day' || view 
 
 /**
  * What is offered or asked stands among the own shifts, so that one sees what it would mean. A month has no room for
- * times: the colour of a shift tells enough there.
+ * times: the colour of a shift tells enough there, and that of an appointment what it is for.
  */
 export function calendarEntries({ view, shifts, offers, asked, appointments }: Shown): CalendarEntry[] {
   const own = isByHour(view) ? [] : shifts.flatMap(shiftEntry);
@@ -123,7 +124,9 @@ export function calendarEntries({ view, shifts, offers, asked, appointments }: S
   ];
   if (view !== 'month') return all;
   return all.map(entry =>
-    entry.kind === 'appointment' ? entry : { ...entry, time: '', detail: undefined, first: true },
+    entry.kind === 'appointment'
+      ? { ...entry, title: entry.appointment.patientName || entry.title }
+      : { ...entry, time: '', detail: undefined, first: true },
   );
 }
 
