@@ -66,6 +66,30 @@ test('the file holds every page of what is filtered now', async () => {
   await expect.element(page.getByText('1 to 20 of 230')).toBeVisible();
 });
 
+function Tabs() {
+  const register = useRegister({ load, filters: { status: 'draft', year: '' }, tabs: ['status'] });
+  return (
+    <Register of={register} label="Invoices" columns={columns} search="Number" empty="No drafts">
+      <button type="button" onClick={() => register.set({ status: 'paid' })}>
+        Paid
+      </button>
+    </Register>
+  );
+}
+
+test('an empty tab says what is not there, and clearing a search stays on its tab', async () => {
+  await render(
+    <VeltoProvider>
+      <Tabs />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('No drafts')).toBeVisible();
+  await page.getByRole('button', { name: 'Paid' }).click();
+  await page.getByRole('searchbox').fill('none like this');
+  await page.getByRole('button', { name: /clear/i }).click();
+  await expect.element(page.getByText('1 to 25 of 115')).toBeVisible();
+});
+
 test('rows that are out of sight are not acted on', async () => {
   await show();
   await page.getByRole('checkbox', { name: 'Select INV-1', exact: true }).click();

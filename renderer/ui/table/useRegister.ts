@@ -37,6 +37,8 @@ export interface RegisterOptions<Row, Filters extends object, More extends objec
   name?: string;
   /** What the filters begin with. "" and "all" narrow nothing. */
   filters?: Filters;
+  /** Filters that are tabs: an empty one is "nothing here", and clearing the others leaves them as they are. */
+  tabs?: readonly (keyof Filters & string)[];
   /** Rows a page. */
   size?: number;
   sort?: Sort;
@@ -55,7 +57,7 @@ export function useRegister<Row, Filters extends object = Record<never, never>, 
   options: RegisterOptions<Row, Filters, More>,
 ) {
   const { load, filters: first = NO_FILTERS as Filters, size = 25, sort, rowKey = idOf, here } = options;
-  const { choice, changes, every, when, name: kept } = options;
+  const { choice, changes, every, when, name: kept, tabs = [] } = options;
   const view = useTableView({ name: kept, size, sort });
   const [begin] = useState(first);
   const [filters, setFiltersHere] = useKept(kept && `${kept} filters`, first);
@@ -96,10 +98,14 @@ export function useRegister<Row, Filters extends object = Record<never, never>, 
     setFiltersHere(before => ({ ...before, ...changes }));
     view.toFirstPage();
   };
+  const cleared: Filters = {
+    ...begin,
+    ...Object.fromEntries(tabs.map(tab => [tab, filters[tab]])),
+  };
   const narrowing = {
-    filtered: view.search.trim() !== '' || !isSame(filters, begin),
+    filtered: view.search.trim() !== '' || !isSame(filters, cleared),
     onClearFilters: () => {
-      setFiltersHere(begin);
+      setFiltersHere(cleared);
       view.setSearch('');
     },
   };

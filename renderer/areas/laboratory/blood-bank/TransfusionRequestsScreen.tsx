@@ -105,6 +105,7 @@ export function TransfusionRequestsScreen() {
     name: 'transfusion requests',
     load: ({ status: wanted }, signal) => loadRequests(wanted, signal),
     filters: FIRST,
+    tabs: ['status'],
     here: HERE,
     size: 25,
     changes: ['transfusionRequests', 'bloodIssueRecords', 'bloodUnits'],

@@ -65,6 +65,7 @@ export function OwingsPage({ onDispense }: OwingsPageProps) {
     name: 'pharmacy owings',
     load,
     filters: FILTERS,
+    tabs: ['status'],
     size: 20,
     ordered: true,
     changes: ['owings'],

@@ -145,6 +145,7 @@ function CaseRegister({ onOpen, onAssign }: CaseRegisterProps) {
     name: 'postmortems',
     load: (query, signal) => postmortemService.getAll(query, signal),
     filters: { status: 'all' },
+    tabs: ['status'],
     size: 20,
     ordered: true,
     changes: ['postmortems', 'deaths'],
