@@ -41,7 +41,7 @@ test('a bed: given at the desk, left for another ward, emptied by the doctor, cl
   await tile(ward.page, String(first.bedNumber)).getByText('Available').waitFor();
 
   await button(desk.page, 'Patients').click();
-  await desk.page.getByRole('searchbox', { name: 'Name, patient ID or phone' }).fill(String(her.mrn));
+  await desk.page.getByRole('searchbox', { name: 'Name, patient number or phone' }).fill(String(her.mrn));
   await button(desk.page, `More actions for ${name}`).click();
   await desk.page.getByRole('menuitem', { name: 'Admit' }).click();
   const admitting = desk.page.getByRole('dialog');

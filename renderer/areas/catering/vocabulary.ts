@@ -3,12 +3,12 @@ import { vocabulary } from '#ui/badges/vocabulary';
 export * from './services/cateringWords';
 
 export const CATERING_REQUEST_STATUSES = vocabulary({
-  new: ['Sent', 'orange'],
-  sent: ['Sent', 'orange'],
-  accepted: ['Accepted', 'info'],
-  declined: ['Declined', 'critical'],
+  new: ['Sent'],
+  sent: ['Sent'],
+  accepted: ['Accepted'],
+  declined: ['Declined'],
   delivered: ['Delivered', 'good'],
-  cancelled: ['Cancelled', 'gray'],
+  cancelled: ['Cancelled'],
 });
 
 export const CATERING_REQUEST_FILTERS = [
@@ -21,8 +21,8 @@ export const CATERING_REQUEST_FILTERS = [
 ];
 
 export const REQUISITION_STATUS_PILLS = vocabulary({
-  sent: ['Waiting', 'orange'],
+  sent: ['Waiting'],
   part_received: ['Part received', 'info'],
   received: ['Received', 'good'],
-  cancelled: ['Cancelled', 'gray'],
+  cancelled: ['Cancelled'],
 });

@@ -1,3 +1,4 @@
+import { IconStethoscope } from '@tabler/icons-react';
 import { areaViews } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
@@ -16,7 +17,7 @@ export const views = areaViews({
   },
   departmentWorkspace: {
     label: 'My Department',
-    icon: 'departement.svg',
+    icon: IconStethoscope,
     for: ['doctor', 'nurse'],
     open: () => import('./my-department/DoctorMyDepartment').then(m => m.DoctorMyDepartment),
     but: {

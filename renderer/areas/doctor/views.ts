@@ -1,3 +1,4 @@
+import { IconCalendarTime, IconClipboardHeart } from '@tabler/icons-react';
 import { firstOf } from '#core/kit/answers';
 import { type AboveViews, areaViews, backPage, given } from '#ui/shell/areaViews';
 
@@ -34,7 +35,7 @@ export const views = areaViews({
   },
   calendar: {
     label: 'Calendar',
-    icon: 'calendar-02.svg',
+    icon: IconCalendarTime,
     for: ['doctor'],
     open: () => import('./calendar/DoctorCalendarPage').then(m => m.DoctorCalendarPage),
     toggle: true,
@@ -53,7 +54,7 @@ export const views = areaViews({
   },
   orders: {
     label: 'Orders',
-    icon: 'clinical-library-dark.svg',
+    icon: IconClipboardHeart,
     for: ['doctor'],
     open: () => import('./orders/DoctorOrdersPage').then(m => m.DoctorOrdersPage),
   },

@@ -1,3 +1,4 @@
+import { IconAmbulance } from '@tabler/icons-react';
 import { areaViews } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
@@ -9,7 +10,7 @@ declare module '#ui/shell/views' {
 export const views = areaViews({
   emergency: {
     label: 'Emergency',
-    icon: 'Hospital.svg',
+    icon: IconAmbulance,
     for: ['admin', 'doctor', 'nurse'],
     open: () => import('./board/EmergencyPage').then(m => m.EmergencyPage),
   },

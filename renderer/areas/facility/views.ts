@@ -1,4 +1,4 @@
-import { IconClipboardText } from '@tabler/icons-react';
+import { IconClipboardText, IconStairsUp } from '@tabler/icons-react';
 import {
   canSeeFacilityRequests,
   isCateringRequestsOn,
@@ -21,7 +21,7 @@ declare module '#ui/shell/views' {
 export const views = areaViews({
   levelAuthority: {
     label: 'Level Authority',
-    icon: 'analytics-02.svg',
+    icon: IconStairsUp,
     for: ['admin'],
     open: () => import('./levels/LevelAuthorityConsole').then(m => m.LevelAuthorityConsole),
   },

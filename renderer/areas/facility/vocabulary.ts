@@ -49,7 +49,7 @@ export const FACILITY_TYPES = vocabulary({
 /** How far a facility's request has come, as the word itself. */
 export const AUTHORITY_REQUEST_STATUSES = vocabulary({
   pending: ['pending'],
-  approved: ['approved', 'good'],
+  approved: ['approved'],
   rejected: ['rejected'],
   withdrawn: ['withdrawn'],
 });
@@ -121,7 +121,7 @@ export const CODE_SET_STATUS_LABELS = vocabulary({
 });
 
 export const CROSSWALK_REVIEW_LABELS = vocabulary({
-  approved: ['Approved', 'good'],
+  approved: ['Approved'],
   pending_review: ['Needs review', 'warning'],
   rejected: ['Rejected', 'urgent'],
 });

@@ -43,7 +43,7 @@ export const FORM_REQUEST_STATUSES = vocabulary({
   submitted: ['Waiting', 'warning'],
   in_progress: ['Being built', 'info'],
   published: ['Live', 'good'],
-  declined: ['Declined', 'critical'],
+  declined: ['Declined'],
   withdrawn: ['Withdrawn', 'neutral'],
 });
 

@@ -1,3 +1,4 @@
+import { IconCalendarTime, IconPackages, IconScan, IconSend } from '@tabler/icons-react';
 import { areaViews, given, visits } from '#ui/shell/areaViews';
 import type { LabOrder } from './services/labOrder';
 
@@ -60,7 +61,7 @@ export const views = areaViews({
   },
   'results-dispatch': {
     label: 'Results dispatch',
-    icon: 'referral.svg',
+    icon: IconSend,
     for: ['laboratory'],
     open: () => import('./dispatch/ResultsDispatchView').then(m => m.ResultsDispatchView),
   },
@@ -102,7 +103,7 @@ export const views = areaViews({
   },
   labInventory: {
     label: 'Inventory',
-    icon: 'clinical-library-dark.svg',
+    icon: IconPackages,
     for: ['laboratory'],
     open: () => import('./inventory/LabInventoryPage').then(m => m.LabInventoryPage),
   },
@@ -114,7 +115,7 @@ export const views = areaViews({
   },
   labCalendar: {
     label: 'Calendar',
-    icon: 'calendar-02.svg',
+    icon: IconCalendarTime,
     for: ['laboratory'],
     open: () => import('./calendar/LabCalendarPage').then(m => m.LabCalendarPage),
   },
@@ -140,7 +141,7 @@ export const views = areaViews({
   },
   'imaging-requests': {
     label: 'Imaging Requests',
-    icon: 'patient.svg',
+    icon: IconScan,
     for: ['radiology'],
     open: imagingRequests,
   },
@@ -152,7 +153,7 @@ export const views = areaViews({
   },
   'result-dispatch': {
     label: 'Results Dispatch',
-    icon: 'analytics-02.svg',
+    icon: IconSend,
     for: ['radiology'],
     open: () => import('./imaging/results/ResultsDispatchSection').then(m => m.ResultsDispatchSection),
   },

@@ -1,4 +1,12 @@
-import { IconHourglass, IconPackages, IconPill } from '@tabler/icons-react';
+import {
+  IconAlertTriangle,
+  IconBuildingWarehouse,
+  IconCalendarTime,
+  IconChecklist,
+  IconHourglass,
+  IconPackages,
+  IconPill,
+} from '@tabler/icons-react';
 import { areaViews, given, visits } from '#ui/shell/areaViews';
 import type { StockHubTab } from './stock/stockTabs';
 
@@ -83,13 +91,13 @@ export const views = areaViews({
   },
   warehouse: {
     label: 'Warehouse',
-    icon: 'departement.svg',
+    icon: IconBuildingWarehouse,
     for: ['pharmacy'],
     open: () => import('./warehouse/WarehousePage').then(m => m.WarehousePage),
   },
   'pharmacy-tasks': {
     label: 'Tasks',
-    icon: 'mt-requests.svg',
+    icon: IconChecklist,
     for: ['pharmacy'],
     open: () => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage),
   },
@@ -114,7 +122,7 @@ export const views = areaViews({
   },
   'medication-issues': {
     label: 'Medication Issues',
-    icon: 'Microscope.svg',
+    icon: IconAlertTriangle,
     for: ['pharmacy'],
     open: () => import('./safety/MedicationSafetyPage').then(m => m.MedicationSafetyPage),
   },
@@ -154,7 +162,7 @@ export const views = areaViews({
   },
   calendar: {
     label: 'Calendar',
-    icon: 'calendar-02.svg',
+    icon: IconCalendarTime,
     for: ['pharmacy'],
     open: () => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar),
     toggle: true,

@@ -89,7 +89,7 @@ const ORDER_STATES: readonly [means: RegExp, label: string, color: string][] = [
   [/\bcollect/, 'Collected', 'good'],
   [/\b(verif|approv)/, 'Verified', 'indigo'],
   [/\b(confirm|prepar|dispens|active\b)/, 'Dispensing', 'info'],
-  [/\b(complete|finish|done\b)/, 'Completed', 'good'],
+  [/\b(complete|finish|done\b)/, 'Completed', 'neutral'],
   [/\b(review|cds)\b/, 'CDS review', 'critical'],
   [/\b(sent|new|received)\b/, 'Awaiting review', 'info'],
 ];

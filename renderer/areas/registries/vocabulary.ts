@@ -98,7 +98,7 @@ export const REACTION_SEVERITIES = vocabulary({
 export const POSTMORTEM_STATUSES = vocabulary({
   pending: ['Pending', 'warning'],
   assigned: ['Assigned', 'info'],
-  in_progress: ['In progress', 'violet'],
+  in_progress: ['In progress'],
   completed: ['Awaiting review', 'urgent'],
   reviewed: ['Reviewed', 'good'],
   finalized: ['Finalized', 'neutral'],

@@ -17,7 +17,7 @@ export const FEATURE_STATE_LABELS = vocabulary({
 });
 
 export const SEND_STATUS_LABELS = vocabulary({
-  sent: ['Sent', 'good'],
+  sent: ['Sent'],
   failed: ['Not sent yet', 'critical'],
   pending: ['Sending', 'warning'],
 });

@@ -53,7 +53,7 @@ export const TRIAL_PHASES = ['Phase I', 'Phase II', 'Phase III', 'Phase IV'] as 
 
 export const CONTACT_STATUSES = vocabulary({
   yes: ['Agreed', 'good'],
-  no: ['Declined', 'critical'],
+  no: ['Declined'],
   not_asked: ['Not asked', 'neutral'],
 });
 export const CONTACT_CHANNELS = vocabulary({
@@ -72,8 +72,8 @@ export const SIGNATURE_METHODS = vocabulary({
 
 export const EXPORT_STATUSES = vocabulary({
   pending_approval: ['Waiting for approval', 'warning'],
-  approved: ['Approved', 'good'],
-  rejected: ['Rejected', 'critical'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
   expired: ['Expired', 'neutral'],
 });
 export const EXPORT_FORMATS = vocabulary({ csv: ['CSV'], json: ['JSON'] });

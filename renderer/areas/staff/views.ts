@@ -1,4 +1,4 @@
-import { IconCalendarWeek, IconClockHour4 } from '@tabler/icons-react';
+import { IconCalendarWeek, IconClockHour4, IconDeviceDesktopAnalytics } from '@tabler/icons-react';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { areaViews, given, initialOptions, visits } from '#ui/shell/areaViews';
@@ -57,7 +57,7 @@ export const views = areaViews({
   },
   commandCentre: {
     label: 'Command Centre',
-    icon: 'analytics-02.svg',
+    icon: IconDeviceDesktopAnalytics,
     for: ['nurse'],
     offered: isHeadNurse,
     open: () => import('./shifts/command-centre/CommandCentreScreen').then(m => m.CommandCentreScreen),

@@ -2,7 +2,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** What became of one place on the roster, in the words of whoever works it. */
 export const ATTENDANCE_STATES = vocabulary({
-  completed: ['Completed', 'good'],
+  completed: ['Completed'],
   left_early: ['Left early', 'warning'],
   on_shift: ['On shift', 'info'],
   not_clocked_out: ['No clock-out', 'warning'],
@@ -196,9 +196,9 @@ export const COVER_IMPACT_LABELS = vocabulary({
 
 export const LEAVE_REQUEST_STATUS_LABELS = vocabulary({
   pending: ['Pending'],
-  approved: ['Approved', 'good'],
+  approved: ['Approved'],
   approved_pending_cover: ['Approved · cover needed', 'warning'],
-  rejected: ['Rejected', 'neutral'],
+  rejected: ['Rejected'],
 });
 
 /** As a manager records it; several words share one code. */

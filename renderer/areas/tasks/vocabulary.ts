@@ -7,7 +7,7 @@ export const TASK_PRIORITIES = vocabulary({
   normal: ['Med', 'neutral'],
   high: ['High', 'warning'],
   urgent: ['Urgent'],
-  stat: ['STAT', 'urgent'],
+  stat: ['STAT'],
 });
 
 /** The priorities that can be chosen. */

@@ -6,7 +6,7 @@ export const BOOKING_STATES = vocabulary({
   requested: ['Requested'],
   under_review: ['Under Review', 'warning'],
   scheduled: ['Scheduled'],
-  confirmed: ['Confirmed', 'violet'],
+  confirmed: ['Confirmed'],
   in_progress: ['In Progress'],
   completed: ['Completed'],
   cancelled: ['Cancelled'],

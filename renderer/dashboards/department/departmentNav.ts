@@ -38,7 +38,7 @@ export function departmentEntries(
       {
         id: navIdOf({ departmentId: department._id }),
         label: department.name,
-        icon: 'departement.svg',
+        icon: '',
         ungated: true,
       },
       ...(department._id === open ? departmentScreensFor(department) : []).map(({ key, label }) => ({

@@ -57,7 +57,7 @@ export function ListScreen() {
       </PageHeader>
       <PageCard flush>
         <Toolbar right={<Button variant="default">Filters</Button>}>
-          <SearchBox value={search} onChange={setSearch} placeholder="Name, patient ID or phone" />
+          <SearchBox value={search} onChange={setSearch} placeholder="Name, patient number or phone" />
           <ViewTabs
             label="Type of visit"
             value={type}

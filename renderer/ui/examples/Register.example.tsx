@@ -74,7 +74,7 @@ export function RegisterExample() {
         label="Patients"
         columns={columns}
         people
-        search="Name, patient ID or phone"
+        search="Name, patient number or phone"
         exportAs="active-patients"
         tiles={[
           { label: 'Critical', value: 12, color: 'critical', ...register.tile({ condition: 'critical' }) },

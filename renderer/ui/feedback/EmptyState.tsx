@@ -3,7 +3,7 @@ import { type EmptyStateType, emptyStatePicture } from './emptyStatePictures';
 import './feedback.css';
 
 interface EmptyStateProps {
-  /** Chooses the picture only. */
+  /** Chooses the picture only; without it an empty tray, and none where it is small. */
   type?: EmptyStateType | (string & {});
   title?: string;
   description?: string;
@@ -18,11 +18,13 @@ const heights: Record<string, number> = { small: 64, medium: 96, large: 128 };
 
 /** What a list, table or panel shows when there is nothing to show. */
 export function EmptyState(props: EmptyStateProps) {
-  const { type = 'data', title = 'No Data Found', description, action, customIcon } = props;
+  const { type, title = 'No Data Found', description, action, customIcon } = props;
   const size = props.size && Object.hasOwn(heights, props.size) ? props.size : 'medium';
+  // In a small card the sentence is enough, unless its picture tells more than "nothing".
+  const picture = customIcon || ((type || size !== 'small') && emptyStatePicture(type ?? 'inbox'));
   return (
     <div className={`empty-state empty-state-${size}`}>
-      <img src={customIcon || emptyStatePicture(type)} alt="" height={heights[size]} />
+      {picture && <img src={picture} alt="" height={heights[size]} />}
       <Title order={3} fz={size === 'small' ? 'md' : 'lg'}>
         {title}
       </Title>

@@ -50,6 +50,9 @@ export async function searchPatients(
   return known;
 }
 
+/** What every field that finds a patient is told to take. */
+export const PATIENT_HINT = 'Name, patient number or phone';
+
 const nameAndNumber = (patient: FoundPatient) =>
   [nameWithMark(patientName(patient), patient), patientNumber(patient)].filter(Boolean).join(' · ');
 
@@ -58,7 +61,7 @@ export function PatientSearch(props: PatientSearchProps) {
   return (
     <RecordSearch
       what="patients"
-      placeholder="Name, patient ID or phone"
+      placeholder={PATIENT_HINT}
       search={searchPatients}
       itemKey={idOf}
       itemName={nameAndNumber}

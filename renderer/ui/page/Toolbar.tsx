@@ -23,7 +23,7 @@ export function Toolbar({ children, right }: { children?: ReactNode; right?: Rea
 interface SearchBoxProps {
   value: string;
   onChange: (text: string) => void;
-  /** Names what is searched: "Name, patient ID or phone". */
+  /** Names what is searched: "Name, patient number or phone". */
   placeholder: string;
   width?: number;
 }

@@ -1,6 +1,7 @@
 import { Tooltip, UnstyledButton } from '@mantine/core';
 import { IconLayoutSidebarLeftCollapse, IconLayoutSidebarLeftExpand } from '@tabler/icons-react';
 import { type ReactNode, type Ref, type UIEventHandler, useState } from 'react';
+import { nameInitials } from '#core/display/names';
 import { apiErrorMessage } from '#core/kit/errors';
 import logo from '../assets/images/logos/logo.png';
 import { Toast } from '../feedback/Toast';
@@ -143,6 +144,10 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
     >
       {entry.sub ? (
         <span className="sh-dot" />
+      ) : Icon === '' ? (
+        <span className="sh-letters" aria-hidden>
+          {nameInitials(entry.name)}
+        </span>
       ) : typeof Icon === 'string' ? (
         <ShellIcon file={Icon} />
       ) : (

@@ -17,7 +17,7 @@ export type DashboardName =
   | 'radiology'
   | 'research';
 
-/** One of Tabler's, or the name of a picture file of the kit. */
+/** One of Tabler's, or the name of a picture file of the kit; with an empty one the first letters of the name. */
 export type EntryIcon = Icon | string;
 
 /** What a view may ask of the dashboard around it, besides the props that every screen gets. */

@@ -56,7 +56,7 @@ function Preview({ of: { items, problems, gaps }, currency }: { of: MenuImportPr
                 {item.allergens
                   .filter(name => name !== NO_ALLERGENS)
                   .map(name => (
-                    <Tag key={name} color="critical">
+                    <Tag key={name} color="neutral">
                       {name}
                     </Tag>
                   ))}

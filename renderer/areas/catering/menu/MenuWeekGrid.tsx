@@ -64,7 +64,7 @@ export function MenuWeekGrid(props: MenuWeekGridProps) {
                         {item.allergens
                           .filter(each => each !== NO_ALLERGENS)
                           .map(each => (
-                            <Tag key={each} color="critical">
+                            <Tag key={each} color="neutral">
                               {each}
                             </Tag>
                           ))}

@@ -88,7 +88,7 @@ function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
         <SearchBox
           value={of.search}
           onChange={of.setSearch}
-          placeholder="Name, MRN or department no."
+          placeholder="Name, patient or department number"
           width={268}
         />
         <small>

@@ -204,7 +204,7 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
                 setTyped(text);
                 search(text);
               }}
-              placeholder="Patient, ID or order"
+              placeholder="Patient, number or order"
               width={230}
             />
             <ViewTabs
@@ -214,9 +214,9 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
               options={ORDER_TYPE_TABS.map(({ value, label }) => ({
                 value,
                 label,
-                // Of a cut list, or none, nobody knows how many of each kind there are.
+                // Of a list that is cut or lacks a part, or of none, nobody knows how many of each kind there are.
                 count:
-                  isCut || !orders.data
+                  isCut || !orders.data || missing.length > 0
                     ? undefined
                     : rows.filter(row => value === 'all' || row.orderType === value).length,
               }))}

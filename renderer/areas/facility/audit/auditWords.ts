@@ -44,7 +44,7 @@ export const MODULES = vocabulary({
 
 /** Kinds of visit, as events name them. */
 export const EVENT_TYPES = vocabulary({
-  outpatient: ['OPD', 'info'],
-  inpatient: ['IPD', 'violet'],
-  emergency: ['ED', 'critical'],
+  outpatient: ['OPD'],
+  inpatient: ['IPD'],
+  emergency: ['ED'],
 });

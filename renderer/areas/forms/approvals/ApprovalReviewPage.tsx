@@ -22,8 +22,8 @@ import './approval.css';
 
 const approvalStatus = vocabulary({
   pending: ['Waiting', 'warning'],
-  approved: ['Approved', 'good'],
-  rejected: ['Rejected', 'critical'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
   withdrawn: ['Withdrawn', 'neutral'],
 });
 

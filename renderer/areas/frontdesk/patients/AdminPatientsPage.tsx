@@ -3,6 +3,7 @@ import { IconAmbulance, IconPlus } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
 import { periodLabel } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
+import { PATIENT_HINT } from '#ui/inputs/PatientSearch';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { ScanCardButton } from '#ui/inputs/ScanCardButton';
 import { PageCard } from '#ui/page/PageCard';
@@ -103,12 +104,7 @@ const changeText = (change: number) =>
 function Filters({ state, onNavigate }: { state: PatientDirectory } & Pick<ScreenProps, 'onNavigate'>) {
   return (
     <Toolbar>
-      <SearchBox
-        value={state.search}
-        onChange={state.setSearch}
-        placeholder="Name, patient ID or phone"
-        width={280}
-      />
+      <SearchBox value={state.search} onChange={state.setSearch} placeholder={PATIENT_HINT} width={280} />
       <ScanCardButton onUse={patient => onNavigate('patientDetails', { ...patient })} />
       <PeriodPicker value={state.period} onChange={state.setPeriod} />
       <LoadedSelect

@@ -19,7 +19,7 @@ export function InpatientSearch({ wards, unplaced, onChoose }: InpatientSearchPr
   return (
     <RecordSearch<FoundInpatient>
       what="inpatients"
-      placeholder="Patient, ID or bed"
+      placeholder="Patient, number or bed"
       size="xs"
       value={null}
       onChange={found => found && onChoose(found)}

@@ -276,7 +276,6 @@ const EMPTY_TEXTS: Record<IcuScope, string> = {
 
 const NoStays = ({ scope, isUncovered }: { scope: IcuScope; isUncovered: boolean }) => (
   <EmptyState
-    type="data"
     size="small"
     title={isUncovered ? 'No ICU/HDU Unit Assigned' : 'No Active ICU/HDU Admissions'}
     description={

@@ -138,7 +138,6 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
         ) : (
           <PageCard>
             <EmptyState
-              type="data"
               size="small"
               title="Select an Admission"
               description="Choose a patient from the list to view vitals history and severity trend."
@@ -158,7 +157,6 @@ function NobodyHere({ scope, coverage }: { scope: IcuScope; coverage?: IcuCovera
   };
   return (
     <EmptyState
-      type="data"
       size="small"
       title={isUncovered ? 'No ICU/HDU Unit Covered' : 'No ICU/HDU Admissions'}
       description={(isUncovered && coverage.reason) || texts[scope]}

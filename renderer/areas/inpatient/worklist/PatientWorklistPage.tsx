@@ -130,7 +130,7 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
         label="Active patients"
         columns={columns}
         people
-        search="Name or patient ID"
+        search="Name or patient number"
         critical={isInDanger}
         onOpen={openProfile}
         actions={row => [

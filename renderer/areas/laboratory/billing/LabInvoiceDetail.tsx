@@ -163,12 +163,7 @@ function InvoiceSheet({ invoice, row, status }: { invoice: LabInvoice; row: LabI
         ]}
       />
       {items.length === 0 ? (
-        <EmptyState
-          type="data"
-          size="small"
-          title="No Test Items"
-          description="No test items found for this invoice."
-        />
+        <EmptyState size="small" title="No Test Items" description="No test items found for this invoice." />
       ) : (
         <table>
           <thead>

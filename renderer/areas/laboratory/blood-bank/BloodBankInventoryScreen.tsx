@@ -178,7 +178,6 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
         }
         empty={
           <EmptyState
-            type="data"
             title="No Blood Units Found"
             description="No blood units match the current filters, or inventory is empty."
             size="small"

@@ -21,7 +21,7 @@ import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
-import { listedLabPatient } from '../shared/requests/labIdentity';
+import { hospitalNumbers, listedLabPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { namesFor } from '../shared/requests/namesFor';
 import { OrderedTests } from '../shared/requests/OrderedTests';
@@ -44,6 +44,7 @@ const columns: Column<DispatchRow>[] = [
       row.patientLabel ? (
         <PatientCell
           patient={{ ...listedLabPatient(row), patientName: row.patientLabel }}
+          under={hospitalNumbers(row)}
           mark={row.isExternal && <EdpBadge />}
         />
       ) : (

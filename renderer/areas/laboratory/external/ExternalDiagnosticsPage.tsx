@@ -55,7 +55,6 @@ export function ExternalDiagnosticsPage({ initialSection, ...props }: ExternalDi
         </>
       ) : (
         <EmptyState
-          type="data"
           title="You have no access to external diagnostics"
           description="Ask an administrator if you need it."
         />

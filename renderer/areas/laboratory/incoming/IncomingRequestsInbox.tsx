@@ -78,6 +78,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
   const register = useRegister({
     name: 'incoming requests',
     filters: EVERYTHING,
+    tabs: ['tab'],
     load: ({ period }, signal) => loadInbox(timeRangeOf(period), signal),
     changes: ['lab-requests', 'lab-samples'],
     here: HERE,

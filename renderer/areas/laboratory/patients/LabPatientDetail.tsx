@@ -136,7 +136,6 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
           failed="The results could not be loaded."
           empty={
             <EmptyState
-              type="data"
               size="medium"
               title="No Lab Results"
               description="No lab result sections available for this patient."

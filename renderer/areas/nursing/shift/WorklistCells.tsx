@@ -32,8 +32,8 @@ const ACUITY_COLORS = ['neutral', 'good', 'info', 'warning', 'critical'];
 
 /** Where nobody in the emergency department has got further than this, the row says so. */
 export const ED_STATUS_CHIPS: Readonly<Record<string, [label: string, color: string]>> = {
-  arrived: ['Needs Triage', 'critical'],
-  triaged: ['Triaged', 'warning'],
+  arrived: ['Needs Triage', 'warning'],
+  triaged: ['Triaged', 'info'],
   treatment_in_progress: ['Treating', 'info'],
   observation: ['Observation', 'info'],
   admitted: ['Admitted', 'good'],

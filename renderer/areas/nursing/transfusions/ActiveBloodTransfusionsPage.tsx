@@ -20,6 +20,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -186,15 +187,11 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
     id: 'patient',
     title: 'Patient',
     value: record => asText(record.transfusionRequest?.patientNameSnapshot) || '—',
-    whole: true,
     cell: record => {
       const patient = patients.get(patientIdOf(record));
       const facts = patient && [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
       return (
-        <span className="bt-patient">
-          {asText(record.transfusionRequest?.patientNameSnapshot) || '—'}
-          {facts && <small>{facts}</small>}
-        </span>
+        <PersonCell name={asText(record.transfusionRequest?.patientNameSnapshot) || '—'} detail={facts} />
       );
     },
   },

@@ -64,7 +64,7 @@ export function ControlledDrugDestruction() {
             Record Destruction
           </Button>
         }
-        empty={<EmptyState type="data" size="small" title="No controlled drug destruction records found" />}
+        empty={<EmptyState size="small" title="No controlled drug destruction records found" />}
       />
       {isRecording && <DestructionDialog reload={register} onClose={() => setIsRecording(false)} />}
     </>

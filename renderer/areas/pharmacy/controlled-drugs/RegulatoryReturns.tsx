@@ -60,7 +60,7 @@ export function RegulatoryReturns() {
             Generate return
           </Button>
         }
-        empty={<EmptyState type="data" size="small" title="No regulatory returns found" />}
+        empty={<EmptyState size="small" title="No regulatory returns found" />}
       />
       {isGenerating && <GenerateDialog reload={register} onClose={() => setIsGenerating(false)} />}
     </>
@@ -151,7 +151,7 @@ function ReturnDetail({ row, onBack }: { row: RegulatoryReturn; onBack: () => vo
                 rows={drugs}
                 columns={movements}
                 rowKey={drug => drug.id}
-                empty={<EmptyState type="data" size="small" title="No drug movements in this period" />}
+                empty={<EmptyState size="small" title="No drug movements in this period" />}
               />
             </>
           )}

@@ -187,7 +187,6 @@ export function PrnIntervalReview(props: ScreenProps) {
           failed="Failed to load PRN orders missing interval."
           empty={
             <EmptyState
-              type="data"
               size="small"
               title="No PRN Orders Missing an Interval"
               description="Every active PRN order has a minimum dosing interval set."

@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { Tag } from '#ui/badges/Tag';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { CDS_SEVERITY_STYLES } from '../vocabulary';
@@ -13,7 +14,13 @@ export function CdsBadge({ of: row, what = 'order' }: CdsBadgeProps) {
     .map(({ tier, detail }) => [tier, detail].filter(Boolean).join(': '))
     .join('\n');
   const isFlagged = Boolean(issues || row.hasAllergyWarning || row.hasDrugInteraction);
-  if (row.cdsSeverity && !(row.cdsSeverity === 'none' && isFlagged))
+  if (row.cdsSeverity === 'none' && !isFlagged)
+    return (
+      <Text span size="sm" c="dimmed">
+        {CDS_SEVERITY_STYLES.label(row.cdsSeverity)}
+      </Text>
+    );
+  if (row.cdsSeverity && row.cdsSeverity !== 'none')
     return <CDS_SEVERITY_STYLES.Badge of={row.cdsSeverity} title={issues || undefined} />;
   if (isFlagged)
     return (

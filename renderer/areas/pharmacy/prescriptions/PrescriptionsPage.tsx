@@ -69,6 +69,7 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
     name: initialTab ? undefined : 'pharmacy prescriptions',
     load,
     filters,
+    tabs: ['tab'],
     size: 25,
     ordered: true,
     changes: ['orders', 'prescriptions', 'dispensing'],

@@ -10,7 +10,7 @@ export const ORDER_STATES = vocabulary({
   [STATUS.ORDERED]: ['Ordered', 'info'],
   [STATUS.PARTIALLY_RECEIVED]: ['Partly received', 'info'],
   [STATUS.RECEIVED]: ['Received', 'good'],
-  [STATUS.REJECTED]: ['Rejected', 'critical'],
+  [STATUS.REJECTED]: ['Rejected'],
   [STATUS.CANCELLED]: ['Cancelled', 'neutral'],
 });
 

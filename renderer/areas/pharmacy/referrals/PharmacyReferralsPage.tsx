@@ -50,9 +50,9 @@ type Row = PharmacyReferralRow;
 const STATES: Readonly<Record<string, readonly [word: string, color: string]>> = {
   pending: ['Awaiting decision', 'warning'],
   sent: ['Awaiting confirmation', 'info'],
-  accepted: ['Accepted', 'good'],
+  accepted: ['Accepted', 'info'],
 };
-const stateOf = ({ status }: Row) => STATES[status] ?? ['Rejected', 'critical'];
+const stateOf = ({ status }: Row) => STATES[status] ?? ['Rejected', 'urgent'];
 
 const urgencyOf = ({ referralUrgency }: Row) =>
   referralUrgency && referralUrgency !== 'routine' ? wordOf(REFERRAL_URGENCY_OPTIONS, referralUrgency) : '';
@@ -154,6 +154,7 @@ export function PharmacyReferralsPage() {
     name: 'pharmacy referrals',
     load,
     filters: FILTERS,
+    tabs: ['direction', 'tab'],
     size: 20,
     ordered: true,
     changes: ['referred-orders', 'medications', 'orders'],

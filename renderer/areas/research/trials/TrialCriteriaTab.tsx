@@ -13,8 +13,8 @@ import { useResearch } from '../shared/researchProfile';
 import type { TrialTabProps } from './TrialDetail';
 
 const VERSION_STATES = vocabulary({
-  approved: ['Approved', 'good'],
-  draft: ['Draft', 'warning'],
+  approved: ['Approved'],
+  draft: ['Draft'],
   superseded: ['Superseded', 'neutral'],
 });
 

@@ -157,7 +157,9 @@ export function WaitlistRegister(props: WaitlistRegisterProps) {
         </Text>
       }
     >
-      <Toolbar right={<SearchBox value={search} onChange={setSearch} placeholder="Name, MRN or operation" />}>
+      <Toolbar
+        right={<SearchBox value={search} onChange={setSearch} placeholder="Name, number or operation" />}
+      >
         <ViewTabs
           label="Waiting list"
           value={filter}

@@ -10,19 +10,20 @@ interface FacilityActivityCardProps extends ActivityTile {
 }
 
 export function FacilityActivityCard(props: FacilityActivityCardProps) {
-  const { label, value, trend, isTrendKnown, icon, color } = props;
+  const { label, value, trend, isTrendKnown, icon } = props;
   const isUp = trend.startsWith('+');
   const Arrow = isUp ? IconArrowUp : IconArrowDown;
   return (
-    <article className="surv-fac-tile" style={{ '--tone': color } as CSSProperties}>
+    <article className="surv-fac-tile">
       <i>{icon}</i>
       <span>{label}</span>
       <h3>{/^\d{4,}$/.test(value) ? Number(value).toLocaleString('en') : value}</h3>
-      <small data-trend={isTrendKnown ? (isUp ? 'up' : 'down') : undefined}>
-        {isTrendKnown && <Arrow size={13} aria-hidden />}
-        {trend}
-        {!isTrendKnown && ' not reported'}
-      </small>
+      {isTrendKnown && (
+        <small title="Compared with the days before">
+          <Arrow size={13} aria-hidden />
+          {trend}
+        </small>
+      )}
     </article>
   );
 }

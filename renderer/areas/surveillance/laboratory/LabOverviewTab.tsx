@@ -3,8 +3,9 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { HBarChart } from '../shared/HBarChart';
 import { useGeoScope } from '../shared/useGeoScope';
-import { LabHBarChart, LabStatusBar } from './charts';
+import { LabStatusBar } from './charts';
 import { type LabQuery, labActivityRows, testStatistics } from './labRules';
 
 const SHOWN = 15;
@@ -61,7 +62,7 @@ export function LabOverviewTab(query: LabQuery) {
         >
           {items => (
             <>
-              <LabHBarChart items={items.slice(0, SHOWN)} />
+              <HBarChart items={items.slice(0, SHOWN)} />
               {items.length > SHOWN && (
                 <Text size="xs" c="gray.7" mt="sm">
                   The {SHOWN} with the most tests of {items.length}; all of them stand in Activity.

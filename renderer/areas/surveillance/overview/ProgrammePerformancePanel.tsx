@@ -105,7 +105,6 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
     if (programmes.error)
       return (
         <EmptyState
-          type="data"
           size="medium"
           title="Unable to load programmes"
           action={{ label: 'Try again', onClick: () => void programmes.reload() }}

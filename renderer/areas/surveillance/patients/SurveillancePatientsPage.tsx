@@ -199,9 +199,7 @@ export function SurveillancePatientsPage({
           nicuNotice={
             <Loaded from={nicu} failed="The newborn units could not be loaded.">
               {children =>
-                children.length === 0 && (
-                  <EmptyState type="data" size="small" title="No NICU Patients Found" />
-                )
+                children.length === 0 && <EmptyState size="small" title="No NICU Patients Found" />
               }
             </Loaded>
           }

@@ -18,10 +18,10 @@ import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { countText, tileValue } from '../shared/counts';
 import { DayRange } from '../shared/DayRange';
+import { HBarChart } from '../shared/HBarChart';
 import { PagedTable } from '../shared/PagedTable';
 import { useGeoScope } from '../shared/useGeoScope';
 import { usePaged } from '../shared/usePaged';
-import { PharmacyHBarChart } from './charts';
 import { CONTROLLED_SCHEDULE_CLASSES, controlledSummary, scheduleText } from './stockRules';
 import './pharmacy.css';
 
@@ -144,7 +144,7 @@ export function ControlledDrugsRegisterTab({ facilityId }: { facilityId: string 
       {figures && figures.bySchedule.length > 0 && (
         <div className="sph-part">
           <PageCard title="Distribution by Schedule Class">
-            <PharmacyHBarChart
+            <HBarChart
               items={figures.bySchedule}
               colorFn={(_, at) => SHADES[at % SHADES.length] ?? '#4C1D95'}
             />

@@ -7,10 +7,11 @@ import { PageCard } from '#ui/page/PageCard';
 import type { Column } from '#ui/table/tableRules';
 import { type SurveillanceStockItem, surveillanceStockItemOf } from '../services/pharmacyStock';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { HBarChart } from '../shared/HBarChart';
 import { PagedTable } from '../shared/PagedTable';
 import { useGeoScope } from '../shared/useGeoScope';
 import { usePaged } from '../shared/usePaged';
-import { ExpiryWindowBar, PharmacyHBarChart } from './charts';
+import { ExpiryWindowBar } from './charts';
 import { expiryAlerts, stockByClass, stockName } from './stockRules';
 
 const columns: Column<SurveillanceStockItem>[] = [
@@ -67,7 +68,7 @@ export function PharmacyOverviewTab({ facilityId }: { facilityId: string }) {
           >
             {({ items, read, complete, total }) => (
               <>
-                <PharmacyHBarChart items={items.slice(0, 12)} />
+                <HBarChart items={items.slice(0, 12)} />
                 {(items.length > 12 || !complete) && (
                   <Text size="xs" c="gray.7" mt="sm">
                     {items.length > 12 && `${items.length - 12} smaller classes are left out. `}

@@ -1,12 +1,5 @@
-import { HBarChart, type HBarChartProps } from '../shared/HBarChart';
 import { SplitBar } from '../shared/SplitBar';
 import type { ExpiryWindows } from './stockRules';
-
-const PALETTE = ['#0D9488', '#3B82F6', '#8B5CF6', '#F59E0B', '#EC4899', '#10B981', '#6366F1', '#F97316'];
-
-export const PharmacyHBarChart = (props: Omit<HBarChartProps, 'palette'>) => (
-  <HBarChart {...props} palette={PALETTE} />
-);
 
 const WINDOWS = [
   ['expired', 'Expired', '#EF4444'],

@@ -107,7 +107,6 @@ export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
         columns={columns}
         empty={
           <EmptyState
-            type="data"
             size="small"
             title="No indicators found"
             description="Click '+ Add Indicator' to define metrics for this programme."

@@ -122,12 +122,7 @@ export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps)
             </UnstyledButton>
           ))}
           {programmes.data?.length === 0 && (
-            <EmptyState
-              type="data"
-              size="small"
-              title="No Programmes"
-              description="No surveillance modules found."
-            />
+            <EmptyState size="small" title="No Programmes" description="No surveillance modules found." />
           )}
         </div>
       </aside>

@@ -11,11 +11,10 @@ export interface HBarChartProps {
   /** What fills the whole track; the largest value when left out. */
   maxVal?: number;
   colorFn?: (item: BarItem, index: number) => string;
-  palette: readonly string[];
 }
 
-/** Values beside each other as bars. */
-export function HBarChart({ items, maxVal, colorFn, palette }: HBarChartProps) {
+/** Values of one kind beside each other as bars: another colour for each would say something that is not so. */
+export function HBarChart({ items, maxVal, colorFn }: HBarChartProps) {
   if (items.length === 0) return null;
   const most = Math.max(1, maxVal || Math.max(...items.map(({ value }) => value)));
   return (
@@ -27,7 +26,7 @@ export function HBarChart({ items, maxVal, colorFn, palette }: HBarChartProps) {
             <i
               style={{
                 width: `${Math.max(2, (item.value / most) * 100)}%`,
-                background: colorFn?.(item, at) ?? palette[at % palette.length],
+                background: colorFn?.(item, at) ?? 'var(--mantine-color-blue-6)',
               }}
             />
           </span>

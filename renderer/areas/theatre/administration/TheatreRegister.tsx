@@ -127,7 +127,6 @@ export function TheatreRegister(props: TheatreRegisterProps) {
           isEmpty={() => shown.length === 0}
           empty={
             <EmptyState
-              type="data"
               size="small"
               title="No Theatres Found"
               description={

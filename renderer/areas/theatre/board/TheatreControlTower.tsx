@@ -61,7 +61,6 @@ export function TheatreControlTower({ onNavigate }: Pick<ScreenProps, 'onNavigat
         isEmpty={data => data.theatres.length === 0}
         empty={
           <EmptyState
-            type="data"
             size="small"
             title="No Operating Theatres Configured"
             description="Add operating theatres under the Theatres tab to see live status here."

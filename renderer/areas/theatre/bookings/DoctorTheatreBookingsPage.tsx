@@ -14,6 +14,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { PersonCell } from '#ui/people/PersonCell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
@@ -74,16 +75,13 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'patient',
     title: 'Patient',
-    width: 145,
     value: row => row.patientNameSnapshot || 'Unknown',
     cell: row => (
-      <CellLines>
-        <span>
-          {row.isEmergency && <EmergencyMark />}
-          {row.patientNameSnapshot || 'Unknown'}
-        </span>
-        <small>{tellingApart(row)}</small>
-      </CellLines>
+      <PersonCell
+        name={row.patientNameSnapshot}
+        detail={tellingApart(row)}
+        mark={row.isEmergency && <EmergencyMark />}
+      />
     ),
   },
   {
@@ -106,6 +104,7 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'surgeon',
     title: 'Surgeon, team',
+    width: 190,
     value: row => [row.surgeonNameSnapshot, ...teamLines(row)].join(', '),
     cell: row => <Team of={row} />,
   },
@@ -146,6 +145,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   const register = useRegister({
     name: 'theatre bookings',
     filters: first,
+    tabs: ['scope', 'view', 'from', 'to'],
     size: 20,
     changes: [BOOKINGS],
     ordered: true,

@@ -257,7 +257,6 @@ export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
         empty={
           filter === 'my' ? (
             <EmptyState
-              type="data"
               title="No assigned cases today"
               description={
                 'You have no OT assignments for today. Switch to "All Cases" to see the full list.'
@@ -265,7 +264,6 @@ export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
             />
           ) : (
             <EmptyState
-              type="data"
               title="No theatre cases today"
               description="No surgeries are scheduled for today at this facility."
             />

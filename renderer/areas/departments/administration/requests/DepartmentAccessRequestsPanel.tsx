@@ -28,9 +28,9 @@ interface DepartmentAccessRequestsPanelProps {
 }
 
 export const ACCESS_REQUEST_STATUS_STYLES = vocabulary({
-  pending: ['Pending', 'warning'],
-  approved: ['Approved', 'good'],
-  rejected: ['Rejected', 'critical'],
+  pending: ['Pending'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
   expired: ['Expired', 'neutral'],
   withdrawn: ['Withdrawn', 'neutral'],
 });

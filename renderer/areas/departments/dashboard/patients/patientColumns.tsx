@@ -12,7 +12,7 @@ import type { Enrolment } from '../../services/enrolment';
 import { daysLate } from '../../shared/workspaceRules';
 import { RISK_LEVELS } from '../../vocabulary';
 
-const ENCOUNTER_TYPES = vocabulary({ IPD: ['IPD', 'blue'], OPD: ['OPD', 'green'], ED: ['ED', 'red'] });
+const ENCOUNTER_TYPES = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 /** How somebody is today: their condition counts before how far the visit has come. Without a visit nobody has looked. */
 export function statusOf({ condition, encounterStatus }: Enrolment): string {

@@ -206,7 +206,7 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
         <PageCard flush>
           <QueueFigures of={queue} onDay={setDay} />
           <div style={{ padding: '12px 16px' }}>
-            <SearchBox value={search} onChange={setSearch} placeholder="Patient, MRN or clinician" />
+            <SearchBox value={search} onChange={setSearch} placeholder="Patient, number or clinician" />
           </div>
           <Loaded from={list} failed="The appointments could not be loaded.">
             {() => (

@@ -74,7 +74,6 @@ export function ProviderCatalogSection() {
       failed="The providers could not be loaded."
       empty={
         <EmptyState
-          type="data"
           title="No providers yet"
           description="Register one first: each has a catalogue of its own."
           size="small"
@@ -209,7 +208,6 @@ function Catalogue({ provider, children }: CatalogueProps) {
         }
         empty={
           <EmptyState
-            type="data"
             title="This provider offers nothing yet"
             description="Import its price list, or add tests one by one."
             size="small"

@@ -85,7 +85,6 @@ export function ProvidersSection() {
           failed="The providers could not be loaded."
           empty={
             <EmptyState
-              type="data"
               title="No providers yet"
               description="Register the outside laboratories and imaging centres that you order from."
               size="small"

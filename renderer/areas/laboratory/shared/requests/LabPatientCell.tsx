@@ -1,7 +1,7 @@
 import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
-import { labPatient, listedLabPatient, type OfPerson } from './labIdentity';
+import { hospitalNumbers, labPatient, listedLabPatient, type OfPerson } from './labIdentity';
 import './requests.css';
 
 /** An order that came from an outside diagnostics provider. */
@@ -13,7 +13,7 @@ export const EdpBadge = () => (
 
 /** The patient of a request or sample in a list. */
 export const LabPatientCell = ({ of, external = false }: { of: OfPerson; external?: boolean }) => (
-  <PatientCell patient={listedLabPatient(of)} mark={external && <EdpBadge />} />
+  <PatientCell patient={listedLabPatient(of)} under={hospitalNumbers(of)} mark={external && <EdpBadge />} />
 );
 
 export const labPatientName = (of: OfPerson): string => patientName(labPatient(of));

@@ -27,11 +27,16 @@ export function displayPatientId({ patient: { numbers } }: OfPerson): string {
 export const displayRequestPatientId = ({ patient }: OfPerson): string =>
   numberIn(patient.numbers, isInner) ?? '—';
 
-/** The laboratory's number with the hospital's, which stands on wristbands and is what a ward reads out. */
+/** The hospital's numbers, which stand on wristbands and are what a ward reads out, where the laboratory has its own. */
+export const hospitalNumbers = (of: OfPerson): string =>
+  [...new Set(of.patient.numbers)]
+    .filter(id => /^MRN/i.test(id) && id !== displayRequestPatientId(of))
+    .join(' · ');
+
+/** The laboratory's number with the hospital's. */
 function patientNumbers(of: OfPerson): string {
   const number = displayRequestPatientId(of);
-  const ofHospital = of.patient.numbers.filter(id => /^MRN/i.test(id));
-  return [...new Set([number === '—' ? '' : number, ...ofHospital])].filter(Boolean).join(' · ');
+  return [number === '—' ? '' : number, hospitalNumbers(of)].filter(Boolean).join(' · ');
 }
 
 /** The patient of a request or sample, as labels, cards and reports show one. */
@@ -47,7 +52,7 @@ export function labPatient(of: OfPerson): PatientLike & { gender: string } {
   };
 }
 
-/** The same for the narrow line of a list, which has room for one number. */
+/** The same for the narrow line of a list, where the hospital's number stands below. */
 export function listedLabPatient(of: OfPerson): ReturnType<typeof labPatient> {
   const number = displayRequestPatientId(of);
   return { ...labPatient(of), veltoId: number === '—' ? '' : number };
