@@ -76,7 +76,10 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
           {active.map(condition => {
             const { controlBasis: basis } = condition;
             const isAbove = condition.controlStatus === 'uncontrolled';
-            const latest = measuredBy(condition.condition) === 'bp' ? found?.bp.at(-1) : undefined;
+            // Without a target there is nothing to draw it against, and its words stand there.
+            const hasGauge =
+              measuredBy(condition.condition) === 'bp' && condition.effectiveTargets.systolic !== undefined;
+            const latest = hasGauge ? found?.bp.at(-1) : undefined;
             const chart = chartOf(condition);
             const own = steps.filter(each => each.condition === condition.condition);
             const Words = controlWords(measuredBy(condition.condition));

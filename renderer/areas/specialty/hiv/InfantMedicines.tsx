@@ -28,7 +28,12 @@ export function InfantMedicines({ client, infant }: InfantMedicinesProps) {
     load: signal => clinicMedicines.ordersOf(patientId, signal),
     changes: ['medications'],
   });
-  if (problem) return <Note>{problem}</Note>;
+  if (problem)
+    return (
+      <div className="hv-infant">
+        <Note>{problem}</Note>
+      </div>
+    );
   if (lines.length === 0) return null;
   const drugs = lines.map(line => clinicDrugOf({ ...line }));
   const standing = (medicationName: string) =>
