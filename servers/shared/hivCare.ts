@@ -1,4 +1,5 @@
 import { hasOwnAntibodies } from '#areas/registries/services/hctResult';
+import { mayHaveTb } from '#areas/specialty/services/hivRecords';
 import {
   formatViralLoad,
   SUPPRESSED_BELOW,
@@ -251,6 +252,22 @@ function nextLoad(
   );
 }
 
+/** Since when somebody takes medicines without a break, and whether they have run out of them since. */
+function takingOf(visits: readonly HivVisitRow[], today: string, graceDays: number) {
+  let since: string | undefined;
+  let lasted = '';
+  let isBack = false;
+  for (const { regimenCode, visitDate, daysDispensed } of [...visits].reverse()) {
+    if (!regimenCode) continue;
+    const isBreak = lasted !== '' && visitDate > dayAfter(lasted, graceDays);
+    if (!since || isBreak) since = visitDate;
+    isBack ||= isBreak;
+    const end = dayAfter(visitDate, Number(daysDispensed) || MONTH);
+    if (end > lasted) lasted = end;
+  }
+  return { since, isBack, ranOut: lasted !== '' && dayAfter(lasted, graceDays) < today ? lasted : undefined };
+}
+
 /** What a client was expected for on a day, and whether they came. */
 function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitRow[], day: string) {
   const { ltfuDays } = limitsOf(call, enrolment.departmentId);
@@ -321,11 +338,17 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
     last !== undefined && ((last.valueNum ?? 0) < SUPPRESSED_BELOW || last.belowLimit === true);
   const months = artStartDate ? (Date.parse(today) - Date.parse(artStartDate)) / DAY / MONTH : 0;
   const hasSigns = (visits[0]?.tbSymptoms ?? []).length > 0;
+  const taking = takingOf(visits, today, limitsOf(call, enrolment.departmentId).ltfuDays);
+  const isNew = !taking.since || taking.since > dayAfter(today, -6 * MONTH);
+  // Whoever comes back after a break starts anew: what was measured before says nothing of now.
   const reasons = [
-    months < 6 && 'On ART for less than six months',
+    taking.ranOut && `No medicines since ${inWords(taking.ranOut)}`,
+    isNew && `${taking.isBack ? 'Back on ART' : 'On ART'} for less than six months`,
     !last && 'No viral load yet',
     last && !isSuppressed && 'Viral load not suppressed',
+    last && last.sampleDate < dayAfter(today, -365) && 'Last viral load more than a year ago',
     hasSigns && 'TB screen positive',
+    !hasSigns && mayHaveTb(visits[0] ?? {}) && 'TB not ruled out, or under treatment',
   ].filter(Boolean);
   // What a visit without a number has dispensed was a month's.
   const preventedDays = visits

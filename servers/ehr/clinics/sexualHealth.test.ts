@@ -424,6 +424,34 @@ test('one high viral load written in twice is no failure; one after counselling 
   ).rejects.toThrow('Write 1200');
 });
 
+test('whoever comes back after two years gets medicines by the month, until a new viral load has told', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const ago = (days: number) => addDays(today(), -days);
+  const visit = (days: number, more: Fields = {}) =>
+    clinic.saveHivVisit(art, _id, undefined, {
+      visitDate: ago(days),
+      visitType: 'refill',
+      regimenCode: 'TLD',
+      daysDispensed: 90,
+      ...more,
+    });
+  const dispensing = async () => hivPatientOf(await clinic.hivPatient(art, _id)).summary.mmd!;
+  for (const days of [1100, 1010, 920, 830]) await visit(days);
+  await clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: ago(850), value: '<20' });
+  expect((await dispensing()).reasons).toEqual([
+    expect.stringContaining('No medicines since'),
+    'Last viral load more than a year ago',
+  ]);
+
+  await visit(0, { daysDispensed: 30, tbStatus: 'on_treatment' });
+  expect((await dispensing()).reasons).toEqual([
+    'Back on ART for less than six months',
+    'Last viral load more than a year ago',
+    'TB not ruled out, or under treatment',
+  ]);
+});
+
 test('maternity reads what is known of a mother: enrolled is not treated, and a test counts before the enrolment', async () => {
   const { patientId } = await client('female');
   const departments = await world.records<Fields>('ehr', 'departments');
