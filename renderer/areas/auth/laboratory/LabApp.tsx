@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { clearScopedSession } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { screen } from '#ui/shell/screen';
 import { AuthWaiting } from '../shared/AuthFrame';
 import type { DashboardSlot } from '../shared/dashboardSlot';
 import { leaveForSignIn } from '../shared/roleRouting';
@@ -10,7 +11,7 @@ import { setupBanner, useSetupHint } from '../shared/setupBanner';
 import { useRequestedSetup } from '../shared/startFlag';
 import { TwoStepVerificationScreen } from '../shared/TwoStepVerificationScreen';
 import { LabLoginScreen } from './LabLoginScreen';
-import { type LabSetupStep, LabSetupSteps } from './LabSetupSteps';
+import type { LabSetupStep } from './LabSetupSteps';
 import { enterLabScope } from './labContext';
 import { fadeIn, fadeOut } from './pageFade';
 import { isSetupStart, rememberOrganization, START_KEY } from './setupStart';
@@ -19,6 +20,9 @@ import { useLabSession } from './useLabSession';
 import { useLabSetup } from './useLabSetup';
 
 enterLabScope();
+
+/** A laboratory is set up once, and its page opened every day. */
+const LabSetupSteps = screen(() => import('./LabSetupSteps').then(m => m.LabSetupSteps));
 
 /** The steps of this page; while somebody is signed in, it shows their dashboard. */
 export const LAB_PAGE_STEPS = [
@@ -108,7 +112,7 @@ export function LabApp({ Dashboard }: DashboardSlot) {
     await session.signOut();
   };
 
-  const screen = () => {
+  const shown = () => {
     const setupStep = setupSteps[step];
     if (setupStep && (step === 'setup-complete' || !user)) {
       return (
@@ -151,5 +155,9 @@ export function LabApp({ Dashboard }: DashboardSlot) {
       />
     );
   };
-  return <div ref={root}>{screen()}</div>;
+  return (
+    <div ref={root}>
+      <Suspense fallback={<AuthWaiting />}>{shown()}</Suspense>
+    </div>
+  );
 }

@@ -1,6 +1,6 @@
 import { Button, Modal, Stack, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useEffect, useRef, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
 import type { DeepLinkSetupPayload } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
@@ -8,6 +8,7 @@ import { getSyncUser } from '#core/offline/syncUser';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
+import { screen } from '#ui/shell/screen';
 import { useAppEvent } from '#ui/shell/useAppEvent';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from '../shared/AuthFrame';
@@ -17,8 +18,12 @@ import { leaveForSignIn } from '../shared/roleRouting';
 import { StaffLoginScreen } from '../shared/StaffLoginScreen';
 import { useRequestedSetup } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
-import { SurveillanceAccountSetup } from './SurveillanceAccountSetup';
 import { endSurveillanceSession, surveillancePasswords, surveillanceSignIn } from './surveillanceSignIn';
+
+/** An account is made once, and the page opened every day. */
+const SurveillanceAccountSetup = screen(() =>
+  import('./SurveillanceAccountSetup').then(m => m.SurveillanceAccountSetup),
+);
 
 setSessionScope('surveillance');
 // Most people of a health authority work for no facility: their copies stand under their own name.
@@ -87,7 +92,9 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
     leaveSetup();
   };
   const setup = settingUp && (
-    <SurveillanceAccountSetup deepLinkData={link} onBack={leaveSetup} onComplete={finishSetup} />
+    <Suspense fallback={<AuthWaiting />}>
+      <SurveillanceAccountSetup deepLinkData={link} onBack={leaveSetup} onComplete={finishSetup} />
+    </Suspense>
   );
   if (signIn.restoring || signIn.leaving) return <AuthWaiting />;
   if (user && (interrupts || !settingUp)) {
