@@ -4,7 +4,7 @@ import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import type { Stay } from '#areas/inpatient/services/stay';
 import type { Fields } from '#core/kit/answers';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { namedVisitOf } from '../services/patient';
 import type { PatientVisit } from '../services/patientVisit';
 import { newestFirst } from '../services/recordDates';
@@ -24,6 +24,25 @@ export const loadEmergencyVisits = async (
 ): Promise<EmergencyVisit[]> =>
   ownOnly(patientId, await emergencyService.getAll({ patientId, _noMerge: true }, signal));
 
+/** Several pieces of a patient's record need them at the same time: by one name they ask once. */
+export const useAdmissions = (patientId: string): LoadedState<Stay[]> =>
+  useLoaded({
+    remember: 'admissions of a patient',
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => loadAdmissions(patientId, signal),
+    changes: ['admissions', 'allocations'],
+  });
+
+export const useEmergencyVisits = (patientId: string): LoadedState<EmergencyVisit[]> =>
+  useLoaded({
+    remember: 'emergency visits of a patient',
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => loadEmergencyVisits(patientId, signal),
+    changes: ['emergency'],
+  });
+
 /** The visit or stay of now of somebody whose row was opened, with ward, bed and doctor. */
 export function usePresentVisit(
   patientId: string,
@@ -31,19 +50,8 @@ export function usePresentVisit(
   /** Those that are known of them, where the screen has them anyway. */
   visits?: readonly PatientVisit[],
 ): PresentVisit | undefined {
-  const when = patientId !== '';
-  const admissions = useLoaded({
-    choice: [patientId],
-    when,
-    load: signal => loadAdmissions(patientId, signal),
-    changes: ['admissions', 'allocations'],
-  });
-  const emergencies = useLoaded({
-    choice: [patientId],
-    when,
-    load: signal => loadEmergencyVisits(patientId, signal),
-    changes: ['emergency'],
-  });
+  const admissions = useAdmissions(patientId);
+  const emergencies = useEmergencyVisits(patientId);
   return useMemo(
     () =>
       presentVisit({

@@ -9,7 +9,7 @@ import { useAllergyRecords, useAllergyState } from '../../services/usePatientAll
 import { useMedicineSafety } from '../medicines/useMedicineSafety';
 import { type PresentEncounter, presentEncounter, presentVisit } from '../presentVisit';
 import { useCriticalResults } from '../results/useCriticalResults';
-import { loadAdmissions, loadEmergencyVisits } from '../usePresentVisit';
+import { useAdmissions, useEmergencyVisits } from '../usePresentVisit';
 import { allergiesNamedBy } from './healthLists';
 import { loadMedicationOrders } from './recordReads';
 
@@ -45,8 +45,8 @@ export function useRecordPieces({ patientId, patient, named, summary, loadVisits
   const results = usePiece(patientId, patientService.getMedicalLabResults, ['lab-results']);
   const medicines = usePiece(patientId, loadMedicationOrders, ['medications', 'medication-orders']);
   const conditions = usePiece(patientId, patientService.getConditions, ['conditions']);
-  const admissions = usePiece(patientId, loadAdmissions, ['admissions', 'allocations']);
-  const emergencies = usePiece(patientId, loadEmergencyVisits, ['emergency']);
+  const admissions = useAdmissions(patientId);
+  const emergencies = useEmergencyVisits(patientId);
   const criticals = useCriticalResults(patientId);
 
   const allergies = useAllergyRecords(patientId);
