@@ -51,6 +51,8 @@ const PATIENCE_MS = 3_000;
 const PAGE = 100;
 const MOST_PAGES = 50;
 const COPY = 'facility-formulary';
+/** The whole is kept as one: copies of its pages would take the same room once more. */
+const WITHOUT_COPY = { noOffline: true };
 const RANKS: Record<string, number> = { formulary: 0, restricted: 1, non_formulary: 2 };
 const LINKED: FormularyContext = { pharmacyLinked: true, pharmacyName: null };
 
@@ -89,11 +91,11 @@ function entryOf(drug: FacilityDrug): FormularyEntry {
 
 async function readFormulary(facility: string): Promise<Formulary> {
   const drugs: FacilityDrug[] = [];
-  const first = await pharmacyService.getFacilityDrugs({ page: 1, limit: PAGE });
+  const first = await pharmacyService.getFacilityDrugs({ page: 1, limit: PAGE }, undefined, WITHOUT_COPY);
   drugs.push(...first.rows);
   const isWhole = first.rows.length < PAGE;
   const add = async (page: number) => {
-    const { rows } = await pharmacyService.getFacilityDrugs({ page, limit: PAGE });
+    const { rows } = await pharmacyService.getFacilityDrugs({ page, limit: PAGE }, undefined, WITHOUT_COPY);
     drugs.push(...rows);
     return rows.length < PAGE;
   };
@@ -114,7 +116,7 @@ async function readFormulary(facility: string): Promise<Formulary> {
   if (facility === here())
     localCache.saveCollection(
       COPY,
-      entries.map(entry => ({ ...entry, _context: context })),
+      entries.map((entry, place) => (place === 0 ? { ...entry, _context: context } : entry)),
     );
   return formulary;
 }

@@ -1,3 +1,4 @@
+import type { GetOptions } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
@@ -111,8 +112,12 @@ export const pharmacyService = {
   ...pharmacyReportCalls,
   searchPatients: searchPharmacyPatients,
 
-  getFacilityDrugs: async (query: ReadQuery, signal?: AbortSignal): Promise<FacilityDrugPage> => {
-    const answer = await pharmacy.read('facilityDrugs', [], query, signal);
+  getFacilityDrugs: async (
+    query: ReadQuery,
+    signal?: AbortSignal,
+    options?: GetOptions,
+  ): Promise<FacilityDrugPage> => {
+    const answer = await pharmacy.read('facilityDrugs', [], query, signal, options);
     const { totalPages, pharmacyLinked, pharmacyName } = metaOf(answer);
     return {
       rows: expectList<FacilityDrug>(answer, 'drugs'),
