@@ -1,7 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { timeHere } from '#core/cache/savedHere';
 import { isRecord } from '#core/kit/answers';
-import { followServers, isServerAvailable, noteCall } from '#core/offline/availability';
+import { followServers, isServerAvailable, noteCall, silentFor } from '#core/offline/availability';
 import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { answerForLocalRecord, answerOfDevice, copiedAt, keepAnswer } from './cachedAnswers';
 import { noteDeviceAnswer } from './deviceAnswers';
@@ -60,11 +60,14 @@ function untilAway(source: string): { away: Promise<never>; stop: () => void } {
     const look = () => {
       if (!isServerAvailable(source)) fail(new ApiError('The server does not answer.', { isOffline: true }));
     };
-    const timer = setTimeout(() => {
+    const listen = () => {
       look();
-      // So long without an answer, somebody should find out whether there will be any.
-      noteCall(false, source);
-    }, PATIENCE_MS);
+      // While others are answered the line is only slow; else somebody should find out whether anything will come.
+      const silence = silentFor(source);
+      if (silence < PATIENCE_MS) timer = setTimeout(listen, PATIENCE_MS - silence);
+      else noteCall(false, source);
+    };
+    let timer = setTimeout(listen, PATIENCE_MS);
     const unfollow = followServers(look);
     stop = () => {
       clearTimeout(timer);
