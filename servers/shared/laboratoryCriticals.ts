@@ -81,6 +81,22 @@ export function openCriticals(
   });
 }
 
+/** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
+export function notedCriticals(call: Call, patientId: string, since: string): Row[] {
+  const results = call.table('ehr:lab-results').by('patientId', patientId);
+  const isNewer = (row: Row) => (each: Row) =>
+    String(each.resultedAt) > String(row.resultedAt) &&
+    String(each.testName).toLowerCase() === String(what(row)).toLowerCase();
+  return (['laboratory', 'outside'] as const).flatMap(source =>
+    call
+      .table(TABLES[source])
+      .by('patientId', patientId)
+      .filter(row => row.facilityId === call.facilityId && !isOpen(source, row))
+      .filter(row => String(row.resultedAt) >= since && !results.some(isNewer(row)))
+      .map(row => asReadBy(call, row)),
+  );
+}
+
 /** Of one patient, as lists name them: "Potassium 6.9 mmol/L". */
 export const criticalResultsOf = (call: Call, patientId: string): string[] =>
   openCriticals(call, undefined, patientId).map(({ text }) => String(text));

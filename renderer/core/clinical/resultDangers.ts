@@ -4,11 +4,12 @@ import type { MetMedicine } from './interactions';
 import type { MedicineConcern } from './medicineChecks';
 import { medicineKey } from './medicineWords';
 
-/** A dangerous result of which nobody has taken note. */
-export interface OpenCritical {
+export interface DangerousResult {
   name: string;
   /** With its unit, or beside it. */
   value: string;
+  /** Somebody knows of it, and nobody has measured again. */
+  isNoted?: boolean;
 }
 
 export const CYTOTOXIC =
@@ -125,26 +126,29 @@ function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
   return side === 'low' ? number < limit : number > limit;
 }
 
-/** What open critical results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
+/** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(
   { name, drugClass = '' }: MetMedicine,
-  results: readonly OpenCritical[],
+  results: readonly DangerousResult[],
 ): MedicineConcern[] {
   if (results.length === 0) return [];
   const holds = substancesIn(name);
+  // Whoever gives a cycle is seldom who has noted the counts, and they forbid it until they have risen.
+  const isCytotoxic = CYTOTOXIC.split(', ').some(each => holds.has(medicineKey(each)));
+  const counting = results.filter(({ isNoted }) => !isNoted || isCytotoxic);
   const isMeant = ({ medicines }: ResultDanger) =>
     medicines
       .split(', ')
       .some(each => each.toLowerCase() === drugClass.toLowerCase() || holds.has(medicineKey(each)));
   return RESULT_DANGERS.filter(isMeant).flatMap(danger =>
-    results
+    counting
       .filter(result => danger.test.test(result.name) && isOnSide(danger, result.value))
       .map(
         result =>
           ({
             kind: 'result',
             severity: 'critical',
-            message: `${result.name} ${readableUnits(result.value)}, and nobody has taken note: ${capital(name)} ${danger.harm}`,
+            message: `${result.name} ${readableUnits(result.value)}, and nobody has ${result.isNoted ? 'measured again' : 'taken note'}: ${capital(name)} ${danger.harm}`,
             advice: danger.advice,
           }) as const,
       ),

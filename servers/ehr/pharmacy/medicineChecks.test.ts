@@ -132,10 +132,17 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Co-trimoxazole')).toContain(
     'with methotrexate harms the blood cells. Takes methotrexate',
   );
-  await world.put('ehr', 'critical-results', [
-    { patientId, facilityId, testName: 'Platelets', value: '14', unit: '×10⁹/L' },
+  const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const platelets = { patientId, facilityId, testName: 'Platelets', unit: '×10⁹/L' };
+  const [critical] = await world.put('ehr', 'critical-results', [
+    { ...platelets, value: '14', resultedAt: at(30) },
   ]);
   expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has taken note');
+  // One doctor has noted it; the next one is about to give the cycle.
+  await world.put('ehr', 'critical-results', [{ _id: critical!._id, acknowledgedAt: at(29) }]);
+  expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has measured again');
+  await world.put('ehr', 'lab-results', [{ ...platelets, value: '180', resultedAt: at(1) }]);
+  expect(await said('Doxorubicin')).not.toContain('Platelets');
 });
 
 test.each([
