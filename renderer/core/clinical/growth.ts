@@ -191,11 +191,15 @@ export function askAboutSlip(
   const days = daysSince(last, now);
   // A child that was last weighed at birth weighs three times as much after a year.
   const grown = days === undefined ? 1 : likelyChange(what, person, days).expected;
-  const then = last ? last.value * grown : undefined;
+  const expected = last ? last.value * grown : undefined;
+  // A slip that was saved must not speak for the next one: nobody is twice as heavy as the heaviest of this age.
+  const isPossible =
+    expected !== undefined && expected >= usual[0] / SLIP[what] && expected <= usual[2] * SLIP[what];
+  const then = isPossible ? expected : undefined;
   const low = then ?? (person.isPremature && what === 'weight' ? SMALLEST_KG : usual[1]);
   const high = then ?? usual[1];
   if (value >= low / SLIP[what] && value <= high * SLIP[what]) return '';
-  return questionAbout(what, value, person, last ? undefined : usual, last);
+  return questionAbout(what, value, person, isPossible ? undefined : usual, last);
 }
 
 /** Usual weights in grams at birth, by weeks of pregnancy. Source: Fenton 2013. */
