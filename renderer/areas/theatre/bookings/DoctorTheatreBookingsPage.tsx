@@ -40,7 +40,8 @@ function Team({ of }: { of: TheatreBooking }) {
   const lines = teamLines(of);
   return (
     <CellLines>
-      {of.surgeonNameSnapshot || 'No surgeon'}
+      {/* Wide enough for "Anaesthetic" with a name. */}
+      <span style={{ minWidth: 150 }}>{of.surgeonNameSnapshot || 'No surgeon'}</span>
       {lines.slice(0, 3).map(line => (
         <small key={line}>{line}</small>
       ))}
@@ -104,7 +105,6 @@ const columns: Column<TheatreBooking>[] = [
   {
     id: 'surgeon',
     title: 'Surgeon, team',
-    width: 190,
     value: row => [row.surgeonNameSnapshot, ...teamLines(row)].join(', '),
     cell: row => <Team of={row} />,
   },
