@@ -1,5 +1,6 @@
 import { IconDots, IconUser } from '@tabler/icons-react';
 import { type CSSProperties, memo } from 'react';
+import { findingsInShort } from '#areas/patients/shared/ConditionTag';
 import { readableUnits, unparted } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -73,13 +74,11 @@ function detailOf(bed: Bed): string {
 
 /** What nobody has answered yet of whoever lies there: the first, and how many more. */
 export function CriticalFinding({ bed }: { bed: Bed }) {
-  const findings = bed.criticalFindings.map(readableUnits);
-  const [finding, ...others] = findings;
-  if (!finding) return null;
+  const findings = bed.criticalFindings;
+  if (findings.length === 0) return null;
   return (
-    <b className="bw-finding" title={findings.join(', ')}>
-      {unparted(finding)}
-      {others.length > 0 && ` +${others.length}`}
+    <b className="bw-finding" title={findings.map(readableUnits).join(', ')}>
+      {unparted(findingsInShort(findings))}
     </b>
   );
 }

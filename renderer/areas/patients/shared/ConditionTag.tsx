@@ -22,15 +22,21 @@ export interface ConditionFacts {
   criticalFindings?: readonly string[];
 }
 
+const isSuicide = (finding: string) => /suicid/i.test(finding);
+
+/** The first finding and how many more; whoever must not be left alone is named beside any result, not counted. */
+export function findingsInShort(findings: readonly string[]): string {
+  const [first = '', ...others] = findings;
+  const counted = others.filter(each => !isSuicide(each)).length;
+  const named = others.some(isSuicide) && !isSuicide(first) ? 'Suicide risk · ' : '';
+  return `${named}${readableUnits(first)}${counted > 0 ? ` +${counted}` : ''}`;
+}
+
 /** How somebody is, in a word: what nobody has answered goes before what was said of them earlier. */
 export function conditionOf({ condition = '', isDeceased, triage, criticalFindings = [] }: ConditionFacts) {
-  const [finding, ...others] = criticalFindings;
   const level = levelOf(triage);
   if (isDeceased) return { word: 'Deceased', color: 'neutral' };
-  if (finding) {
-    const more = others.length > 0 ? ` +${others.length}` : '';
-    return { word: readableUnits(finding) + more, color: 'critical' };
-  }
+  if (criticalFindings.length > 0) return { word: findingsInShort(criticalFindings), color: 'critical' };
   if (level && level <= 2) return { word: `Triage ${level}`, color: level === 1 ? 'critical' : 'urgent' };
   if (!condition) return { word: 'Not assessed', color: 'neutral' };
   const known = patientCondition.has(condition.toLowerCase());

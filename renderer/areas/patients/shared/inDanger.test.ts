@@ -11,6 +11,11 @@ test.each([
     'Glucose 2.1 mmol/L +1',
     true,
   ],
+  [
+    { criticalFindings: ['Glucose 2.1 mmol/L', 'SpO₂ 80 %', 'High risk of suicide, assessed 1 Jan'] },
+    'Suicide risk · Glucose 2.1 mmol/L +1',
+    true,
+  ],
   [{ condition: 'stable', type: 'ED', priority: 'level_1' }, 'Triage 1', true],
   [{ condition: 'stable', type: 'ED', priority: 'level_4' }, 'Stable', false],
   [{ condition: 'critical', isDeceased: true, criticalFindings: ['Glucose 2.1'] }, 'Deceased', false],
