@@ -7,16 +7,20 @@ import { ClinicalFormPanel } from '#areas/forms/shared/ClinicalFormPanel';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import {
   type ConsultationFormLink,
   type ConsultationRequest,
   consultationRequestsService,
 } from '../services/consultationRequestsService';
-import { consultationFormStatusOf } from '../vocabulary';
+import { consultationFormStatusOf, consultationStatusOf } from '../vocabulary';
 import { ConsultationFormStatus } from './consultationBadges';
 import { endsWith, formName, isDone, mayComplete } from './consultationRules';
 import './consultations.css';
@@ -64,6 +68,47 @@ function useCompletion(consultationId: string, request: Partial<ConsultationRequ
       }
     },
     [consultationId, status, departmentId, consultantId],
+  );
+}
+
+/** No last form ends it, so whoever was asked says that it is done. */
+function WithoutForms({
+  consultationId,
+  request,
+}: {
+  consultationId: string;
+  request: Partial<ConsultationRequest>;
+}) {
+  const { status, departmentId, consultantId } = request;
+  const { confirm } = usePrompt();
+  const isRunning = ['accepted', 'transferred'].includes(consultationStatusOf(status));
+  const mine = useLoaded({
+    choice: [consultationId, departmentId, consultantId],
+    when: isRunning,
+    load: () => isForMe({ departmentId, consultantId }),
+  });
+  const complete = useAction(() => consultationRequestsService.complete(consultationId), {
+    done: 'Consultation completed',
+    failed: 'Could not complete consultation',
+  });
+  const ask = async () => {
+    const sure = await confirm({
+      title: 'Complete this consultation?',
+      message: 'It cannot be opened again.',
+      confirmLabel: 'Complete',
+    });
+    if (sure) await complete.run();
+  };
+  return (
+    <>
+      <EmptyState title="No department forms linked to this consultation." size="small" />
+      <ActionError of={complete} />
+      {isRunning && mine.data && (
+        <Button variant="default" size="compact-sm" loading={complete.busy} onClick={ask}>
+          Complete consultation
+        </Button>
+      )}
+    </>
   );
 }
 
@@ -161,7 +206,7 @@ export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
     <Loaded
       from={links}
       failed="The department's forms could not be loaded."
-      empty="No department forms linked to this consultation."
+      empty={<WithoutForms consultationId={consultationId} request={consultation ?? {}} />}
     >
       {rows => (
         <section aria-label="Required Department Forms">

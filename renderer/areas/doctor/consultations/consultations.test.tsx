@@ -86,11 +86,21 @@ test('a department is asked, is asked no more, and its last signed form ends a r
   await world.put('ehr', 'consultation-forms', [
     { _id: 'l1', consultationId: 'c1', formCode: 'PRE_OP', status: 'signed' },
   ]);
-  await render(
+  const signed = await render(
     <VeltoProvider>
       <ConsultationDetail consultation={request} onClose={() => {}} />
     </VeltoProvider>,
   );
   await expect.element(page.getByText('Consultation completed — all forms signed off')).toBeVisible();
   expect((await ofPatient()).find(({ _id }) => _id === 'c1')?.status).toBe('completed');
+  await signed.unmount();
+
+  // Without any form nothing would ever end it.
+  const bare = { ...request, _id: 'c2' };
+  await world.put('ehr', 'consultation-requests', [bare]);
+  await render(<ConsultationDetail consultation={bare} onClose={() => {}} />, { wrapper: VeltoProvider });
+  await button('Complete consultation').click();
+  await button('Complete').last().click();
+  await expect.element(page.getByText('Consultation completed', { exact: true })).toBeVisible();
+  expect((await ofPatient()).find(({ _id }) => _id === 'c2')?.status).toBe('completed');
 });
