@@ -3,6 +3,7 @@ import { isOfTheWard, STAY_HAS_ENDED } from '#core/clinical/wardMedicines';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
@@ -282,12 +283,14 @@ export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Sta
 }
 
 /** What only a ward can give ends with the stay; what somebody takes at home goes on. */
-export function endWardMedicines(call: Call, { patientId }: Stay, discontinuedAt: string): void {
+export function endWardMedicines(call: Call, { patientId, facilityId }: Stay, discontinuedAt: string): void {
   for (const order of currentMedicinesOf(call, patientId)) {
+    // Who was sent on may lie in another hospital long before anybody closes the visit here.
+    if (order.facilityId && order.facilityId !== facilityId) continue;
     const visit = staysOf(call).get(order.encounterId);
     // What the emergency department began went on in the ward.
     const isOfStay = ['IPD', 'ED'].includes(String(visit?.type ?? order.visitType));
-    if (!isOfStay || !isOfTheWard(medicationOrderOf(order))) continue;
+    if (!isOfStay || !isOfTheWard(medicationOrderOf(order), todayOf(call))) continue;
     const ended = { status: 'discontinued', discontinuedAt, discontinueReason: STAY_HAS_ENDED };
     endOrder(call, order, ended, STAY_HAS_ENDED);
   }

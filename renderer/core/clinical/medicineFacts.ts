@@ -131,6 +131,23 @@ export const writtenRhythm = (instructions: unknown): string =>
     .trim()
     .split(/(?<!\b[ap]\.m)\.(?=\s|$)/i)[0]!;
 
+const ONCE =
+  /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)( \(stat\))?$/i;
+
+interface Rhythm {
+  frequency?: unknown;
+  instructions?: unknown;
+}
+
+/** How often, by its code; what no code says is the first sentence of the instructions: "Once only. With food". */
+export const rhythmOf = ({ frequency, instructions }: Rhythm): string => {
+  const code = asText(frequency).trim();
+  return code === 'custom' || code === '' ? writtenRhythm(instructions) : code;
+};
+
+/** One dose and no more. */
+export const isOnceOnly = (order: Rhythm): boolean => ONCE.test(rhythmOf(order));
+
 /** How often, for tables that have no place for the instructions: "once a week, on Monday" where no code says it. */
 export function wordedRhythm(order: object): string {
   const { frequency, instructions } = order as Fields;

@@ -1,4 +1,5 @@
 import { dateOnly, today } from '#core/kit/dates';
+import { isOnceOnly } from './medicineFacts';
 
 const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
 const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
@@ -7,17 +8,22 @@ interface GivenMedicine {
   medicationName: string;
   route: string;
   form: string;
+  frequency?: string;
+  instructions?: string;
   startDate?: string;
 }
 
 /**
- * What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. What is only to
- * begin on a later day, such as the next dose of a course, somebody else gives.
+ * What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. A single dose of
+ * a later day, such as the next one of a course, somebody else gives. The day is the hospital's.
  */
-export const isOfTheWard = ({ medicationName, route, form, startDate }: GivenMedicine): boolean =>
-  !(dateOnly(startDate) > today()) &&
-  (OPIOIDS.test(medicationName) ||
-    (INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(medicationName)));
+export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
+  const { medicationName, route, form, startDate } = order;
+  if (OPIOIDS.test(medicationName)) return true;
+  const isGivenThere =
+    INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(medicationName);
+  return isGivenThere && !(isOnceOnly(order) && dateOnly(startDate) > day);
+}
 
 /** Why such a medicine was ended: a summary written afterwards still names it to the doctor. */
 export const STAY_HAS_ENDED = 'The stay has ended';

@@ -158,6 +158,14 @@ test.each([
         frequency: 'once only',
         startDate: addDays(today(), 7),
       },
+      {
+        ...infusion,
+        _id: 'from tomorrow',
+        visitType: type,
+        frequency: 'twice daily',
+        startDate: addDays(today(), 1),
+      },
+      { ...infusion, _id: 'elsewhere', visitType: 'IPD', facilityId: 'another hospital' },
       { ...order, _id: 'tablets', medicationName: 'Amlodipine', route: 'oral', visitType: 'ED' },
     ]);
     const home = { dischargeOutcome: 'recovered', dischargeSummary: 'Well', outcome: 'Discharged home' };
@@ -165,9 +173,10 @@ test.each([
     const ended = (await world.records('ehr', 'orders'))
       .filter(each => each.patientId === stay.patientId && each.discontinueReason === 'The stay has ended')
       .map(each => each._id);
-    expect(ended).toEqual(expect.arrayContaining(['IPD', 'ED']));
+    expect(ended).toEqual(expect.arrayContaining(['IPD', 'ED', 'from tomorrow']));
     expect(ended).not.toContain('OPD');
     expect(ended).not.toContain('next dose');
+    expect(ended).not.toContain('elsewhere');
     expect(ended).not.toContain('tablets');
   },
 );

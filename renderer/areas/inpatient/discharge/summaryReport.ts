@@ -81,7 +81,7 @@ export const leftOnTheWard = (orders: readonly MedicationOrder[]): string[] => [
   ...new Set(
     orders
       .filter(order => medicineState(order) === 'current' || order.endReason === STAY_HAS_ENDED)
-      .filter(isOfTheWard)
+      .filter(order => isOfTheWard(order))
       .map(order => medicineText(medicineFactsOf(order))),
   ),
 ];

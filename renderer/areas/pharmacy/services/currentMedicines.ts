@@ -1,7 +1,9 @@
-import { writtenRhythm } from '#core/clinical/medicineFacts';
+import { isOnceOnly, rhythmOf } from '#core/clinical/medicineFacts';
 import { asText } from '#core/kit/answers';
 import { addDays, parseMoment, today, toIsoDay } from '#core/kit/dates';
 import type { MedicationOrder } from './medicationOrdersService';
+
+export { isOnceOnly, rhythmOf };
 
 /** Whether somebody takes a medicine now, for the time being not, or no longer. */
 export type MedicineState = 'current' | 'paused' | 'past';
@@ -28,23 +30,6 @@ export const missingApproval = ({ approval, isDispensed }: MedicationOrder): str
   isDispensed ? '' : (APPROVALS[approval] ?? '');
 
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
-
-const ONCE =
-  /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)( \(stat\))?$/i;
-
-interface Rhythm {
-  frequency?: unknown;
-  instructions?: unknown;
-}
-
-/** How often, by its code; what no code says is the first sentence of the instructions: "Once only. With food". */
-export const rhythmOf = ({ frequency, instructions }: Rhythm): string => {
-  const code = asText(frequency).trim();
-  return code === 'custom' || code === '' ? writtenRhythm(instructions) : code;
-};
-
-/** One dose and no more. */
-export const isOnceOnly = (order: Rhythm): boolean => ONCE.test(rhythmOf(order));
 
 const dayOf = (value: unknown): string => {
   const date = parseMoment(asText(value));
