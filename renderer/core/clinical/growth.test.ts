@@ -47,6 +47,7 @@ test.each<[string, number, GrowingPerson, { value: number; at: string } | undefi
     'Usual are 5.6 to 15 kg. The last was 88 kg',
   ],
   ['the right weight after a slip', 9.5, { ageDays: 365 }, { value: 88, at: '2026-12-31' }, ''],
+  ['a child whose age nobody knows', 12, {}, { value: 11.5, at: '2026-12-25' }, ''],
   ['water that was lost in a week', 60, { ageDays: 15000 }, { value: 70, at: '2026-12-25' }, ''],
   ['what a baby gains in its first year', 9.5, { ageDays: 365 }, { value: 3.2, at: '2025-12-31' }, ''],
   ['a tiny one in a newborn unit', 0.6, { ageDays: 1, isPremature: true }, undefined, ''],

@@ -193,8 +193,11 @@ export function askAboutSlip(
   const grown = days === undefined ? 1 : likelyChange(what, person, days).expected;
   const expected = last ? last.value * grown : undefined;
   // A slip that was saved must not speak for the next one: nobody is twice as heavy as the heaviest of this age.
+  // Where nobody knows the age, nothing but the former one tells what is likely.
   const isPossible =
-    expected !== undefined && expected >= usual[0] / SLIP[what] && expected <= usual[2] * SLIP[what];
+    expected !== undefined &&
+    (person.ageDays === undefined ||
+      (expected >= usual[0] / SLIP[what] && expected <= usual[2] * SLIP[what]));
   const then = isPossible ? expected : undefined;
   const low = then ?? (person.isPremature && what === 'weight' ? SMALLEST_KG : usual[1]);
   const high = then ?? usual[1];
