@@ -31,6 +31,7 @@ test.each([
   ['TUILAGI MOSES', 'Moses Peter Tuilagi', false],
   ['TUILAGI PETER', 'Moses Tuilagi', true],
   ['Tuilagi', 'Moses Tuilagi', true],
+  ['MOSES MOSES', 'Moses Tuilagi', true],
   ['', 'Moses Tuilagi', false],
 ])('a picture without a number goes by its name: %s is not %s: %s', (pictured, name, isOther) => {
   expect(isOtherPatient({ id: '', name: pictured }, { numbers: ['MRN000043'], name })).toBe(isOther);

@@ -43,7 +43,10 @@ const wordsOf = (name: string): string[] =>
 /** The same but for a title or a middle name, which one of the two leaves out. */
 function isSameName(pictured: string, name: string): boolean {
   const [fewer = [], more = []] = [wordsOf(pictured), wordsOf(name)].sort((a, b) => a.length - b.length);
-  return fewer.every(word => more.includes(word)) && (fewer.length > 1 || fewer.length === more.length);
+  // Each word counts once: "Ali Ali" is not "Ali Hassan".
+  const timesIn = (words: string[], word: string) => words.filter(each => each === word).length;
+  const isWithin = fewer.every(word => timesIn(fewer, word) <= timesIn(more, word));
+  return isWithin && (fewer.length > 1 || fewer.length === more.length);
 }
 
 /** Whether a picture names somebody else; one without a name speaks against nobody. */
