@@ -113,8 +113,11 @@ export interface EditProblem {
   message: string;
 }
 
-export function checkEdit(form: PatientEditForm): EditProblem | undefined {
-  if (!form.firstName.trim() && !form.isUnknownPatient)
+/** Newborns have no first name yet, and whoever changes only how to reach somebody can give them none. */
+const isNameless = ({ firstName, isUnknownPatient }: PatientEditForm) => !firstName.trim() && !isUnknownPatient;
+
+export function checkEdit(form: PatientEditForm, before: PatientEditForm): EditProblem | undefined {
+  if (isNameless(form) && !isNameless(before))
     return { field: 'firstName', message: 'A first name is required.' };
   for (const name of ['lat', 'long'] as const)
     if (form[name].trim() && asNumber(form[name]) === undefined)

@@ -84,7 +84,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
 
   const save = useAction(
     async () => {
-      const found = checkEdit(form);
+      const found = checkEdit(form, before);
       setProblem(found);
       if (found) throw new Error(found.message);
       const { edited, changes } = await settledChanges();
