@@ -90,9 +90,12 @@ export function summaryOfCharges(charges: readonly ChargeItem[]): ChargeSummary 
   const open = charges.filter(
     ({ status, _syncFailed }) => status !== 'voided' && status !== 'billed' && !_syncFailed,
   );
+  const unsent = open.filter(({ _isLocal }) => _isLocal);
   return {
     totalAmount: sumMoney(open.map(({ netAmount }) => netAmount)),
     chargesCount: open.length,
+    unsentCount: unsent.length,
+    unsentAmount: sumMoney(unsent.map(({ netAmount }) => netAmount)),
     status: '',
   };
 }
