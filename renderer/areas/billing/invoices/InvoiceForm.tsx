@@ -129,6 +129,8 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
         const made = await invoicingService.create(body, {
           patientName: form.patient?.patientName,
           veltoId: form.patient?.veltoId,
+          mrn: form.patient?.mrn,
+          dateOfBirth: form.patient?.dateOfBirth,
           departmentName: places.find(({ value }) => value === form.department)?.label,
           doctorName: form.doctor?.name,
         });
