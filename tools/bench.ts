@@ -3,7 +3,7 @@ import { chromium } from 'playwright-core';
 import { startServers } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
 import { chromiumArgs, ensureChromium } from './lib/chromium.ts';
-import { isMeasure, type Outcome, take } from './lib/measures.ts';
+import { measuresOf, type Outcome, take } from './lib/measures.ts';
 import { serveOneOffPage } from './lib/oneOffPage.ts';
 import { readOptions } from './lib/options.ts';
 
@@ -11,20 +11,23 @@ const USAGE = `npm run bench [-- WORD ...] [--strict]
     takes the measures exported by *.bench.ts (in Node.js) and *.bench.tsx (in the browser);
     with words, only files with one of them in their path; --strict fails over a limit`;
 
-type Exports = Record<string, unknown>;
+interface Exports extends Record<string, unknown> {
+  /** What all measures of a file share is opened before the first of them, and closed after the last. */
+  beforeAll?: () => Promise<void>;
+  afterAll?: () => Promise<void>;
+}
 const nodeFiles = import.meta.glob<Exports>(['../{app,renderer,servers}/**/*.bench.ts', './*.bench.ts']);
 const browserFiles = Object.keys(import.meta.glob('../renderer/**/*.bench.tsx'));
 const pathOf = (file: string) => posix.join('tools', file);
 
-function tell({ name, milliseconds, reference, limit, within }: Outcome): void {
-  const duration = (value: number) => `${value < 100 ? value.toFixed(1) : Math.round(value)} ms`;
+function tell({ name, unit, value, reference, limit, within }: Outcome): void {
+  const amount = (each: number) =>
+    `${each < 100 && !Number.isInteger(each) ? each.toFixed(1) : Math.round(each)} ${unit}`;
   const compared =
     reference === undefined
-      ? `limit ${duration(limit)}`
-      : `${(milliseconds / reference).toFixed(2)} times the reference's ${duration(reference)}, limit ${limit}`;
-  console.log(
-    `${within ? '  ' : '! '}${name.padEnd(58)} ${duration(milliseconds).padStart(9)}   ${compared}`,
-  );
+      ? `limit ${amount(limit)}`
+      : `${(value / reference).toFixed(2)} times the reference's ${amount(reference)}, limit ${limit}`;
+  console.log(`${within ? '  ' : '! '}${name.padEnd(58)} ${amount(value).padStart(12)}   ${compared}`);
 }
 
 /** Runs a file's measures in a page of their own and gives back what came out. */
@@ -34,9 +37,9 @@ async function takeInBrowser(file: string, servers: string): Promise<Outcome[]> 
     title: path,
     production: true,
     code: `
-      import { isMeasure, take } from '#tools/lib/measures';
+      import { measuresOf, take } from '#tools/lib/measures';
       globalThis.veltoServers = ${JSON.stringify(servers)};
-      const measures = Object.values(await import(${JSON.stringify(resolve(path))})).filter(isMeasure);
+      const measures = measuresOf(await import(${JSON.stringify(resolve(path))}));
       globalThis.outcomes = (async () => {
         const outcomes = [];
         for (const measure of measures) outcomes.push(await take(measure));
@@ -70,7 +73,13 @@ export async function run(args: string[]): Promise<void> {
   // One file after the other: side by side they would measure each other.
   for (const [file, load] of Object.entries(nodeFiles).filter(([name]) => isAsked(name))) {
     console.log(pathOf(file));
-    for (const measure of Object.values(await load()).filter(isMeasure)) keep(await take(measure));
+    const { beforeAll, afterAll, ...measures } = await load();
+    try {
+      await beforeAll?.();
+      for (const measure of measuresOf(measures)) keep(await take(measure));
+    } finally {
+      await afterAll?.();
+    }
   }
   for (const file of browserFiles.filter(isAsked)) {
     console.log(pathOf(file));

@@ -40,7 +40,7 @@ test('a measure is judged by its median beside its reference', async () => {
   const durations = [0, 30, 30, 500];
   const measure = { name: 'opening', limit: 1.5, runs: 3, reference: () => 20 };
   expect(await take({ ...measure, run: () => durations.shift() })).toMatchObject({
-    milliseconds: 30,
+    value: 30,
     reference: 20,
     within: true,
   });

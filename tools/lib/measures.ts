@@ -2,11 +2,13 @@
 export interface Measure {
   /** What is measured, in words. */
   name: string;
-  /** One run. Timed from outside, unless it gives back the milliseconds that it counted itself. */
+  /** One run. Timed from outside, unless it gives back what it counted itself. */
   run: () => Work;
+  /** What it counts; milliseconds unless told. */
+  unit?: string;
   /** The same job done by the plainest means, measured in turns with `run`. */
   reference?: () => Work;
-  /** With a reference: the most times its duration that is fine. Without one: milliseconds. */
+  /** With a reference: the most times its duration that is fine. Without one: in its unit. */
   limit: number;
   /** How often; the median counts. 7 unless told. */
   runs?: number;
@@ -19,7 +21,8 @@ type Work = Promise<number | undefined> | Promise<void> | number | undefined | v
 
 export interface Outcome {
   name: string;
-  milliseconds: number;
+  unit: string;
+  value: number;
   reference?: number;
   limit: number;
   within: boolean;
@@ -38,7 +41,7 @@ async function time(work: () => Work): Promise<number> {
 }
 
 export async function take(measure: Measure): Promise<Outcome> {
-  const { name, run, reference, limit, runs = 7 } = measure;
+  const { name, run, reference, limit, runs = 7, unit = 'ms' } = measure;
   await measure.before?.();
   const own: number[] = [];
   const other: number[] = [];
@@ -54,11 +57,14 @@ export async function take(measure: Measure): Promise<Outcome> {
   } finally {
     await measure.after?.();
   }
-  const milliseconds = median(own);
-  if (!reference) return { name, milliseconds, limit, within: milliseconds <= limit };
+  const value = median(own);
+  if (!reference) return { name, unit, value, limit, within: value <= limit };
   const compared = median(other);
-  return { name, milliseconds, reference: compared, limit, within: milliseconds <= compared * limit };
+  return { name, unit, value, reference: compared, limit, within: value <= compared * limit };
 }
 
-export const isMeasure = (value: unknown): value is Measure =>
+const isMeasure = (value: unknown): value is Measure =>
   typeof value === 'object' && value !== null && 'run' in value && 'limit' in value && 'name' in value;
+
+/** The measures that a file exports, alone or as lists. */
+export const measuresOf = (file: object): Measure[] => Object.values(file).flat().filter(isMeasure);
