@@ -14,8 +14,8 @@ interface GivenMedicine {
 }
 
 /**
- * What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. A single dose of
- * a later day, such as the next one of a course, somebody else gives. The day is the hospital's.
+ * What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. A single dose
+ * of a later day, such as the next one of a course, somebody else gives. The day is the hospital's.
  */
 export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
   const { medicationName, route, form, startDate } = order;

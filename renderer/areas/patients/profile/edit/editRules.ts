@@ -114,7 +114,8 @@ export interface EditProblem {
 }
 
 /** Newborns have no first name yet, and whoever changes only how to reach somebody can give them none. */
-const isNameless = ({ firstName, isUnknownPatient }: PatientEditForm) => !firstName.trim() && !isUnknownPatient;
+const isNameless = ({ firstName, isUnknownPatient }: PatientEditForm) =>
+  !firstName.trim() && !isUnknownPatient;
 
 export function checkEdit(form: PatientEditForm, before: PatientEditForm): EditProblem | undefined {
   if (isNameless(form) && !isNameless(before))
