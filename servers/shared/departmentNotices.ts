@@ -3,7 +3,7 @@ import type { Call } from '../kit/routes';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
-import { type Member, membersOf } from './departmentAccess';
+import { accessIn, type Member, membersOf } from './departmentAccess';
 import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentPatients';
 import type { Enrolment } from './enrolments';
 import { notify } from './notifications';
@@ -18,6 +18,8 @@ function namesOf(call: Call, rows: readonly Enrolment[]): string {
 
 function tellOfPatients(call: Call, department: Department, since: string): void {
   const { user } = call;
+  // Whoever has left the department may still stand beside some of its patients.
+  if (accessIn(call, department).tabs.followup === 'none') return;
   const isHead = department.headOfDepartmentId === user._id;
   const own = activeIn(call, department._id).filter(
     ({ assignedOfficerId }) => (assignedOfficerId || (isHead && user._id)) === user._id,
@@ -43,7 +45,10 @@ function tellOfPatients(call: Call, department: Department, since: string): void
     if (rows.length > 0)
       notify(call, user._id, {
         title,
-        message: `${department.name}: ${namesOf(call, rows)}`,
+        // Devices show it to whoever stands beside: nothing ties a name to a confidential clinic.
+        message: [!department.confidential && department.name, namesOf(call, rows)]
+          .filter(Boolean)
+          .join(': '),
         type: 'department',
         patientId: rows.length === 1 ? rows[0]!.patientId : undefined,
       });

@@ -89,7 +89,11 @@ export const sampleTemplates = (): (DepartmentTemplate & Row)[] => [
 export const templatesOf = (call: Call) => call.table<DepartmentTemplate>('ehr:department-templates');
 
 /** The same request as if it were made in another facility. */
-export const atFacility = (call: Call, facilityId: string): Call => ({ ...call, facilityId });
+export const atFacility = (call: Call, facilityId: string): Call => ({
+  ...call,
+  facilityId,
+  hospitals: [facilityId],
+});
 
 const RUNNING = ['enabled', 'read_only', 'locked_on'];
 export const isRunning = (department: Fields | undefined): boolean =>

@@ -47,9 +47,9 @@ export class PdfPages {
     this.page.setFont(FONT, weight).setFontSize(size);
   }
 
-  /** The lines of a text in the size and weight in use. */
-  linesOf(text: string, width: number): string[] {
-    return text
+  /** The lines of a text in the size and weight in use; old records lack some. */
+  linesOf(text: string | undefined, width: number): string[] {
+    return (text ?? '')
       .split('\n')
       .flatMap(line => this.page.splitTextToSize(this.drawable(line), width) as string[]);
   }

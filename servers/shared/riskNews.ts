@@ -29,7 +29,7 @@ export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () =>
   if (!isNew && after.rank <= before.rank) return changed;
   const department = call.table<Department>('ehr:departments').get(departmentId);
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
-  const where = department && !department.confidential ? ` Ask ${department.name}.` : '';
+  const clinic = department && !department.confidential ? department.name : '';
   const hearers = [
     assignedOfficerId || department?.headOfDepartmentId,
     ...(isNew ? carersNow(call, patientId, facilityId) : []),
@@ -38,7 +38,9 @@ export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () =>
     if (userId !== call.user._id)
       notify(call, userId, {
         title: isNew ? 'Risk of suicide' : 'New high-risk patient',
-        message: isNew ? `Don’t leave ${name} alone.${where}` : `${name} · ${department?.name}`,
+        message: isNew
+          ? `Don’t leave ${name} alone.${clinic && ` Ask ${clinic}.`}`
+          : [name, clinic].filter(Boolean).join(' · '),
         type: 'critical',
         priority: 'urgent',
         patientId,

@@ -51,9 +51,10 @@ const plannedEnd = (booking: Fields): number =>
  */
 export function isStillOn(booking: BookingRow): boolean {
   const { status, isEmergency, outOfTheatreTime, actualStartTime, scheduledStart } = booking;
+  const minutes = Number(booking.durationMinutes ?? 60);
   const holds = status === 'in_progress' || (isEmergency === true && status === 'confirmed');
   const began = Date.parse(String(actualStartTime ?? scheduledStart));
-  return holds && !outOfTheatreTime && Date.now() < began + (booking.durationMinutes + 60) * MINUTE;
+  return holds && !outOfTheatreTime && Date.now() < began + (minutes + 60) * MINUTE;
 }
 
 const RED_CELLS = ['whole_blood', 'packed_red_cells'];

@@ -43,6 +43,18 @@ test('the charges of a deleted invoice can be billed again', async () => {
   expect(await total()).toBe(before);
 });
 
+test('an invoice that was written for the wrong patient takes the name of the right one', async () => {
+  const { _id } = await invoiced(10);
+  const encounters = await world.records('ehr', 'encounters');
+  const { patientId } = encounters.find(
+    each =>
+      each.status === 'active' && each.facilityId === stay.facilityId && each.patientId !== stay.patientId,
+  )!;
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
+  const { data } = await ask('PATCH', `/invoices/${_id}`, { patientId });
+  expect(data).toMatchObject({ patientId, patientName: patient.fullName, mrn: patient.mrn });
+});
+
 test('a stay without any charge has an account, and its invoice holds the days in bed', async () => {
   const { patientId, facilityId } = stay;
   const came = { startedAt: new Date(Date.now() - 2 * 86_400_000).toISOString(), bedId: 'lone-bed' };

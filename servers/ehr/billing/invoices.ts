@@ -5,6 +5,7 @@ import { type Call, named, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { invoices, payments } from '#servers/sample/billing';
+import type { Patient } from '#servers/sample/patients';
 import { chargeAccountsOf, chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
@@ -114,7 +115,12 @@ function change(call: Call<'id'>) {
   const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
   checkDiscount(call, discount, invoice.discountPercentage);
   const tax = Number(fields.taxPercentage ?? invoice.taxPercentage ?? 0);
-  const changes = { ...fields, ...reckon(lines, discount, tax, currencyOf(call)), lineItems: lines };
+  const patientId = String(fields.patientId || invoice.patientId);
+  // Written for the wrong patient, it must not go on under their name.
+  const other = patientId === invoice.patientId ? undefined : call.table<Patient>('patients').need(patientId);
+  const whose = other && { patientName: other.fullName, mrn: other.mrn, veltoId: other.veltoId };
+  const sums = reckon(lines, discount, tax, currencyOf(call));
+  const changes = { ...fields, ...whose, patientId, ...sums, lineItems: lines };
   const changed = changeInvoice(call, invoice, changes);
   followTotal(call, invoice, changed);
   return shownInvoice(call, changed);

@@ -236,11 +236,13 @@ function soonest(call: Call): { theatreId: string; free: number } {
       return {
         theatreId: each._id,
         free,
+        // What nobody has completed may be forgotten, or take longer than planned.
+        unsure: own.filter(({ status }) => status === 'in_progress').length,
         planned: plannedAt(call, each._id, free, free + length + buffer).length,
         first: each.category === 'emergency' ? 0 : 1,
       };
     })
-    .sort((a, b) => a.free - b.free || a.planned - b.planned || a.first - b.first);
+    .sort((a, b) => a.free - b.free || a.unsure - b.unsure || a.planned - b.planned || a.first - b.first);
   return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
 }
 

@@ -206,7 +206,7 @@ export function summaryPrint(call: Call, facts: SummaryFacts) {
     patient: {
       name: patient.fullName || [patient.firstName, patient.lastName].filter(Boolean).join(' '),
       sexAge: [patient.gender, Number.isFinite(days) && formatAgeSpan(days)].filter(Boolean).join(', '),
-      dob: day(patient.dateOfBirth.slice(0, 10)),
+      dob: day(text(patient.dateOfBirth).slice(0, 10)),
       mrn: text(patient.mrn),
       ids: ids.filter(Boolean).join(', '),
       address: [patient.address, patient.village, patient.district].filter(Boolean).map(String).join(', '),

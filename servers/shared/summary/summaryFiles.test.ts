@@ -92,7 +92,6 @@ test('of somebody of whom nothing is known the file says so', async () => {
       fullName: 'Tevita',
       firstName: 'Tevita',
       gender: '',
-      dateOfBirth: '',
       facilityId: facility!._id,
     },
   ]);
