@@ -301,6 +301,20 @@ test('a critical result that nobody has answered stands on the board of the unit
   }
 });
 
+test('the board of an intensive care unit says who must not be left alone', async () => {
+  const stays = async () => (await ask('headnurse', 'GET', '/icu/admissions')).data as Held[];
+  const { _id, patientId } = (await stays()).find(each => each.status === 'active')!;
+  const assessed = {
+    patientId,
+    riskToSelf: 'high',
+    assessedOn: '2099-01-05',
+    createdAt: '2099-01-05T08:00:00Z',
+  };
+  await world.put('ehr', 'psych-risk-assessments', [{ _id: 'alone', ...assessed }]);
+  const { criticalResults } = (await stays()).find(each => each._id === _id)!;
+  expect(criticalResults).toContainEqual(expect.stringContaining('High risk of suicide'));
+});
+
 test('the next appointment of a doctor begins when the one before it ends, and no earlier', async () => {
   const patients = (await held('patients')).filter(each => !each.isDeceased);
   const providerId = people.doctor!.user.id;

@@ -11,6 +11,7 @@ import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/b
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { letter } from '#servers/shared/letter';
+import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
@@ -106,7 +107,11 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
     bed: { bedNumber: stay.bedNumber },
     ward: { name: stay.wardName },
     latestVitals,
-    criticalResults: patient && stay.status === 'active' ? criticalResultsOf(call, patient._id) : [],
+    criticalResults:
+      patient && stay.status === 'active'
+        ? // Whoever must not be left alone lies here too, and the unit's board has no other place that says it.
+          [...criticalResultsOf(call, patient._id), ...suicideWarnings(call, patient._id)]
+        : [],
   };
 }
 
