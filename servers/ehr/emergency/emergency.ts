@@ -94,7 +94,8 @@ const isForgotten = (call: Call, visit: Visit): boolean =>
   [
     visit.startedAt,
     visit.updatedAt,
-    ...readingsOfStay(call, visit).map(({ recordedAt }) => recordedAt),
+    // What a clinic has measured this morning says only that they are up and about.
+    ...readingsOfStay(call, visit).flatMap(each => (each.encounterId === visit._id ? each.recordedAt : [])),
   ].every(at => Date.now() - Date.parse(String(at)) > DAY);
 
 function arrive(call: Call, patient: Patient, fields: Fields): Visit {
