@@ -23,9 +23,9 @@ export function useEdits<Form extends object>(loaded: Form | undefined) {
     dirty: saved ? changedFields(saved, changes).length : 0,
     change: (fields: Partial<Form>) => setChanges(now => ({ ...now, ...fields })),
     discard: () => setChanges({}),
-    /** The server has this now; what was typed since stays a change. */
-    keep: (sent: Form) => {
-      setStored({ form: sent, over: loaded });
+    /** The server has this now, which may read otherwise than what was sent ("7,5"); what was typed since stays a change. */
+    keep: (held: Form, sent = held) => {
+      setStored({ form: held, over: loaded });
       setChanges(
         now => Object.fromEntries(changedFields(sent, now).map(name => [name, now[name]])) as Partial<Form>,
       );

@@ -20,10 +20,10 @@ export function useSettingsForm<Form extends object>(options: SettingsFormOption
   const { onBar, loaded, form, failed } = options;
   const edits = useEdits(form);
   const [done, setDone] = useState(false);
-  const save = useAction(options.save, {
+  const save = useAction(async (sent: Form) => ({ held: await options.save(sent), sent }), {
     failed,
-    onDone: (stored, waits) => {
-      edits.keep(stored);
+    onDone: ({ held, sent }, waits) => {
+      edits.keep(held, sent);
       setDone(!waits);
     },
   });

@@ -11,7 +11,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { FactList } from '#ui/page/FactList';
 import { type LabInvoice, labInvoicesService, type SavedHere } from '../services/labInvoicesService';
 import { worded } from '../shared/requests/worded';
-import { toLabInvoiceRow } from './labInvoiceRules';
+import { isPayable, toLabInvoiceRow } from './labInvoiceRules';
 import {
   type BillableLabRequest,
   type CreateForm,
@@ -148,7 +148,8 @@ function InvoiceCreated({
   onClose,
 }: Pick<CreateLabInvoiceModalProps, 'onPay' | 'onClose'> & { created: SavedHere }) {
   const { record, isLocal } = created;
-  const { invoice, patient, amount } = toLabInvoiceRow(record);
+  const row = toLabInvoiceRow(record);
+  const { invoice, patient, amount } = row;
   return (
     <Dialog
       title={isLocal ? 'Invoice saved on this device only' : 'Invoice created'}
@@ -160,7 +161,7 @@ function InvoiceCreated({
           <Button variant="default" onClick={onClose}>
             Close
           </Button>
-          {!isLocal && (
+          {!isLocal && isPayable(row) && (
             <Button
               onClick={() => {
                 onClose();
