@@ -28,13 +28,10 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
       return patientId ? {} : { amount: 'This encounter has no patient to collect a deposit for.' };
     },
     save: ({ amount, paymentMethod }) =>
-      depositsService.collectDeposit({
-        ...getFacilityScope(),
-        patientId,
-        encounterId,
-        paymentMethod,
-        amount: Number(amount),
-      }),
+      depositsService.collectDeposit(
+        { ...getFacilityScope(), patientId, encounterId, paymentMethod, amount: Number(amount) },
+        patientName,
+      ),
     done: ({ depositNumber }) => ['Deposit', depositNumber, 'collected'].filter(Boolean).join(' '),
     failed: 'Failed to collect deposit.',
     onFailed: unclear.onFailed,
