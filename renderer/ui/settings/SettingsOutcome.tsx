@@ -16,7 +16,12 @@ export function SettingsOutcome({ of: { saved: known, outcome }, failed, saved }
   const place = useInSight<HTMLDivElement>(error || done);
   return (
     <div ref={place} className="ui-in-sight">
-      {!known && (
+      {!known && loaded.loading && (
+        <Text role="status" size="sm" c="dimmed" mt="sm">
+          Loading…
+        </Text>
+      )}
+      {!known && !loaded.loading && (
         <Text role="alert" size="sm" c="red.7" mt="sm">
           {failed}{' '}
           <Button variant="subtle" size="compact-sm" loading={loaded.refreshing} onClick={loaded.reload}>
