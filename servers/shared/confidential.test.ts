@@ -63,10 +63,11 @@ test('a bill names no confidential clinic to those who write it, and keeps it wh
   const [invoice] = (await world.records('ehr', 'invoices')).filter(
     each => each.facilityId === harbour._id && each.status === 'pending' && each.sourceSystem === 'hospital',
   );
-  const from = { departmentId: clinic._id, departmentName: clinic.name };
+  const from = { department: clinic._id, departmentId: clinic._id, departmentName: clinic.name };
   await world.put('ehr', 'invoices', [{ _id: invoice!._id, ...from }]);
   const path = `/invoicing/invoices/${invoice!._id}`;
-  expect((await ask('billing', path)).text).not.toContain('ART Clinic');
+  const read = await ask('billing', path);
+  expect([read.text.includes('ART Clinic'), read.text.includes(String(clinic._id))]).toEqual([false, false]);
   expect((await ask('nurse', path)).status).toBe(403);
   const changed = await ask('billing', path, 'PATCH', { department: null, notes: 'Paid by the employer' });
   expect([changed.status, changed.text.includes('ART Clinic')]).toEqual([200, false]);

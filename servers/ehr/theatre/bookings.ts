@@ -194,7 +194,7 @@ const plannedAt = (call: Call, theatreId: string, from: number, to: number): Boo
 function busyAt(call: Call, from: number, to: number): Set<unknown> {
   const own = (bookingsOf(call).by('facilityId', call.facilityId) as BookingRow[]).filter(
     each =>
-      each.status === 'in_progress' ||
+      (each.status === 'in_progress' && isStillOn(each)) ||
       (['scheduled', 'confirmed'].includes(each.status) && overlaps(each, from, to)),
   );
   return new Set(

@@ -248,9 +248,17 @@ export const lookedFor =
 export const hidesClinic = (call: Call, invoice: HeldInvoice): boolean =>
   visitAsRead(call, invoice) !== invoice;
 
+const WITHOUT_CLINIC = {
+  department: '',
+  departmentId: '',
+  departmentName: '',
+  prescribingDoctorId: '',
+  doctorName: '',
+};
+
 export const shownInvoice = (call: Call, invoice: HeldInvoice): Fields => ({
   ...invoice,
-  ...(hidesClinic(call, invoice) && { departmentId: '', departmentName: '', doctorName: '' }),
+  ...(hidesClinic(call, invoice) && WITHOUT_CLINIC),
   patient: whoIs(call, invoice.patientId),
 });
 
