@@ -262,7 +262,9 @@ function takingOf(visits: readonly HivVisitRow[], today: string, graceDays: numb
     const isBreak = lasted !== '' && visitDate > dayAfter(lasted, graceDays);
     if (!since || isBreak) since = visitDate;
     isBack ||= isBreak;
-    const end = dayAfter(visitDate, Number(daysDispensed) || MONTH);
+    // A start that was copied from another clinic's card doesn't say how long those medicines lasted.
+    const days = Number(daysDispensed) || (lasted ? MONTH : 0);
+    const end = days > 0 ? dayAfter(visitDate, days) : '';
     if (end > lasted) lasted = end;
   }
   return { since, isBack, ranOut: lasted !== '' && dayAfter(lasted, graceDays) < today ? lasted : undefined };

@@ -8,6 +8,7 @@ import { readsSexualHealth } from './carers';
 import { requestsOf, resultsOf } from './laboratory';
 import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
+import { takenFor } from './readings';
 import { tellsOfSexualHealth } from './referrals/scope';
 
 /** Where dangerous results lie until somebody who cares for the patient has taken note. */
@@ -33,7 +34,7 @@ const isOpen = (source: CriticalSource, row: Row): boolean => {
   );
 };
 
-const what = (row: Row) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
+const what = (row: Fields) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
 const found = (row: Row) =>
   [row.value ?? asAmended(String(row.impression ?? '')), row.unit].filter(Boolean).join(' ');
 
@@ -81,19 +82,30 @@ export function openCriticals(
   });
 }
 
+/** Each value of an alarm on its own: of a blood count, the platelets are seldom the first. */
+export function valuesIn(row: Row): Fields[] {
+  const lines = Array.isArray(row.fields) ? (row.fields as Fields[]) : [];
+  return lines.length > 0 ? lines : [row];
+}
+
 /** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
-export function notedCriticals(call: Call, patientId: string, since: string): Row[] {
+export function notedCriticals(call: Call, patientId: string, since: string): Fields[] {
   const results = call.table('ehr:lab-results').by('patientId', patientId);
-  const isNewer = (row: Row) => (each: Row) =>
-    String(each.resultedAt) > String(row.resultedAt) &&
-    String(each.testName).toLowerCase() === String(what(row)).toLowerCase();
+  const nameOf = (value: Fields) => String(what(value)).toLowerCase();
   return (['laboratory', 'outside'] as const).flatMap(source =>
     call
       .table(TABLES[source])
       .by('patientId', patientId)
       .filter(row => row.facilityId === call.facilityId && !isOpen(source, row))
-      .filter(row => String(row.resultedAt) >= since && !results.some(isNewer(row)))
-      .map(row => asReadBy(call, row)),
+      .filter(row => String(row.resultedAt) >= since)
+      .flatMap(row => {
+        // Its own report leaves the laboratory later, and is no second measurement.
+        const taken = String(takenFor(call, row._id) ?? row.resultedAt);
+        const newer = results.filter(each => String(each.collectedAt ?? each.resultedAt) > taken);
+        return valuesIn(asReadBy(call, row)).filter(
+          value => !newer.some(each => nameOf(each) === nameOf(value)),
+        );
+      }),
   );
 }
 

@@ -143,7 +143,7 @@ const MG_PER_MMOL = 18.016;
 const DAY = 86_400_000;
 
 /** When the blood of a result was taken that alarms before its report is sent. */
-function takenFor(call: Call, resultId: string): unknown {
+export function takenFor(call: Call, resultId: string): unknown {
   const result = call.table('lis:results').get(resultId);
   return (
     result && call.table('lis:samples').by('requestId' as '_id', String(result.requestId))[0]?.collectedAt

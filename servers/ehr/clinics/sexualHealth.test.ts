@@ -437,6 +437,9 @@ test('whoever comes back after two years gets medicines by the month, until a ne
       ...more,
     });
   const dispensing = async () => hivPatientOf(await clinic.hivPatient(art, _id)).summary.mmd!;
+  // Started elsewhere: the card tells the day, and not how much they were given.
+  await visit(1400, { daysDispensed: null });
+  expect((await dispensing()).reasons).toEqual(['No viral load yet']);
   for (const days of [1100, 1010, 920, 830]) await visit(days);
   await clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: ago(850), value: '<20' });
   expect((await dispensing()).reasons).toEqual([

@@ -134,12 +134,18 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   );
   const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
   const platelets = { patientId, facilityId, testName: 'Platelets', unit: '×10⁹/L' };
+  const sodium = { testName: 'Sodium', value: '121', unit: 'mmol/L' };
   const [critical] = await world.put('ehr', 'critical-results', [
-    { ...platelets, value: '14', resultedAt: at(30) },
+    { ...platelets, ...sodium, fields: [sodium, { ...platelets, value: '14' }], resultedAt: at(30) },
   ]);
   expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has taken note');
   // One doctor has noted it; the next one is about to give the cycle.
   await world.put('ehr', 'critical-results', [{ _id: critical!._id, acknowledgedAt: at(29) }]);
+  // The report of the same blood is no second measurement.
+  await world.put('lis', 'results', [{ _id: critical!._id, requestId: 'blood count' }]);
+  const collectedAt = at(32);
+  await world.put('lis', 'samples', [{ requestId: 'blood count', collectedAt }]);
+  await world.put('ehr', 'lab-results', [{ ...platelets, value: '14', collectedAt, resultedAt: at(28) }]);
   expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has measured again');
   await world.put('ehr', 'lab-results', [{ ...platelets, value: '180', resultedAt: at(1) }]);
   expect(await said('Doxorubicin')).not.toContain('Platelets');

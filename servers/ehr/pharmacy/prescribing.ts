@@ -17,7 +17,7 @@ import { pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
-import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
+import { notedCriticals, openCriticals, valuesIn } from '#servers/shared/laboratoryCriticals';
 import { patientHere } from '#servers/shared/patientHere';
 import { allergyEntriesOf, latestWeight, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
@@ -119,12 +119,15 @@ const questionsOf = (call: Call, order: Fields): Fields[] => {
     : [];
 };
 
-/** Single doses of different days are one course: the second is no double of the first. */
+const MINUTE = 60_000;
+
+/** Single doses of different days that were ordered at once are one course: the second is no double of the first. */
 const isOfCourse = (order: Fields, other: Fields): boolean =>
   isOnceOnly(order) &&
   isOnceOnly(other) &&
   nameOnly(order.medicationName) === nameOnly(other.medicationName) &&
-  dateOnly(order.startDate as DateValue) !== dateOnly(other.startDate as DateValue);
+  dateOnly(order.startDate as DateValue) !== dateOnly(other.startDate as DateValue) &&
+  Math.abs(Date.parse(String(order.prescribedAt)) - Date.parse(String(other.prescribedAt))) < MINUTE;
 
 /** What speaks against giving somebody a medicine, beside those of the others that `counts` takes. */
 export function warningsOf(
@@ -175,7 +178,7 @@ function dangerousResultsOf(call: Call, patientId: string): DangerousResult[] {
   });
   const monthAgo = new Date(Date.now() - MONTH).toISOString();
   return [
-    ...openCriticals(call, ['laboratory', 'outside'], patientId).map(read(false)),
+    ...openCriticals(call, ['laboratory', 'outside'], patientId).flatMap(valuesIn).map(read(false)),
     ...notedCriticals(call, patientId, monthAgo).map(read(true)),
   ];
 }
