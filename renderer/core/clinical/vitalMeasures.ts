@@ -56,6 +56,7 @@ export function vitalMeasures(
   keys: readonly VitalMeasureKey[] | Partial<Record<VitalMeasureKey, string>>,
   ageDays?: number,
   growth?: GrowthContext,
+  isPregnant = false,
 ): MeasureField[] {
   const names = Array.isArray(keys)
     ? (keys as VitalMeasureKey[]).map(key => [key, key] as const)
@@ -65,12 +66,12 @@ export function vitalMeasures(
     if (measure === 'weight' || measure === 'height')
       return { ...field, key, ...growthRules(measure, ageDays, growth) };
     if (!kind) return { ...field, key };
-    const [, low, high] = vitalLimits(kind, { ageDays });
+    const [, low, high] = vitalLimits(kind, { ageDays, isPregnant });
     return {
       ...field,
       key,
       ...(Number.isFinite(low) && { typical: [low, Math.min(high, field.hard[1])] as const }),
-      judge: value => judgeVital(kind, value, { ageDays }),
+      judge: value => judgeVital(kind, value, { ageDays, isPregnant }),
     };
   });
 }

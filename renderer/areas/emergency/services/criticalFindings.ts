@@ -52,6 +52,8 @@ export function criticalFindings(
   const texts = Object.entries(triageVitals).flatMap(([key, value]) =>
     typeof value === 'number' ? [[key, String(value)]] : [],
   );
-  const fields = triageSteps(ageDaysOf(patient, triageTime)).flatMap(step => step.fields);
+  const fields = triageSteps(ageDaysOf(patient, triageTime), Boolean(patient?.pregnancy)).flatMap(
+    step => step.fields,
+  );
   return [...signsAtTriage(visit), ...criticalIn(fields, Object.fromEntries(texts))];
 }

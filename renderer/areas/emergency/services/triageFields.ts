@@ -25,8 +25,8 @@ const REFILL: MeasureField = {
   hard: [0, 20],
 };
 
-/** The fields under the names of the record, judged by the patient's age. */
-export const triageSteps = (ageDays?: number): readonly TriageStep[] => [
+/** The fields under the names of the record, judged by the patient's age and by a pregnancy. */
+export const triageSteps = (ageDays?: number, isPregnant = false): readonly TriageStep[] => [
   {
     title: 'Airway and breathing',
     signs: 'airwayBreathing',
@@ -45,6 +45,8 @@ export const triageSteps = (ageDays?: number): readonly TriageStep[] => [
           diastolicBP: 'bloodPressureDiastolic',
         },
         ageDays,
+        undefined,
+        isPregnant,
       ),
       REFILL,
     ],

@@ -85,7 +85,8 @@ export function TriageAssessment({
   const { allergies } = usePatientAllergies(person);
   const knownAge = ageDaysOf(person);
   const ageDays = knownAge ?? (lookedAge === null ? undefined : Number(lookedAge));
-  const steps = useMemo(() => triageSteps(ageDays), [ageDays]);
+  const isPregnant = Boolean(record.data?.pregnancy);
+  const steps = useMemo(() => triageSteps(ageDays, isPregnant), [ageDays, isPregnant]);
   const fields = steps.flatMap(step => step.fields);
   const told = asText(firstOf(visit.data?.chiefComplaint, patient.chiefComplaint, patient.reasonForVisit));
   const before = visit.data?.triageTime ? { ...visit.data.triageAssessment, ...visit.data.triageVitals } : {};

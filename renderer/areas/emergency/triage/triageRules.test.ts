@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { criticalFindings, criticalSigns } from '../services/criticalFindings';
+import { criticalFindings, criticalIn, criticalSigns } from '../services/criticalFindings';
 import { emergencyVisitOf } from '../services/emergencyVisit';
 import { triageSteps } from '../services/triageFields';
 import { byUrgency } from '../shared/waiting';
@@ -83,4 +83,15 @@ test('critical values of the newest triage stand on the board, whatever category
   const limp = visit('limp', 'level_5', { heartRate: 90, consciousnessLevel: 'unresponsive' });
   const order = byUrgency([visit('well', 'level_2', {}), limp, worse, visit('first', 'level_1', {})]);
   expect(order.map(({ _id }) => _id)).toEqual(['first', 'limp', 'worse', 'well']);
+});
+
+test('a pressure that is only high in others is critical in a pregnancy', () => {
+  const texts = { bloodPressureSystolic: '168', bloodPressureDiastolic: '112' };
+  const found = (isPregnant: boolean) =>
+    criticalIn(
+      triageSteps(10_000, isPregnant).flatMap(step => step.fields),
+      texts,
+    );
+  expect(found(false)).toEqual([]);
+  expect(found(true)).toHaveLength(2);
 });
