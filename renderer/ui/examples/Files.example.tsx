@@ -1,8 +1,8 @@
 import { Button, FileButton, Group, Table, Text } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { parseCsv } from '#core/kit/readCsv';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
-import { parseCsv } from '#ui/files/csv';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
 import { saveCsv } from '#ui/files/saveFile';

@@ -208,7 +208,7 @@ function busyAt(call: Call, from: number, to: number): Set<unknown> {
 const ANAESTHETIST_ON_CALL = 'Ruth Temu';
 
 /** The theatre that is free first; of those, one where nothing is planned, and emergency theatres before the others. */
-function soonest(call: Call): { theatreId: string; free: number } {
+function soonest(call: Call): { theatreId: string; free: number; unsure: number } {
   const now = Date.now();
   const length = Number(call.body.durationMinutes ?? 60) * MINUTE;
   const open = theatresHere(call)
@@ -258,8 +258,9 @@ function emergency(call: Call) {
       `${other.patientNameSnapshot} has ${theatresOf(call).get(other.theatreId)?.name} already: ${other.procedureNameSnapshot}.`,
       { code: 'PATIENT_TAKEN' },
     );
-  const { theatreId, free } = soonest(call);
-  const isFree = free <= Date.now();
+  const { theatreId, free, unsure } = soonest(call);
+  // Somebody may still lie on the table of an operation that runs longer than planned.
+  const isFree = free <= Date.now() && unsure === 0;
   const end = free + Number(call.body.durationMinutes ?? 60) * MINUTE;
   const busy = busyAt(call, free, end);
   const staff = staffHere(call) as (StaffMember & { title?: string })[];

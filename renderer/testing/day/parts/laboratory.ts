@@ -200,7 +200,7 @@ export default {
             criticalResultsOf(patientId),
             patientService.getById(patientId),
           ]);
-          const isInHead = isDeceased || warnings.some(({ kind }) => kind === 'result');
+          const isInHead = isDeceased || warnings?.some(({ kind }) => kind === 'result');
           return open.some(({ id }) => id === _id) && isInHead
             ? []
             : [`critical result ${_id} of ${patientId} is not shown`];
