@@ -28,10 +28,13 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
       return patientId ? {} : { amount: 'This encounter has no patient to collect a deposit for.' };
     },
     save: ({ amount, paymentMethod }) =>
-      depositsService.collectDeposit(
-        { ...getFacilityScope(), patientId, encounterId, paymentMethod, amount: Number(amount) },
-        patientName,
-      ),
+      depositsService.collectDeposit({
+        ...getFacilityScope(),
+        patientId,
+        encounterId,
+        paymentMethod,
+        amount: Number(amount),
+      }),
     done: ({ depositNumber }) => ['Deposit', depositNumber, 'collected'].filter(Boolean).join(' '),
     failed: 'Failed to collect deposit.',
     onFailed: unclear.onFailed,

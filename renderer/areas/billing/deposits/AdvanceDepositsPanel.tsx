@@ -6,7 +6,6 @@ import { formatDateTime } from '#core/kit/dates';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { badgeColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
@@ -28,12 +27,7 @@ const DEPOSIT_PAGE_SIZE = 20;
 const OPEN = ['collected', 'partially_applied'];
 
 const columns: Column<AdvanceDeposit>[] = [
-  {
-    id: 'number',
-    title: 'Deposit #',
-    value: row => row.depositNumber || '—',
-    cell: row => (row._isLocal ? <SyncPendingBadge item={row} /> : row.depositNumber || '—'),
-  },
+  { id: 'number', title: 'Deposit #', value: row => row.depositNumber || '—' },
   patientColumn(row => row.patient),
   {
     id: 'amount',

@@ -33,17 +33,14 @@ export function CollectDepositModal({ onClose, onSuccess }: CollectDepositModalP
     first: EMPTY,
     check,
     save: ({ patient, amount, paymentMethod, notes }) =>
-      depositsService.collectDeposit(
-        {
-          ...getFacilityScope(),
-          patientId: patient?._id ?? '',
-          amount: Number(amount),
-          paymentMethod,
-          notes: notes.trim() || undefined,
-          encounterId: patient?.encounterId || undefined,
-        },
-        patient?.patientName,
-      ),
+      depositsService.collectDeposit({
+        ...getFacilityScope(),
+        patientId: patient?._id ?? '',
+        amount: Number(amount),
+        paymentMethod,
+        notes: notes.trim() || undefined,
+        encounterId: patient?.encounterId || undefined,
+      }),
     done: ({ depositNumber }) => ['Deposit', depositNumber, 'collected'].filter(Boolean).join(' '),
     failed: 'Failed to collect deposit.',
     onFailed: unclear.onFailed,

@@ -97,5 +97,5 @@ export const depositActions = (onChanged: () => void) => {
     partially_applied: [apply, receipt, refund],
     applied: [receipt],
   };
-  return (deposit: AdvanceDeposit) => (deposit._isLocal ? [receipt] : actionsIn(table, deposit.status));
+  return (deposit: AdvanceDeposit) => actionsIn(table, deposit.status);
 };

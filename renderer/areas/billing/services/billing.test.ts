@@ -143,30 +143,6 @@ test('what a patient owes counts what was done and not billed, and each invoice 
   expect(after.notBilled).toBeCloseTo(before.notBilled! - runningTotal, 2);
 });
 
-test('a deposit taken without a connection stands on top of the first page, and is there once when it is back', async () => {
-  const [account] = await chargesService.listChargeAccounts();
-  const { patientId } = account!;
-  const page = (number: number) => depositsService.listDeposits({ page: number, limit: 5 });
-  const before = await page(1);
-  await page(2);
-  await world.fail({ server: 'ehr', mode: 'down' });
-  const made = await depositsService.collectDeposit(
-    { patientId, amount: 12.5, paymentMethod: 'cash' },
-    'Mary Kila',
-  );
-  expect(made).toMatchObject({ _isLocal: true, depositNumber: '' });
-  const { rows, total } = await page(1);
-  expect(rows[0]).toMatchObject({ patientName: 'Mary Kila', amount: 12.5, status: 'collected' });
-  expect(total).toBe(before.total! + 1);
-  expect((await page(2)).rows.filter(({ _isLocal }) => _isLocal)).toEqual([]);
-
-  await world.heal();
-  await apiClient.syncPending({ force: true });
-  const now = await page(1);
-  expect(now.total).toBe(before.total! + 1);
-  expect(now.rows.filter(({ amount }) => amount === 12.5)).toMatchObject([{ _isLocal: false, patientId }]);
-});
-
 test('charges become an invoice; a deposit pays a part of it, instalments the rest, interest and all', async () => {
   const [account] = await chargesService.listChargeAccounts();
   const { patientId, encounterId } = account!;

@@ -7,7 +7,7 @@ import { BILLING_ROUTES, type BillingRoute } from './billingRoutes';
 /**
  * Money needs the server's word, so writes go `online`: without it the person is told so, and nothing waits on this device.
  * Pressed again after an unclear failure it is the same request once more, so that nobody pays twice. What only says what is
- * owed, a new invoice or charge, may wait, and so may a deposit, which nothing has to decide on.
+ * owed, a new invoice or charge, may wait.
  */
 export const billing = routeCalls(BILLING_ROUTES, { ofFacility: true });
 

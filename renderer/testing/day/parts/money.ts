@@ -59,12 +59,6 @@ const takesMoney = (by: string): Act => ({
   },
 });
 
-/** Nothing can be done yet with those that wait on the device. */
-const sentDeposits = async () => {
-  const { rows } = await depositsService.listDeposits({ status: 'collected', limit: 100 });
-  return rows.filter(({ _isLocal }) => !_isLocal);
-};
-
 export default {
   acts: {
     'writes an invoice': {
@@ -117,7 +111,7 @@ export default {
     'gives back a part of a deposit': {
       by: 'billing',
       async act({ pick, press, think, dice }) {
-        const deposit = pick(await sentDeposits());
+        const deposit = pick((await depositsService.listDeposits({ status: 'collected', limit: 100 })).rows);
         const left = deposit ? leftOfDeposit(deposit) : 0;
         if (!deposit || left === 0) return;
         await think();
@@ -194,7 +188,7 @@ export default {
     'uses a deposit for an invoice': {
       by: 'billing',
       async act({ pick, press, think }) {
-        const deposit = pick(await sentDeposits());
+        const deposit = pick((await depositsService.listDeposits({ status: 'collected', limit: 100 })).rows);
         const { rows } = await invoicingService.getFiltered({ tab: 'all', limit: 100 });
         const invoice = pick(
           rows.filter(each => (each.balanceAmount ?? 0) > 0 && each.patientId === deposit?.patientId),
