@@ -4,7 +4,7 @@ import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
-import { openCriticals } from './laboratoryCriticals';
+import { criticalResultsOf } from './laboratoryCriticals';
 import { suicideWarnings } from './patientWarnings';
 
 const DAY = 86_400_000;
@@ -36,9 +36,8 @@ export function dangersOf(call: Call, patient: Patient & Row): string[] {
   const known = answered.get(call) ?? new Map<string, string[]>();
   answered.set(call, known);
   const found = known.get(patient._id) ?? [
-    ...[...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)].map(({ text }) =>
-      String(text),
-    ),
+    ...criticalResultsOf(call, patient._id),
+    ...criticalVitalsOf(call, patient).map(({ text }) => text),
     ...suicideWarnings(call, patient._id),
   ];
   known.set(patient._id, found);

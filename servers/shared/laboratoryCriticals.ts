@@ -35,8 +35,17 @@ const isOpen = (source: CriticalSource, row: Row): boolean => {
 };
 
 const what = (row: Fields) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
-const found = (row: Row) =>
+const found = (row: Fields) =>
   [row.value ?? asAmended(String(row.impression ?? '')), row.unit].filter(Boolean).join(' ');
+
+/** Each value of an alarm on its own: of a blood count, the platelets are seldom the first. */
+export function valuesIn(row: Row): Fields[] {
+  const lines = Array.isArray(row.fields) ? (row.fields as Fields[]) : [];
+  return lines.length > 0 ? lines : [row];
+}
+
+/** "Potassium 6.9 mmol/L" */
+export const valueText = (value: Fields): string => `${String(what(value))} ${found(value)}`.trim();
 
 /** Found and released, but its report has not left the laboratory. */
 function isPreliminary(call: Call, id: string): boolean {
@@ -46,7 +55,9 @@ function isPreliminary(call: Call, id: string): boolean {
 
 /** That something is dangerous is for everybody who has the patient before them; what it is may be for fewer. */
 function asReadBy(call: Call, row: Row): Row {
-  const tells = tellsOfSexualHealth({ testName: what(row), name: row.panel });
+  const tells = [row, ...valuesIn(row)].some(value =>
+    tellsOfSexualHealth({ testName: what(value), name: row.panel }),
+  );
   if (!tells || readsSexualHealth(call)) return row;
   const hidden = { name: undefined, panel: undefined, unit: undefined, fields: [] };
   return { ...row, ...hidden, testName: 'Laboratory result', value: 'critical' };
@@ -68,7 +79,7 @@ export function openCriticals(
         const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(call, row.patientId);
         return {
           ...row,
-          text: `${String(what(row))} ${found(row)}`.trim(),
+          text: valuesIn(row).map(valueText).join(', '),
           ...(source === 'imaging' && { resultedAt: row.reportedAt }),
           ...(source === 'laboratory' && isPreliminary(call, row._id) && { status: 'preliminary' }),
           source,
@@ -80,12 +91,6 @@ export function openCriticals(
         };
       });
   });
-}
-
-/** Each value of an alarm on its own: of a blood count, the platelets are seldom the first. */
-export function valuesIn(row: Row): Fields[] {
-  const lines = Array.isArray(row.fields) ? (row.fields as Fields[]) : [];
-  return lines.length > 0 ? lines : [row];
 }
 
 /** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
@@ -111,7 +116,7 @@ export function notedCriticals(call: Call, patientId: string, since: string): Fi
 
 /** Of one patient, as lists name them: "Potassium 6.9 mmol/L". */
 export const criticalResultsOf = (call: Call, patientId: string): string[] =>
-  openCriticals(call, undefined, patientId).map(({ text }) => String(text));
+  openCriticals(call, undefined, patientId).flatMap(valuesIn).map(valueText);
 
 /** Whoever has left reads nothing here any more, though an order of theirs may still be under way. */
 function worksHere(call: Call, userId: string, facilityId: unknown): boolean {

@@ -132,6 +132,16 @@ test('a birth ends the pregnancy and is told for six weeks; the cashier reads no
   expect(await told()).toEqual([]);
 });
 
+test('each critical value of a panel is told, not the first alone', async () => {
+  const fields = [
+    { testName: 'Sodium', value: 118, unit: 'mmol/L' },
+    { testName: 'Potassium', value: 7.1, unit: 'mmol/L' },
+  ];
+  const result = { _id: 'u', patientId: _id, facilityId, panel: 'Electrolytes', fields };
+  await world.put('ehr', 'critical-results', [{ ...result, testName: 'Sodium', value: '118 mmol/L' }]);
+  expect(await told()).toEqual(['Sodium 118 mmol/L', 'Potassium 7.1 mmol/L']);
+});
+
 test('the desk reads that a result is critical, and not that it is one of HIV', async () => {
   const result = { _id: 'h', patientId: _id, facilityId, panel: 'HIV viral load' };
   await world.put('ehr', 'critical-results', [{ ...result, testName: 'Viral load', value: '90000' }]);

@@ -3,7 +3,7 @@ import { pregnancyText } from '#core/clinical/pregnancy';
 import { roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
-import { openCriticals } from './laboratoryCriticals';
+import { openCriticals, valuesIn, valueText } from './laboratoryCriticals';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { bookingsOf, openCountsOf } from './theatre';
@@ -13,8 +13,8 @@ type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
 const LONG = 60;
 
 const criticalResults: Tell = (call, patientId) =>
-  openCriticals(call, undefined, patientId).map(row => {
-    const text = String(row.text);
+  openCriticals(call, undefined, patientId).flatMap(valuesIn).map(row => {
+    const text = valueText(row);
     // A picture's findings fill a page: then its name alone is the alarm.
     const name = String(row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart ?? 'Result');
     return { kind: 'result', text: text.length > LONG ? `${name}: critical` : text, isUrgent: true };
