@@ -48,7 +48,10 @@ export function prescribeRegimen(
     );
   });
   if (dangers.length > 0 && !allergyOverrideReason)
-    refuse(409, dangers.map(({ message }) => String(message)).join(' '), { code: 'ALLERGY_WARNING' });
+    // The same holds for each dose of a course: it is said once.
+    refuse(409, [...new Set(dangers.map(({ message }) => String(message)))].join(' '), {
+      code: 'ALLERGY_WARNING',
+    });
   const missing = together.filter(drug => !findDrug(call, { ...drug })).map(drug => drug.medicationName);
   if (missing.length > 0)
     refuse(
