@@ -16,6 +16,7 @@ import {
   statusOf,
 } from '#servers/shared/emergencyVisits';
 import { endTasks } from '#servers/shared/followPatient';
+import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { readingsOfStay, takenAt } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
 import { endingWithDeath, endWardMedicines, presentStay, recordDeath } from '#servers/shared/stays';
@@ -38,6 +39,7 @@ function shown(call: Call, visit: Visit): Fields {
     status: statusNow(call, visit),
     away: awayNow(call, visit.patientId)?.name,
     patient: patient && {
+      pregnancy: pregnancyNow(call, patient._id),
       id: patient._id,
       name: patient.fullName,
       mrn: patient.mrn,
