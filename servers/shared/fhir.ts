@@ -44,7 +44,8 @@ export interface FhirPerson {
 
 /** Who it is, as other systems compare it with their own people. */
 export function fhirPatient(person: FhirPerson): Fields {
-  const { mrn, veltoId, nationalId, firstName, lastName, gender = '', dateOfBirth } = person;
+  const { mrn, veltoId, nationalId, firstName, lastName, dateOfBirth } = person;
+  const sex = person.gender?.toLowerCase() ?? '';
   const fullName = person.fullName || [firstName, lastName].filter(Boolean).join(' ');
   const numbers: [name: string, value: unknown][] = [
     ['Record number', mrn],
@@ -57,7 +58,7 @@ export function fhirPatient(person: FhirPerson): Fields {
       value ? [{ type: { text: name }, value: String(value) }] : [],
     ),
     name: [known({ text: fullName, family: lastName, given: firstName ? [firstName] : [] })],
-    gender: SEXES.includes(gender.toLowerCase()) ? gender.toLowerCase() : 'unknown',
+    gender: SEXES.includes(sex) ? sex : 'unknown',
     birthDate: dateOfBirth?.slice(0, 10),
   });
 }

@@ -154,10 +154,11 @@ const PCR_NEEDED = 'needs a PCR: until 18 months the antibodies may be the mothe
 const isAnswered = (value: unknown) =>
   value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
 
-/** Three tests that react tell of a small child only that its mother has HIV. */
+/** Tests that react, be it all or some, tell of a small child only that its mother may have HIV. */
 function needsPcr(answers: FormAnswers, dateOfBirth: string): boolean {
   const isOwn = hasOwnAntibodies(dateOfBirth, asText(answers.testDate) || today());
-  return !isOwn && HCT_TESTS.every(name => answers[name] === 'reactive');
+  const results = HCT_TESTS.map(name => answers[name]);
+  return !isOwn && hctOutcomeOf(results, isOwn) === 'indeterminate';
 }
 
 interface OutcomeProps {

@@ -168,7 +168,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
           way: 'Workforce',
           open: () => onSwitchTab?.('workforce'),
         })}
-        {tile('Collection rate', money, undefined, ['collectionRate'], {
+        {tile('Collection rate', money, undefined, ['collectionRate', 'totalBilled', 'billed'], {
           of: data => billingTotals(data).rate,
           unit: '%',
           most: 100,
