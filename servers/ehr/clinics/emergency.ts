@@ -21,6 +21,7 @@ import {
   statusOf,
 } from '#servers/shared/emergencyVisits';
 import { runningEnrolment } from '#servers/shared/enrolments';
+import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { presentStay } from '#servers/shared/stays';
 import { isIntensive } from '#servers/shared/units';
 
@@ -92,6 +93,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     gender: patient?.gender,
     mrn: patient?.mrn,
     dateOfBirth: patient?.dateOfBirth,
+    pregnancy: pregnancyNow(call, visit.patientId),
     age: patient?.dateOfBirth ? Math.floor(yearsOf(patient)) : undefined,
     arrivalDate: visit.startedAt,
     priority: visit.priority,

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
@@ -78,10 +79,13 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   /** What the server has is no longer open to change: another save would not bring it there. */
   const [isRecorded, setIsRecorded] = useState(progress.current.isVisitSaved === true);
 
-  const fields = vitalMeasures(MEASURES, ageDaysOf(patient), {
-    sex: patient.gender,
-    lastWeight: rx.weight?.last,
-  });
+  const record = usePatientRecord(patientId);
+  const fields = vitalMeasures(
+    MEASURES,
+    ageDaysOf(patient),
+    { sex: patient.gender, lastWeight: rx.weight?.last },
+    Boolean(record.data?.pregnancy),
+  );
   const between = checkPressure()(vitals);
   const refusedVitals = countMeasures(fields, vitals).refused + Object.keys(between).length;
   const current = { notes, vitals, medicines: rx.queue, reported: begun.reported };

@@ -2,6 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { IconCircleCheckFilled } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
+import { givenInTheatre } from '#areas/theatre/services/givenInTheatre';
 import { nameWithMark } from '#core/display/babies';
 import { momentText } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
@@ -41,7 +42,9 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   // Asked for before anybody opens them, they are known at the bedside when the line is lost there.
   const isLoaded = doses !== undefined;
   useEffect(() => {
-    if (isLoaded) patientService.getAllergies(patient._id).catch(() => {});
+    if (!isLoaded) return;
+    patientService.getAllergies(patient._id).catch(() => {});
+    givenInTheatre(patient._id).catch(() => {});
   }, [patient._id, isLoaded]);
   const late = doses?.toGive.filter(dose => dose.state === 'overdue').length ?? 0;
   const next = doses?.later[0];

@@ -59,7 +59,10 @@ export function useDosedPatient(patientId: string): DosedPatientNow {
   const ageDays = ageDaysOf(record.data);
   const isKnown = record.data !== undefined && weighed.data !== undefined;
   const newest = weighed.data ?? undefined;
-  const isOld = newest && isDosedByWeight({ ageDays }) && isOutgrown(newest.at, ageDays);
+  const isOld =
+    newest &&
+    isDosedByWeight({ ageDays, weightKg: ageDays === undefined ? newest.kg : undefined }) &&
+    isOutgrown(newest.at, ageDays);
   return {
     body: isKnown
       ? { ageDays, weightKg: isOld ? undefined : newest?.kg, eGFR: kidneys.data?.eGFR }

@@ -20,7 +20,7 @@ export const isBoarding = (visit: Pick<BoardVisit, 'arrivalDate'>, now: number):
 
 /** What triage measured and is critical at this age: "SpO₂ 82 %". */
 export const criticalValues = (visit: BoardVisit): string[] =>
-  criticalFindings({ ...visit, patient: { dateOfBirth: visit.dateOfBirth } });
+  criticalFindings({ ...visit, patient: { dateOfBirth: visit.dateOfBirth, pregnancy: visit.pregnancy } });
 
 export const isOvernight = ({ wait, status }: BoardVisit): boolean =>
   wait?.stage === 'observation' || status === 'observation';

@@ -29,6 +29,7 @@ const visitOf = recordReader('visit', {
   arrivalDate: text('arrivalDate', 'arrivalTime'),
   priority: code('priority'),
   levelLabel: text('level.label'),
+  pregnancy: ({ pregnancy }) => (isRecord(pregnancy) ? pregnancy : undefined),
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),

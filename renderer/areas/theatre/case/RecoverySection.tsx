@@ -1,5 +1,6 @@
 import { Button, Group, Select } from '@mantine/core';
 import { useState } from 'react';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
@@ -85,7 +86,9 @@ function ObservationForm({
   onDone: () => void;
 }) {
   const { patient } = useBookingPatient(booking);
-  const fields = recoveryMeasures(ageDaysOf(patient));
+  // After a caesarean the limits of a pregnancy hold for six weeks.
+  const record = usePatientRecord(booking.patientId);
+  const fields = recoveryMeasures(ageDaysOf(patient), Boolean(record.data?.pregnancy));
   const draft = useDraft({
     first: NO_OBSERVATION,
     check: form => {

@@ -12,7 +12,8 @@ const FIELDS = {
   temperature: 'temperature',
 };
 
-export const recoveryMeasures = (ageDays?: number) => vitalMeasures(FIELDS, ageDays);
+export const recoveryMeasures = (ageDays?: number, isPregnant = false) =>
+  vitalMeasures(FIELDS, ageDays, undefined, isPregnant);
 
 export const checkRecoveryPressure = checkPressure();
 
