@@ -32,13 +32,19 @@ export function parseCsv(text: string): CsvTable {
   });
   // More cells than headings: papaparse keeps them in a list that is no text.
   const all = data.map(({ __parsed_extra, ...row }) => row as Record<string, string>);
-  const isBlank = (row: number) => Object.values(data[row] ?? {}).every(cell => String(cell) === '');
+  const isBlank = (row: number) =>
+    row in data && Object.values(data[row]!).every(cell => String(cell) === '');
   const lines = [...all.keys()].filter(row => !isBlank(row));
   return {
     fields: meta.fields ?? [],
     rows: lines.map(row => all[row]!),
     lines: lines.map(row => row + 2),
     problems: errors
+      // Of quotes papaparse tells the row as if the headings were one, too.
+      .map(({ type, row, message }) => ({
+        row: type === 'Quotes' && row !== undefined ? row - 1 : row,
+        message,
+      }))
       .filter(({ row }) => row === undefined || !isBlank(row))
       .map(({ row, message }) => (row === undefined ? message : `Line ${row + 2}: ${message}`)),
   };
@@ -49,3 +55,10 @@ export function cellsByName(row: Record<string, string>): (heading: string) => s
   const cells = new Map(Object.entries(row).map(([heading, cell]) => [heading.toLowerCase(), cell]));
   return heading => cells.get(heading.toLowerCase()) ?? '';
 }
+
+/** Why a table must not be taken as it was read. Excel leaves out the last empty cells of a row, which harms nobody. */
+export const misreadIn = ({ problems }: CsvTable): string =>
+  problems
+    .filter(problem => !problem.includes('Too few fields'))
+    .slice(0, 3)
+    .join('. ');

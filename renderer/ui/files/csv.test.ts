@@ -56,6 +56,9 @@ test('reads the files of other programs, and says which line is wrong', () => {
     { Name: 'Too', Dose: 'many' },
   ]);
   expect(problems).toEqual([expect.stringMatching(/^Line 4: /)]);
+  // All that stands behind a quote without its end would be one cell.
+  const open = parseCsv('Name,Note\nTaro,"5 kg\nRice,2 kg\n');
+  expect(open.problems).toEqual([expect.stringMatching(/^Line 2: /)]);
 });
 
 test.each([

@@ -15,4 +15,9 @@ test('a menu keeps its prices and letters, whichever spreadsheet wrote it', asyn
   expect(commas.problems).toEqual([{ row: 4, message: 'Cost "1,500": 1500 or 1.5?' }]);
   const semicolons = await read('Day;Meal;Diet;Dish;Cost\r\nTuesday;Lunch;Soft;Pâté;K7.00\r\n', true);
   expect(semicolons.items).toMatchObject([{ dish: 'Pâté', costPerServe: 7, diet: 'soft' }]);
+  // A quote without its end would take the dinner into the name of the lunch; a short row is no fault.
+  const open = 'Day,Meal,Diet,Dish\nMonday,Lunch,Normal,"Taro\nMonday,Dinner,Normal,Rice\n';
+  await expect(read(open)).rejects.toThrow('Line 2');
+  const short = await read('Day,Meal,Diet,Dish,Cost\nMonday,Lunch,Normal,Taro\n');
+  expect(short.items).toMatchObject([{ dish: 'Taro' }]);
 });

@@ -6,7 +6,7 @@ import {
   WEEKDAY_NAMES,
 } from '#areas/catering/services/cateringWords';
 import type { FoodAllergen } from '#core/clinical/foodAllergens';
-import { cellsByName, parseCsv } from '#core/kit/readCsv';
+import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
 import { textOfBytes } from '#core/kit/textOfBytes';
 import { readNumber } from '#core/kit/typedNumber';
 import { accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
@@ -182,7 +182,10 @@ const DIET_WORDS: Readonly<Record<string, string>> = {
 
 /** Reads a menu row by row; what can't be read is named with its line. */
 function readSheet(text: string, watched: readonly FoodAllergen[]) {
-  const { rows, lines } = parseCsv(text);
+  const table = parseCsv(text);
+  const misread = misreadIn(table);
+  if (misread) refuse(400, misread);
+  const { rows, lines } = table;
   const problems: { row: number; message: string }[] = [];
   const items = rows.flatMap((row, at) => {
     const cell = cellsByName(row);

@@ -3,7 +3,7 @@ import {
   FREQUENCY_WORDS,
   MOVEMENT_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
-import { cellsByName, parseCsv } from '#core/kit/readCsv';
+import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -81,7 +81,10 @@ function assetFields(call: Call): Fields {
 
 function importAssets(call: Call): Fields {
   needSupervisor(call);
-  const { fields, rows: sheet, lines } = parseCsv(String(call.body.csv ?? ''));
+  const table = parseCsv(String(call.body.csv ?? ''));
+  const misread = misreadIn(table);
+  if (misread) refuse(400, misread);
+  const { fields, rows: sheet, lines } = table;
   const names = fields.map(name => name.toLowerCase());
   if (!names.includes('name') || !names.includes('location'))
     refuse(400, 'The first row has to name the columns Name and Location');
