@@ -10,6 +10,7 @@ import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
 import { takenFor } from './readings';
 import { tellsOfSexualHealth } from './referrals/scope';
+import { isOnLeave } from './staffPerson';
 
 /** Where dangerous results lie until somebody who cares for the patient has taken note. */
 const TABLES = {
@@ -124,12 +125,12 @@ function worksHere(call: Call, userId: string, facilityId: unknown): boolean {
   return !account || (account.isActive !== false && (!facilityId || isMember(account, String(facilityId))));
 }
 
-/** Where nobody is left: the head of the department of whoever ordered it, else the administrators. */
+/** Where nobody is left or at work: the head of the department of whoever ordered it, else the administrators. */
 function standIns(call: Call, doctorId: unknown, facilityId: unknown): string[] {
   const staff = call.table<StaffMember>('ehr:staff');
   const { departmentId } = staff.first('userId', doctorId ?? '') ?? {};
   const head = call.table<Department>('ehr:departments').get(departmentId)?.headOfDepartmentId;
-  if (head && worksHere(call, String(head), facilityId)) return [String(head)];
+  if (head && worksHere(call, String(head), facilityId) && !isOnLeave(call, head)) return [String(head)];
   return staff
     .all()
     .filter(each => /^(super )?admin/i.test(each.role) && each.facilityIds.includes(String(facilityId)))
@@ -148,7 +149,8 @@ export const hearersOf = (
 ): string[] => {
   const known = [doctorId, ...carersNow(call, patientId, facilityId)].filter(Boolean).map(String);
   const present = [...new Set(known)].filter(userId => worksHere(call, userId, facilityId));
-  return present.length > 0 ? present : standIns(call, doctorId, facilityId);
+  const isAnybodyThere = present.some(userId => !isOnLeave(call, userId));
+  return isAnybodyThere ? present : [...new Set([...present, ...standIns(call, doctorId, facilityId)])];
 };
 
 /** Whom the laboratory's button names, where whoever ordered it has left. */

@@ -7,6 +7,7 @@ import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
+import { postmortemsOf } from './deaths';
 import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
 import { enrolmentsOf } from './enrolments';
 import { notify, peopleWith } from './notifications';
@@ -191,6 +192,29 @@ function leaveRequests(call: Call, { userId }: Person): void {
 }
 
 /**
+ * Body and certificate wait for the findings. The case still knows who had it: whoever gets it next takes over their task, and
+ * what they had written.
+ */
+function leaveAutopsies(call: Call, { userId, name }: Person): void {
+  const left = postmortemsOf(call)
+    .by('assignedDoctorId', userId)
+    .filter(isOf(call))
+    .filter(({ status }) => ['assigned', 'in_progress'].includes(status));
+  for (const { _id, caseNumber } of left) {
+    postmortemsOf(call).update(_id, { status: 'pending' });
+    for (const admin of peopleWith(call, 'admin'))
+      notify(call, admin, {
+        title: 'Autopsy needs another doctor',
+        message: `Case ${caseNumber}: ${name} does not work here any more.`,
+        type: 'task',
+        data: { subtype: 'postmortem_left', postmortemId: _id },
+        relatedEntityType: 'Postmortem',
+        relatedEntityId: _id,
+      });
+  }
+}
+
+/**
  * Whoever goes leaves their patients, beds, tasks and coming shifts to nobody, and there they are seen: under their name
  * everybody would think that somebody cares for them. What they do at another hospital stays.
  */
@@ -200,6 +224,7 @@ export function leaveWork(call: Call, person: Person): void {
   leaveOperations(call, person.userId);
   leaveDepartments(call, person);
   leaveRequests(call, person);
+  leaveAutopsies(call, person);
   for (const each of enrolmentsOf(call).by('assignedOfficerId', person.userId).filter(isOf(call)))
     if (each.status === 'active') enrolmentsOf(call).update(each._id, { assignedOfficerId: null });
   const tasks = call.table<Task>('clinical-tasks');

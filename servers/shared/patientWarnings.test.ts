@@ -114,6 +114,13 @@ test('new thoughts of suicide are told, though everybody has heard of those of l
   );
 });
 
+test('the emergency board names who must not be left alone, whatever they came for', async () => {
+  await world.put('ehr', 'psych-measures', [phq9]);
+  const visit = { patientId: _id, type: 'ED', status: 'active', startedAt: new Date().toISOString() };
+  await world.put('ehr', 'encounters', [{ ...visit, _id: 'visit', facilityId, reasonForVisit: 'Cut' }]);
+  expect(JSON.stringify(await apiClient.get('/emergency'))).toContain('Thoughts of suicide, not assessed');
+});
+
 test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {
   const delivered = {
     ...pregnancy,

@@ -1,6 +1,8 @@
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
+import type { Leave } from '../sample/leave';
 import type { StaffMember } from '../sample/staff';
 
 /** A member of staff by either of their identifiers: the staff record's or the account's. */
@@ -21,6 +23,17 @@ export const staffHere = (call: Call): (StaffMember & Row)[] =>
     .table<StaffMember>('staff')
     .all()
     .filter(each => isActiveStaff(each) && (!call.facilityId || each.facilityIds.includes(call.facilityId)));
+
+/** Leave that was granted; by the account, as patients, orders and operations name people. */
+export function isOnLeave(call: Call, userId: unknown, day = todayOf(call)): boolean {
+  const person = userId ? call.table<StaffMember>('ehr:staff').first('userId', userId) : undefined;
+  const ids = person ? [person._id, person.userId] : [];
+  const leaves = ids.flatMap(id => call.table<Leave>('ehr:leave-requests').by('staffId', id));
+  return leaves.some(
+    ({ status, startDate, endDate }) =>
+      String(status).startsWith('approved') && startDate.slice(0, 10) <= day && endDate.slice(0, 10) >= day,
+  );
+}
 
 /**
  * Beds, shifts, tasks and patients go only to somebody who works here now: a colleague's list, or a write that waited, may be

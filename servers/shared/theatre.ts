@@ -15,6 +15,7 @@ import { changeBed, stateOf } from './beds';
 import { unitState } from './bloodUnits';
 import { notify } from './notifications';
 import { presentEncounter } from './patientNow';
+import { isOnLeave } from './staffPerson';
 import { awayNow } from './whereNow';
 
 export type BookingRow = SampleBooking & Row;
@@ -95,12 +96,14 @@ function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
   if (!['scheduled', 'confirmed'].includes(booking.status)) return {};
   const { bloodUnits } = (booking.requirements ?? {}) as Fields;
   const isSoon = startOf(booking) < Date.now() + 90 * MINUTE;
+  const day = dayThere(call, startOf(booking) || Date.now());
+  const isAway = [booking.surgeonId, booking.anesthetistId].some(userId => isOnLeave(call, userId, day));
   const open = {
     consent: booking.consentObtained !== true,
     pre_op: isSoon && booking.nursePreOpReady !== true,
     blood: Number(bloodUnits) > keptBlood(call, booking.patientId),
     bed: booking.isMajorCase === true && (!booking.plannedPostOpBedId || hasLostBed(call, booking)),
-    staff: !booking.anesthetistNameSnapshot || !booking.surgeonNameSnapshot,
+    staff: !booking.anesthetistNameSnapshot || !booking.surgeonNameSnapshot || isAway,
     equipment: booking.isEquipmentMissing === true,
   };
   return Object.fromEntries(Object.entries(open).filter(([, isOpen]) => isOpen));

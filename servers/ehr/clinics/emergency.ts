@@ -21,6 +21,7 @@ import {
   statusOf,
 } from '#servers/shared/emergencyVisits';
 import { runningEnrolment } from '#servers/shared/enrolments';
+import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { presentStay } from '#servers/shared/stays';
 import { isIntensive } from '#servers/shared/units';
@@ -94,6 +95,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     mrn: patient?.mrn,
     dateOfBirth: patient?.dateOfBirth,
     pregnancy: pregnancyNow(call, visit.patientId),
+    suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
     age: patient?.dateOfBirth ? Math.floor(yearsOf(patient)) : undefined,
     arrivalDate: visit.startedAt,
     priority: visit.priority,

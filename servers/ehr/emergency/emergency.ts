@@ -16,6 +16,7 @@ import {
   statusOf,
 } from '#servers/shared/emergencyVisits';
 import { endTasks } from '#servers/shared/followPatient';
+import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { readingsOfStay, takenAt } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
@@ -50,6 +51,7 @@ function shown(call: Call, visit: Visit): Fields {
     },
     patientName: patient?.fullName,
     mrn: patient?.mrn,
+    suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
     arrivalDate: visit.startedAt,
     chiefComplaint: visit.reasonForVisit,
     triageTime: triage?.recordedAt,

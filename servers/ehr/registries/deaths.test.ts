@@ -124,6 +124,18 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
   expect((await release()).status).toBe(200);
 });
 
+test('the autopsy of a doctor who has left waits for another one, and the administrators hear of it', async () => {
+  const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
+  const { user: doctor } = await world.signIn('doctor');
+  const order = { deathRecordId: death.id, assignedDoctorId: doctor.id };
+  const { data: found } = await ask('admin', 'POST', '/registry/postmortems', order);
+  expect((await ask('admin', 'DELETE', `/staff/${doctor.id}`)).status).toBe(200);
+  expect((await ask('admin', 'GET', `/registry/postmortems/${found.id}`)).data.status).toBe('pending');
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ title: 'Autopsy needs another doctor' }),
+  );
+});
+
 test('whoever is alive after all lies in their bed again, or has one asked for; medicines are named', async () => {
   const { user: doctor } = await world.signIn('doctor');
   const wards = [{ _id: 'w1', name: 'Medical Ward', type: 'general', facilityId }];

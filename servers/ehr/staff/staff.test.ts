@@ -205,15 +205,25 @@ test('what a doctor who has left had ordered reaches whoever heads the departmen
     status: 'completed',
     modality: 'CT',
   };
-  await world.put('ehr', 'imaging-requests', [{ ...scan, _id: 'scan' }]);
-  expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
-
-  const found = { findings: 'Blood beside the brain', impression: 'Bleeding', resultStatus: 'critical' };
-  expect((await ask('admin', 'PATCH', '/imaging/requests/scan/report', found)).status).toBe(200);
-  const told = (await world.records('ehr', 'notifications')).filter(
-    each => each.title === 'Critical imaging result' && each.patientId === gone._id,
+  await world.put(
+    'ehr',
+    'imaging-requests',
+    ['earlier', 'scan'].map(_id => ({ ...scan, _id })),
   );
-  expect(told.map(each => each.recipientUserId)).toEqual([head.id]);
+  const found = { findings: 'Blood beside the brain', impression: 'Bleeding', resultStatus: 'critical' };
+  const toldOf = async (scanId: string) => {
+    const known = (await world.records('ehr', 'notifications')).map(({ _id }) => _id);
+    expect((await ask('admin', 'PATCH', `/imaging/requests/${scanId}/report`, found)).status).toBe(200);
+    return (await world.records('ehr', 'notifications'))
+      .filter(({ _id, title }) => title === 'Critical imaging result' && !known.includes(_id))
+      .map(each => each.recipientUserId);
+  };
+  const ill = { startDate: addDays(today(), -1), endDate: addDays(today(), 1), status: 'approved' };
+  await world.put('ehr', 'leave-requests', [{ ...ill, _id: 'ill', staffId: doctor._id }]);
+  expect(new Set(await toldOf('earlier'))).toEqual(new Set([doctor.userId, head.id]));
+
+  expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
+  expect(await toldOf('scan')).toEqual([head.id]);
   const booking = {
     patientId: gone._id,
     providerId: doctor.userId,
@@ -230,12 +240,22 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   const day = addDays(today(), 40);
   const booked = { providerId: doctor.userId, status: 'scheduled', scheduledDate: `${day}T09:00:00.000Z` };
   await world.put('ehr', 'appointments', [{ ...booked, _id: 'away', facilityId }]);
+  const operation = { surgeonId: doctor.userId, nursingStaff: [], scheduledStart: booked.scheduledDate };
+  await world.put('ehr', 'theatre-bookings', [
+    { ...operation, _id: 'op', status: 'scheduled', facilityId, patientId: 'p' },
+  ]);
   const leave = { startDate: day, endDate: day, leaveType: 'annual' };
   expect((await ask('headnurse', 'POST', `/staff/${doctor._id}/leave`, leave)).status).toBeLessThan(300);
   const onCall = { onCallDate: day, tier: 1, staffId: doctor._id };
   expect(await ask('headnurse', 'POST', '/rosters/on-call', onCall)).toMatchObject({ code: 'ON_LEAVE' });
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({ recipientUserId: desk.id, title: 'Appointments need another doctor' }),
+  );
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      title: 'Operations need somebody',
+      message: `${doctor.name} is away, and was in 1 team(s)`,
+    }),
   );
 });
 

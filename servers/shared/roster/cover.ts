@@ -356,24 +356,44 @@ function endOnCall(call: Call, person: Person & Row, { startDate, endDate, facil
     );
 }
 
-/** An operation to come would seem to have its nurses. */
+interface Operation {
+  scheduledStart: string;
+  status?: string;
+  facilityId: string;
+  surgeonId?: string;
+  anesthetistId?: string;
+  assistingSurgeons?: { id: string }[];
+  nursingStaff?: { id: string }[];
+}
+
+const peopleOf = ({ surgeonId, anesthetistId, assistingSurgeons = [], nursingStaff = [] }: Operation) => [
+  surgeonId,
+  anesthetistId,
+  ...[...assistingSurgeons, ...nursingStaff].map(({ id }) => id),
+];
+
+/**
+ * An operation to come would seem to have its people. Whom the booking itself names stays there until somebody else is
+ * found: leave can be taken back.
+ */
 function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
   const team = call.table<{ staffId?: string; bookingId: string }>('theatre-case-staff');
-  const bookings = call.table<{ scheduledStart: string; facilityId: string }>('theatre-bookings');
-  const own = team.by('staffId', person._id).filter(({ bookingId }) => {
-    const booking = bookings.get(bookingId);
-    if (!booking || Date.parse(booking.scheduledStart) < Date.now()) return false;
+  const bookings = call.table<Operation>('theatre-bookings');
+  const isThen = (booking?: Operation) => {
+    if (!booking || !(Date.parse(booking.scheduledStart) > Date.now())) return false;
     const day = dayThere(call, booking.scheduledStart);
     const isAway = day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10);
     return isAway && (!facilityId || booking.facilityId === facilityId);
-  });
+  };
+  const own = team.by('staffId', person._id).filter(({ bookingId }) => isThen(bookings.get(bookingId)));
+  const named = bookings
+    .all()
+    .filter(each => peopleOf(each).some(id => id === person.userId || id === person._id))
+    .filter(each => !['cancelled', 'completed'].includes(each.status ?? '') && isThen(each));
   for (const each of own) team.remove(each._id);
-  if (own.length > 0)
-    tellManagers(
-      call,
-      'Operations need somebody',
-      `${person.name} is away, and was in ${own.length} team(s)`,
-    );
+  const count = new Set([...own.map(({ bookingId }) => bookingId), ...named.map(({ _id }) => _id)]).size;
+  if (count > 0)
+    tellManagers(call, 'Operations need somebody', `${person.name} is away, and was in ${count} team(s)`);
 }
 
 /**

@@ -53,7 +53,7 @@ const columns: Column<EmergencyVisit>[] = [
       return (
         <>
           {level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged'}
-          <CriticalValues of={criticalFindings(visit)} />
+          <CriticalValues of={[...visit.suicideWarnings, ...criticalFindings(visit)]} />
         </>
       );
     },

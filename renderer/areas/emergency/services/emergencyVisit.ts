@@ -1,6 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { type Fields, inside } from '#core/kit/answers';
-import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 /** What triage found, besides the vital signs. */
 export interface TriageAssessment {
@@ -69,6 +69,8 @@ export const emergencyVisitOf = recordReader('visit', {
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
   mewsScore: number('mewsScore'),
+  /** Who must not be left alone, whatever they came for. */
+  suicideWarnings: texts('suicideWarnings'),
 });
 
 export interface EmergencyVisit extends RecordBy<typeof emergencyVisitOf> {

@@ -11,7 +11,7 @@ interface Level {
   detail?: string;
 }
 
-/** What triage measured and is critical, whatever level somebody chose. */
+/** What is dangerous, whatever level somebody chose: critical at triage, or known elsewhere. */
 export const CriticalValues = ({ of: values }: { of: readonly string[] }) =>
   values.length > 0 && (
     <span className="em-critical" title={values.join(', ')}>

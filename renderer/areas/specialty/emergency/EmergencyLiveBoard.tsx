@@ -246,7 +246,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
           <span>
             <Level priority={row.priority} label={row.levelLabel} />
           </span>
-          <CriticalValues of={criticalValues(row)} />
+          <CriticalValues of={[...row.suicideWarnings, ...criticalValues(row)]} />
         </CellLines>
       ),
     },

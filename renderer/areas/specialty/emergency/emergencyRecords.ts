@@ -4,7 +4,7 @@ import {
   type TriageVitals,
 } from '#areas/emergency/services/emergencyVisit';
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
-import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 const person = {
   patientId: reference('patientId', 'patient'),
@@ -30,6 +30,7 @@ const visitOf = recordReader('visit', {
   priority: code('priority'),
   levelLabel: text('level.label'),
   pregnancy: ({ pregnancy }) => (isRecord(pregnancy) ? pregnancy : undefined),
+  suicideWarnings: texts('suicideWarnings'),
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
