@@ -10,6 +10,7 @@ import type { Patient } from '#servers/sample/patients';
 import { type FormerBed, leaveBed, type Stay, stateOf, takeBed } from './beds';
 import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
+import { deathsOf } from './deaths';
 import { type Endable, endingWith, giveBack } from './endings';
 import { enrolmentsOf } from './enrolments';
 import { endTasks } from './followPatient';
@@ -242,6 +243,9 @@ export function takeBackDeath(call: Call, patientId: string): void {
   const patient = patients.get(patientId);
   if (!patient?.isDeceased) return;
   patients.update(patientId, { isDeceased: false, deceasedDate: undefined });
+  // What the newborn unit had told, and nobody has registered.
+  for (const death of deathsOf(call).by('deceasedId', patientId))
+    if (death.isRegistered === false) deathsOf(call).remove(death._id);
   const ended = giveBack(call, deathOf(patientId));
   const open = staysOf(call)
     .by('patientId', patientId)
@@ -250,6 +254,10 @@ export function takeBackDeath(call: Call, patientId: string): void {
   // A summary that was written meanwhile says that they died.
   const noSummary = { summaryReport: undefined, dischargeSummaryPublishedAt: undefined };
   for (const { _id, summaryReport } of stays) if (summaryReport) staysOf(call).update(_id, noSummary);
+  // So does what intensive care has written of the end there, which lists and reports read.
+  const unitEnds = call.table('icu-ends');
+  for (const { _id } of stays)
+    if (unitEnds.get(_id)?.dischargeDisposition === 'deceased') unitEnds.remove(_id);
   const stay = stays.find(({ type }) => type === 'IPD');
   const place = stay && (stay.bedNumber ? `lies in ${stay.bedNumber}` : `needs a bed in ${stay.ward}`);
   const { doctorId } = staysOf(call).by('patientId', patientId).sort(byStart).at(-1) ?? {};

@@ -207,6 +207,10 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   const takeBack = () => ask('admin', 'DELETE', `/registry/deaths/${death.id}`);
   expect(await takeBack()).toMatchObject({ status: 409, code: 'AUTOPSY_ORDERED' });
   await ask('admin', 'POST', `/registry/postmortems/${autopsy.id}/cancel`, { reason: 'She is alive' });
+  expect(await ask('admin', 'PATCH', '/patients/ada', { isDeceased: false })).toMatchObject({
+    status: 409,
+    code: 'DEATH_REGISTERED',
+  });
   expect((await takeBack()).status).toBe(200);
   expect((await world.records('ehr', 'patients')).find(each => each._id === 'ada')?.isDeceased).toBe(false);
   expect((await ask('admin', 'GET', '/registry/morgue-bays')).data).toMatchObject([{ status: 'available' }]);
