@@ -68,10 +68,13 @@ test('a critical reading on any ward reaches nurse and doctor until one of them 
   expect([await titles(nurse), await titles(doctor)]).toEqual([[], []]);
 });
 
-test('where nobody covers the bed, the head nurse hears of it', async () => {
+test('where nobody covers the bed, or there is none yet, the head nurse hears of it', async () => {
   const [cover] = await world.records('ehr', 'nurse-ward-assignments');
   await world.put('ehr', 'nurse-ward-assignments', [{ ...cover, endedAt: now() }]);
   expect([await titles(nurse), await titles(head)]).toEqual([[], ['SpO₂ 70 %']]);
+  const [stay] = await world.records('ehr', 'encounters');
+  await world.put('ehr', 'encounters', [{ ...stay, bedId: null }]);
+  expect(await titles(head)).toEqual(['SpO₂ 70 %']);
 });
 
 test('a handover begins with what is critical, and calls nobody stable who is not', async () => {

@@ -35,7 +35,10 @@ const staysHere = (call: Call) =>
     .by('status', 'active')
     .filter(stay => stay.facilityId === call.facilityId);
 
-/** Those in beds that nobody covers in this shift: their ward's nurses hear of them, and every head nurse. */
+/**
+ * Those in beds that nobody covers in this shift, and who was admitted and still waits for a bed: their ward's nurses hear of
+ * them, and every head nurse.
+ */
 function uncoveredPatients(call: Call): string[] {
   const { shiftDate, shiftType } = currentShift(call);
   const covered = new Set(
@@ -50,7 +53,8 @@ function uncoveredPatients(call: Call): string[] {
   if (!isHead && wards.size === 0) return [];
   return staysHere(call)
     .filter(
-      ({ bedId, wardId }) => bedId && !covered.has(String(bedId)) && (isHead || wards.has(String(wardId))),
+      ({ type, bedId, wardId }) =>
+        (bedId ? !covered.has(String(bedId)) : type === 'IPD') && (isHead || wards.has(String(wardId))),
     )
     .map(({ patientId }) => patientId);
 }

@@ -82,3 +82,18 @@ test('a task names its patient and their bed as they are now, and is found by th
   expect(data).toMatchObject([{ title: 'Weigh her', patientName: 'Mary Zzubrik', patientBed: 'ICU-2' }]);
   expect((await ask('GET', '?search=Mary Kila&patientId=mary')).data).toEqual([]);
 });
+
+test('a task that comes back does so once, also when it was left out, and never for a time that is over', async () => {
+  const { facilityId } = await world.signIn('headnurse');
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const turn = { title: 'Turn her', status: 'pending', recurrence: { enabled: true, intervalMinutes: 120 } };
+  await world.put('ehr', 'clinical-tasks', [{ ...turn, _id: 'turn', dueAt: hoursAgo(5), facilityId }]);
+  expect((await ask('PATCH', '/turn/skip', { reason: 'Asleep' })).status).toBe(200);
+  const { user } = await world.signIn('nurse');
+  await ask('PATCH', '/turn/reassign', { newAssigneeId: user.id });
+  await ask('PATCH', '/turn/complete', {});
+  const rows = await world.records('ehr', 'clinical-tasks');
+  const next = rows.filter(task => task.title === 'Turn her' && task._id !== 'turn');
+  expect(next).toHaveLength(1);
+  expect(Date.parse(String(next[0]!.dueAt))).toBeGreaterThan(Date.now());
+});

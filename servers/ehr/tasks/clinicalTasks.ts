@@ -220,11 +220,20 @@ const STEPS: Record<string, Step> = {
   },
 };
 
-/** A task that comes back is there again as soon as it was done. */
-function repeat(call: Call, { _id, id, ...task }: Held): void {
+/** Steps after which it comes back: whoever sleeps through one round is looked after in the next. */
+const REPEATING = ['complete', 'skip', 'note'];
+
+/** A task that comes back is there again as soon as it was done or left out, once, and for a time still to come then. */
+function repeat(call: Call, task: Held): void {
   const { enabled, intervalMinutes = 0, endDate } = task.recurrence ?? {};
-  const next = new Date(timeOf(task.dueAt) + intervalMinutes * 60_000);
-  if (!enabled || intervalMinutes <= 0 || (endDate && next > new Date(endDate))) return;
+  if (!enabled || intervalMinutes <= 0 || task.hasRepeated) return;
+  const interval = intervalMinutes * 60_000;
+  const endedAt = timeOf(task.completedAt) || Date.now();
+  const due = timeOf(task.dueAt) || endedAt;
+  const times = Math.max(1, Math.floor((endedAt - due) / interval) + 1);
+  const next = new Date(due + times * interval);
+  if (endDate && next > new Date(endDate)) return;
+  table(call).update(task._id, { hasRepeated: true });
   const { title, description, type, priority, recurrence, facilityId } = task;
   const { patientId, patientWard, wardId, bedId, department, assigneeId, assigneeName } = task;
   table(call).add({
@@ -250,7 +259,7 @@ function take(call: Call, id: unknown, name: string, body: Fields): Held {
   const task = table(call).need(id);
   if (!isHere(call)(task)) refuse(404, 'Not found: this task');
   const changed = table(call).update(task._id, STEPS[name]!(call, task, body));
-  if (name === 'complete') repeat(call, changed);
+  if (REPEATING.includes(name)) repeat(call, changed);
   return changed;
 }
 
@@ -307,6 +316,7 @@ interface Coverage {
   bedIds: string[];
   shiftDate: string;
   shiftType: string;
+  endedAt?: string;
 }
 
 const coverageOf = (call: Call, nurse: unknown, { shiftDate, shiftType }: Fields) => {
@@ -317,6 +327,7 @@ const coverageOf = (call: Call, nurse: unknown, { shiftDate, shiftType }: Fields
     .filter(
       each =>
         [person?._id, person?.userId, nurse].includes(each.nurseId) &&
+        !each.endedAt &&
         (!shiftDate || each.shiftDate === shiftDate) &&
         (!shiftType || each.shiftType === shiftType),
     );
@@ -335,8 +346,10 @@ function startRounds(call: Call, nurse: unknown) {
       .some(
         task =>
           task.type === 'rounding' &&
-          task.shiftDate === shiftDate &&
-          task.shiftType === shiftType &&
+          // The second round of a bed names no shift any more.
+          (task.shiftDate
+            ? task.shiftDate === shiftDate && task.shiftType === shiftType
+            : task.assigneeId === person?.userId) &&
           isOpen(task),
       );
     if (!bed?.patientId) sum.skipped += 1;
