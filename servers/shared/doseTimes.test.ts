@@ -42,6 +42,11 @@ test.each<[string, object, string[]]>([
     ['2027-01-04 10:00'],
   ],
   ['on two days', { frequency: 'every Tuesday and Friday' }, ['2027-01-01 10:00', '2027-01-05 10:00']],
+  [
+    'from the morning of its first day',
+    { frequency: 'twice_daily', startDate: '2027-01-07' },
+    ['2027-01-07 08:00', '2027-01-07 20:00'],
+  ],
   ['every other week', { frequency: 'custom', instructions: 'every other week, on Monday' }, []],
   ['until a day', { frequency: 'custom', instructions: 'once a week until Friday' }, []],
   ['as needed', { frequency: 'every 4 hours (PRN)' }, []],

@@ -19,6 +19,7 @@ const HOURS: Record<string, readonly number[]> = {
   'every 12 hours': [8, 20],
 };
 const ONCE_A_DAY = 10;
+const IS_DAY = /^\d{4}-\d\d-\d\d$/;
 
 const DAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
 const DAY = '(?:sun|mon|tues|wednes|thurs|fri|satur)days?';
@@ -52,7 +53,7 @@ export const onceSlotOf = ({ _id }: Pick<Planned, '_id'>): string => `${_id}.onc
 function onceAt({ startDate, createdAt }: Planned, zone: string): number | undefined {
   const prescribed = Date.parse(String(createdAt ?? ''));
   const start = String(startDate ?? '');
-  const isDay = /^\d{4}-\d\d-\d\d$/.test(start);
+  const isDay = IS_DAY.test(start);
   // A day alone names no hour: today it is now, later it is when the others get theirs.
   const isToCome = isDay && !(prescribed && start <= dayIn(prescribed, zone));
   const begins = isToCome ? hourOf(start, ONCE_A_DAY, zone) : isDay ? Number.NaN : Date.parse(start);
@@ -87,8 +88,12 @@ export function doseTimes(order: Planned, from: number, to: number, zone = OWN_Z
     return at !== undefined && at <= to ? [{ slotId: onceSlotOf(order), at }] : [];
   }
   const { weekdays, hours } = planOf(order);
-  // A start is often only a day: no dose was due before the medicine was prescribed.
-  const began = [order.startDate, order.createdAt].map(time => Date.parse(String(time ?? '')));
+  // A start is often only a day, which begins with the ward's: no dose was due before the medicine was prescribed.
+  const start = String(order.startDate ?? '');
+  const began = [
+    IS_DAY.test(start) ? hourOf(start, 0, zone) : Date.parse(start),
+    Date.parse(String(order.createdAt ?? '')),
+  ];
   const first = Math.max(from, ...began.filter(time => !Number.isNaN(time)));
   const planned: number[] = [];
   for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR) {
