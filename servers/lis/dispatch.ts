@@ -16,6 +16,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
+import { needControl } from '../shared/laboratoryControls';
 import { chargeTests } from '../shared/laboratoryPrices';
 import { isToTell, linesOf } from '../shared/laboratoryResults';
 
@@ -41,6 +42,11 @@ function fileResults(call: Call, request: Request & Row): void {
         collectedAt: sample?.collectedAt,
         resultedAt: request.completedAt,
       });
+}
+
+/** A control may have failed since the results were verified. */
+function checkControls(call: Call, { _id }: Request & Row): void {
+  for (const result of resultsOf(call).by('requestId', _id)) needControl(call, result, result.resultedAt);
 }
 
 const isReady = ({ status, dispatchedAt }: Request) => status === 'completed' && !dispatchedAt;
@@ -115,6 +121,7 @@ export default routes('ours', lis => {
     const request = ownRequest(call);
     if (request.dispatchedAt) refuse(400, 'This result was already dispatched');
     if (request.status !== 'completed') refuse(409, 'The results are not complete yet');
+    checkControls(call, request);
     const sent: Request & Row = requestsOf(call).update(request._id, {
       status: 'dispatched',
       dispatchedAt: new Date().toISOString(),
@@ -141,7 +148,9 @@ export default routes('ours', lis => {
     return shown;
   });
   lis.post('/laboratory/requests/:id/send-email', call => {
-    if (!ownRequest(call).completedAt) refuse(409, 'The results are not complete yet');
+    const request = ownRequest(call);
+    if (!request.completedAt) refuse(409, 'The results are not complete yet');
+    checkControls(call, request);
     return { sent: true };
   });
 });

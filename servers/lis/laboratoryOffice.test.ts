@@ -65,6 +65,10 @@ test('a failed control keeps results back until somebody who may takes it on', a
   const late = await scientist('POST', '/laboratory/quality-control/runs', { ...same, runDate: yesterday });
   await scientist('POST', measurements((late.data as Fields)._id), { value: same.targetMean });
   expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  // Verified before it failed, a result is still here.
+  await world.put('lis', 'requests', [{ _id: String(request._id), status: 'completed' }]);
+  const sent = await scientist('PATCH', `/laboratory/requests/${String(request._id)}/dispatch`, {});
+  expect(sent).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
 });
 
 test('the failed control of a value also keeps back the panels that hold it', async () => {

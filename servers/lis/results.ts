@@ -19,7 +19,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
-import { blockingControl } from '../shared/laboratoryControls';
+import { needControl } from '../shared/laboratoryControls';
 import { hearerInstead, hearersOf } from '../shared/laboratoryCriticals';
 import {
   fieldsOf,
@@ -213,18 +213,12 @@ function own(call: Call<'id'>): Result & Row {
     : result;
 }
 
-const refusal = (testName: unknown, equipmentId: unknown) =>
-  equipmentId
-    ? `The control of ${testName} has failed. Repeat it, or ask a supervisor.`
-    : `The control of ${testName} has failed on one instrument. Say on which one the result was measured.`;
-
 /** The last one that is verified sends the request on to the dispatch queue. */
 function verify(call: Call<'id'>): Fields {
   needBench(call);
   const result = own(call);
   if (!result.values) refuse(409, 'No value was entered yet');
-  const control = blockingControl(call, result.equipmentId, result.testId);
-  if (control) refuse(409, refusal(control.testName, result.equipmentId), { code: 'REPORTING_BLOCKED' });
+  needControl(call, result);
   const saved = resultsOf(call).update(result._id, { status: 'verified', verifiedByName: nameOfUser(call) });
   const all = resultsOf(call).by('requestId', result.requestId);
   if (all.every(each => each.status === 'verified')) {

@@ -1,7 +1,9 @@
 import { controlTellsOf } from '#areas/laboratory/services/controlReach';
+import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { laboratoryOf, testOf } from './laboratory';
+import { dayThere } from '../kit/wallClock';
+import { laboratoryOf, type Result, testOf } from './laboratory';
 
 export interface ControlRun {
   facilityId?: string;
@@ -45,12 +47,14 @@ const measuredLast = ({ runDate, createdAt, results = [] }: ControlRun & Row): s
 /**
  * The failed control that keeps results of a test, or of a panel with its value, on an instrument back; a newer good
  * one of its level frees them.
- * Where nobody said on which instrument a value was measured, it may have been on any that fails.
+ * Where nobody said on which instrument a value was measured, it may have been on any that fails. A good control after
+ * `foundAt` speaks for what was found by then, whatever failed later.
  */
 export function blockingControl(
   call: Call,
   equipmentId: unknown,
   testId: unknown,
+  foundAt?: string,
 ): (ControlRun & Row) | undefined {
   if (!testId) return undefined;
   const laboratory = laboratoryOf(call);
@@ -59,7 +63,9 @@ export function blockingControl(
     testId: String(testId),
     values: fields.flatMap(({ fieldName, label }) => [fieldName, label]),
   };
+  const found = foundAt && `${dayThere(call, foundAt)} ${foundAt}`;
   const latest = new Map<string, ControlRun & Row>();
+  const spokenFor = new Set<string>();
   for (const run of controlsOf(call).by('laboratoryId', laboratory)) {
     // A panel calls its value "ALT" where the control is of "Alanine aminotransferase".
     const testCode = testOf(call, laboratory, run.testId)?.testCode;
@@ -68,9 +74,22 @@ export function blockingControl(
       (equipmentId && run.equipmentId !== equipmentId);
     if (isOther || run.status === 'pending') continue;
     const key = `${run.equipmentId} ${run.testId} ${run.level}`;
+    if (found && run.status !== 'failed' && measuredLast(run) > found) spokenFor.add(key);
     const other = latest.get(key);
     const isNewer = !other || measuredLast(run) > measuredLast(other);
     if (isNewer) latest.set(key, run);
   }
-  return [...latest.values()].find(({ status, overridden }) => status === 'failed' && !overridden);
+  const isBlocking = ([key, { status, overridden }]: [string, ControlRun]) =>
+    status === 'failed' && !overridden && !spokenFor.has(key);
+  return [...latest].find(isBlocking)?.[1];
+}
+
+/** Refuses to let out what was measured where a control has failed. */
+export function needControl(call: Call, { equipmentId, testId }: Result, foundAt?: string): void {
+  const control = blockingControl(call, equipmentId, testId, foundAt);
+  if (!control) return;
+  const says = equipmentId
+    ? `The control of ${control.testName} has failed. Repeat it, or ask a supervisor.`
+    : `The control of ${control.testName} has failed on one instrument. Say on which one the result was measured.`;
+  refuse(409, says, { code: 'REPORTING_BLOCKED' });
 }

@@ -5,6 +5,7 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { creditNotes, writeOffs } from '#servers/sample/billing';
+import { chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
   amountIn,
@@ -48,6 +49,10 @@ const waits = (record: Adjustment, status: string) => {
     refuse(422, `This is ${record.status.replaceAll('_', ' ')} already`, { code: 'ALREADY_DECIDED' });
 };
 
+const stands = ({ deletedAt, invoiceNumber }: HeldInvoice) => {
+  if (deletedAt) refuse(409, `Invoice ${invoiceNumber} was deleted`, { code: 'INVOICE_REPLACED' });
+};
+
 function noPlan(call: Call, invoice: HeldInvoice) {
   if (activePlanOf(call, invoice._id)) refuse(422, 'Cancel the payment plan of this invoice first');
 }
@@ -76,18 +81,32 @@ function corrected(lines: readonly Line[], credits: readonly Credit[]): Line[] {
   return [...left, ...others];
 }
 
+/** Deleted, the new invoice gives its charges back to the visit, at what was left of them. */
+function moveCharges(call: Call, before: HeldInvoice, after: HeldInvoice): void {
+  for (const charge of chargesOf(call).by('invoiceId', before._id)) {
+    const line = after.lineItems.find(({ id }) => id === charge._id);
+    if (!line) continue;
+    const { netAmount } = line;
+    const unitPrice = money(cents(netAmount / charge.quantity));
+    const isLess = cents(netAmount) !== cents(charge.netAmount);
+    chargesOf(call).update(charge._id, { invoiceId: after._id, ...(isLess && { unitPrice, netAmount }) });
+  }
+}
+
 function applyCredit(call: Call<'id'>) {
   const note = here<Adjustment>(call, 'credit-notes', call.params.id);
   waits(note, 'approved');
   const invoice = invoiceHere(call, note.originalInvoiceId);
   if (invoice.status === 'superseded')
     refuse(409, 'This invoice was corrected already', { code: 'INVOICE_REPLACED' });
+  stands(invoice);
   noPlan(call, invoice);
   const { _id, id, createdAt, updatedAt, invoiceNumber, status, paidAt, ...same } = invoice;
   const lines = corrected(invoice.lineItems, note.lineItems as Credit[]);
   const next = writeInvoice(call, { ...same, status: 'pending', correctionOf: _id }, lines);
   invoicesOf(call).update(_id, { status: 'superseded', balanceAmount: 0, supersededBy: next._id });
   followTotal(call, invoice, next);
+  moveCharges(call, invoice, next);
   const applied = { status: 'applied', appliedAt: new Date().toISOString(), correctedInvoiceId: next._id };
   return call.table<Adjustment>('credit-notes').update(note._id, applied);
 }
@@ -96,6 +115,7 @@ function applyWriteOff(call: Call<'id'>) {
   const writeOff = here<Adjustment>(call, 'invoice-write-offs', call.params.id);
   waits(writeOff, 'approved');
   const invoice = invoiceHere(call, writeOff.invoiceId);
+  stands(invoice);
   noPlan(call, invoice);
   if (cents(writeOff.amount) > cents(invoice.balanceAmount))
     refuse(422, 'Less than this is owed by now', { code: 'LESS_IS_OWED' });

@@ -149,7 +149,8 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       if (invoice.patientId !== deposit.patientId) refuse(422, 'This invoice belongs to another patient');
       if (activePlanOf(call, invoice._id)) refuse(422, 'This invoice is on a payment plan');
       const applied = Math.min(cents(leftOf(deposit)), cents(invoice.balanceAmount));
-      if (applied <= 0 || invoice.status === 'cancelled' || invoice.status === 'superseded')
+      const isOver = invoice.deletedAt || ['cancelled', 'superseded'].includes(invoice.status);
+      if (applied <= 0 || isOver)
         refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`, { code: 'NOTHING_OWED' });
       const amount = money(applied);
       const { _id: depositId, patientId } = deposit;

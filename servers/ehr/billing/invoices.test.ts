@@ -33,14 +33,27 @@ const invoiced = async (unitPrice: number) => {
 const paymentsOf = async (id: unknown) =>
   (await world.records('ehr', 'payments')).filter(each => each.invoiceId === id);
 
-test('the charges of a deleted invoice can be billed again', async () => {
+test('the charges of a deleted invoice can be billed again, without what was credited', async () => {
   await ask('POST', '/charge-items', { encounterId: stay._id, description: 'Splint', unitPrice: 40 });
   const total = async () => (await ask('GET', `/encounters/${stay._id}/charge-summary`)).data.totalAmount;
-  const before = await total();
+  const before = Number(await total());
   const { data: invoice } = await ask('POST', `/encounters/${stay._id}/consolidate`);
   expect(await total()).toBe(0);
   await ask('DELETE', `/invoices/${invoice._id}`);
   expect(await total()).toBe(before);
+
+  const { data: second } = await ask('POST', `/encounters/${stay._id}/consolidate`);
+  const splint = (second.lineItems as Record<string, unknown>[]).find(
+    ({ description }) => description === 'Splint',
+  )!;
+  const lineItems = [{ originalLineItemId: splint.id, description: 'Splint', creditAmount: 15 }];
+  const { data: note } = await ask('POST', '/credit-notes', { originalInvoiceId: second._id, lineItems });
+  await world.put('ehr', 'credit-notes', [{ _id: String(note._id), status: 'approved' }]);
+  const { data: applied } = await ask('POST', `/credit-notes/${note._id}/apply`);
+  await ask('DELETE', `/invoices/${second._id}`);
+  expect(await total()).toBe(0);
+  await ask('DELETE', `/invoices/${applied.correctedInvoiceId}`);
+  expect(await total()).toBeCloseTo(before - 15);
 });
 
 test('an invoice that was written for the wrong patient takes the name of the right one', async () => {

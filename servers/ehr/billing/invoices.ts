@@ -135,7 +135,8 @@ function remove(call: Call<'id'>): void {
     refuse(422, 'Something was paid on this invoice: it can be refunded once it is paid in full');
   invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });
   for (const charge of chargesOf(call).by('invoiceId', invoice._id)) {
-    if (charge.status !== 'billed') continue;
+    // Of one that another has replaced only what was credited is left here.
+    if (charge.status !== 'billed' || invoice.status === 'superseded') continue;
     chargesOf(call).update(charge._id, { status: 'posted', invoiceId: undefined });
     const account = chargeAccountsOf(call).get(charge.encounterId);
     if (account?.status === 'closed') chargeAccountsOf(call).remove(account._id);
@@ -157,11 +158,17 @@ function pay(call: Call<'id'>) {
   return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoiceId)) }, 201);
 }
 
+/** An invoice and those that it has replaced: what was paid on them counts as paid on it. */
+function withFormer(call: Call, invoice: HeldInvoice): HeldInvoice[] {
+  const former = invoicesOf(call).get(invoice.correctionOf);
+  return former ? [invoice, ...withFormer(call, former)] : [invoice];
+}
+
 /** What came and went, the newest first; a deposit in the way in which it was collected. */
 function moneyOf(call: Call, invoice: HeldInvoice) {
   const deposits = call.table<{ paymentMethod: string }>('advance-deposits');
-  return paymentsOf(call)
-    .by('invoiceId', invoice._id)
+  return withFormer(call, invoice)
+    .flatMap(({ _id }) => paymentsOf(call).by('invoiceId', _id))
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
     .map(({ method, amount, depositId, createdAt }) => ({
       method: method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method,

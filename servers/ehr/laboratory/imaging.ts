@@ -76,9 +76,8 @@ function report(call: Call<'id'>) {
     examination: request,
   });
   const isCritical = body.resultStatus === 'critical';
-  // What is dangerous reaches whoever looks after the patient by now.
-  const wasCritical = isSigned && request.resultStatus === 'critical';
-  const hearers = isCritical || wasCritical ? hearersOf(call, request) : [request.doctorId].filter(Boolean);
+  // What is dangerous, or was acted on and reads otherwise now, reaches whoever looks after the patient by now.
+  const hearers = isCritical || isSigned ? hearersOf(call, request) : [request.doctorId].filter(Boolean);
   const what = isCritical ? 'Critical imaging result' : 'Imaging report';
   for (const hearer of hearers) {
     const whose = call.table<Patient>('patients').get(request.patientId);

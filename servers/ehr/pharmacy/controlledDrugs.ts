@@ -26,6 +26,7 @@ import {
   stockOfPharmacy,
   takeFromShelf,
   tellDoctors,
+  usableBatches,
   usableQuantity,
 } from '#servers/shared/pharmacyShelves';
 import { witnessedEntry } from '#servers/shared/prescriptions';
@@ -59,12 +60,23 @@ const productOf = (call: Call, medicineId: unknown) =>
     .by('medicineId', String(medicineId))
     .find(batch => batch.facilityId === pharmacyOf(call));
 
-/** What is dispensed to a patient leaves the shelf with its dispensing, once; everything else does here. */
-function moveShelf(call: Call, medicineId: string, change: number, batchNumber: unknown): void {
+/**
+ * What is dispensed to a patient leaves the shelf with its dispensing, once; everything else does here. Answers the
+ * batches that something was taken from.
+ */
+function moveShelf(call: Call, medicineId: string, change: number, batchNumber: unknown): string {
   const product = productOf(call, medicineId);
-  if (!product || change === 0) return;
-  if (change > 0) putOnShelf(call, medicineId, change, 'controlled', batchNumber);
-  else takeFromShelf(call, product.drugCode, -change, 'controlled');
+  if (!product || change === 0) return '';
+  if (change > 0) {
+    putOnShelf(call, medicineId, change, 'controlled', batchNumber);
+    return '';
+  }
+  // From the batch that the register names, where that has enough.
+  const named = usableBatches(call, product.drugCode).find(
+    batch => batch.batchNumber === batchNumber && batch.quantity >= -change,
+  );
+  const taken = takeFromShelf(call, product.drugCode, -change, 'controlled', {}, named?.batchNumber);
+  return taken.map(each => each.batchNumber).join(', ');
 }
 
 const signed = (call: Call, witness: { _id: string; firstName: string; lastName: string }) => ({
@@ -107,11 +119,12 @@ function enter(call: Call): Log {
       totalAvailable: onShelf,
     });
   const witness = takeWitness(call);
-  if (!body.orderId) moveShelf(call, medicineId, change, body.batchNumber);
+  const taken = body.orderId ? '' : moveShelf(call, medicineId, change, body.batchNumber);
   const entry = write(call, {
     units: product.unit,
     ...body,
     ...(patientName && { patientName }),
+    ...(taken && { batchNumber: taken }),
     movementType,
     quantityDispensed: quantity,
     runningBalance: before + change,
@@ -160,7 +173,10 @@ function correct(call: Call<'id'>) {
   if (before + difference < 0) refuse(422, `The register shows only ${before}`);
   const witness = takeWitness(call);
   // What was witnessed and not handed out yet is still on the shelf.
-  if (!entry.orderId || entry.dispensingId) moveShelf(call, entry.medicineId, difference, entry.batchNumber);
+  const batchNumber = String(entry.batchNumber ?? '')
+    .split(', ')
+    .at(-1);
+  if (!entry.orderId || entry.dispensingId) moveShelf(call, entry.medicineId, difference, batchNumber);
   const { _id, id, createdAt, updatedAt, ...same } = entry;
   const correction = write(call, {
     ...same,
