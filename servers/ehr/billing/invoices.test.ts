@@ -33,6 +33,14 @@ const invoiced = async (unitPrice: number) => {
 const paymentsOf = async (id: unknown) =>
   (await world.records('ehr', 'payments')).filter(each => each.invoiceId === id);
 
+test('the audit trail says what a service cost before', async () => {
+  const [item] = await world.records('ehr', 'fee-schedule');
+  const price = Number(item!.standardPrice);
+  await ask('PATCH', `/fee-schedule/${item!._id}`, { standardPrice: price + 5 });
+  const trail = (await world.records('ehr', 'activity-log')).filter(each => each.resourceId === item!._id);
+  expect(trail).toMatchObject([{ changes: [{ oldValue: price, newValue: price + 5 }] }]);
+});
+
 test('the charges of a deleted invoice can be billed again, without what was credited', async () => {
   await ask('POST', '/charge-items', { encounterId: stay._id, description: 'Splint', unitPrice: 40 });
   const total = async () => (await ask('GET', `/encounters/${stay._id}/charge-summary`)).data.totalAmount;
