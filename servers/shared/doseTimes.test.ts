@@ -47,6 +47,11 @@ test.each<[string, object, string[]]>([
     { frequency: 'twice_daily', startDate: '2027-01-07' },
     ['2027-01-07 08:00', '2027-01-07 20:00'],
   ],
+  [
+    'as many days as were ordered',
+    { frequency: 'once_daily', startDate: '2027-01-02', duration: 3, durationUnit: 'days' },
+    ['2027-01-02 10:00', '2027-01-03 10:00', '2027-01-04 10:00'],
+  ],
   ['every other week', { frequency: 'custom', instructions: 'every other week, on Monday' }, []],
   ['until a day', { frequency: 'custom', instructions: 'once a week until Friday' }, []],
   ['as needed', { frequency: 'every 4 hours (PRN)' }, []],

@@ -1,4 +1,5 @@
-import { isOnceOnly, rhythmOf } from '#areas/pharmacy/services/currentMedicines';
+import { daysOfCourse, isOnceOnly, rhythmOf } from '#areas/pharmacy/services/currentMedicines';
+import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { wordedFrequency } from '#core/clinical/medicineFacts';
 import { wallTime } from '../kit/query';
 import { hourOf, OWN_ZONE } from '../kit/wallClock';
@@ -39,6 +40,7 @@ interface Planned {
   doseTimes?: unknown;
   startDate?: unknown;
   createdAt?: unknown;
+  dispensedAt?: unknown;
 }
 
 export interface DoseTime {
@@ -72,6 +74,29 @@ function planOf(order: Planned): { weekdays: number[]; hours: readonly number[] 
 export const isPlanned = (order: Planned): boolean =>
   Array.isArray(order.doseTimes) || isOnceOnly(order) || planOf(order).hours.length > 0;
 
+/** The moments that a plan names from one moment to another. */
+function hoursWithin(order: Planned, from: number, to: number, zone: string): number[] {
+  const { weekdays, hours } = planOf(order);
+  const found: number[] = [];
+  for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR) {
+    const day = dayIn(noon, zone);
+    if (weekdays.length > 0 && !weekdays.includes(new Date(`${day}T00:00:00Z`).getUTCDay())) continue;
+    for (const hour of hours) found.push(hourOf(day, hour, zone));
+  }
+  return found.filter(at => at >= from && at <= to);
+}
+
+/** Three days of one dose a day are three doses: they count from the first one, and who is supplied later takes it later. */
+function endOfCourse(order: Planned, began: readonly number[], zone: string): number {
+  const days = daysOfCourse(medicationOrderOf({ ...order }));
+  const known = [...began, Date.parse(String(order.dispensedAt ?? ''))].filter(time => !Number.isNaN(time));
+  if (!days || known.length === 0) return Number.POSITIVE_INFINITY;
+  const start = Math.max(...known);
+  const [first = Number.POSITIVE_INFINITY] = hoursWithin(order, start, start + 8 * 24 * HOUR, zone);
+  // Clocks may change meanwhile.
+  return first + (days * 24 - 2) * HOUR;
+}
+
 /**
  * The planned doses of an order between two moments; none for what is given as needed. A single dose is due until
  * somebody has recorded it, however long ago it was prescribed.
@@ -87,21 +112,16 @@ export function doseTimes(order: Planned, from: number, to: number, zone = OWN_Z
     const at = onceAt(order, zone);
     return at !== undefined && at <= to ? [{ slotId: onceSlotOf(order), at }] : [];
   }
-  const { weekdays, hours } = planOf(order);
   // A start is often only a day, which begins with the ward's: no dose was due before the medicine was prescribed.
   const start = String(order.startDate ?? '');
   const began = [
     IS_DAY.test(start) ? hourOf(start, 0, zone) : Date.parse(start),
     Date.parse(String(order.createdAt ?? '')),
-  ];
-  const first = Math.max(from, ...began.filter(time => !Number.isNaN(time)));
-  const planned: number[] = [];
-  for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR) {
-    const day = dayIn(noon, zone);
-    if (weekdays.length > 0 && !weekdays.includes(new Date(`${day}T00:00:00Z`).getUTCDay())) continue;
-    for (const hour of hours) planned.push(hourOf(day, hour, zone));
-  }
-  return planned.filter(at => at >= first && at <= to).map(slot);
+  ].filter(time => !Number.isNaN(time));
+  const last = endOfCourse(order, began, zone);
+  return hoursWithin(order, Math.max(from, ...began), to, zone)
+    .filter(at => at < last)
+    .map(slot);
 }
 
 /** The shift in which a moment lies: from 6, 14 or 22 o'clock for eight hours. */
