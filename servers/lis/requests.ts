@@ -107,6 +107,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     const request = ownRequest(call);
     if (request.dispatchedAt || request.status === 'completed')
       refuse(409, 'Results were found for this request, so it cannot be deleted');
+    // Whoever ordered it must not wait for it.
+    change(call, { status: 'cancelled' });
     requestsOf(call).remove(request._id);
   });
 

@@ -193,7 +193,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
   lis.delete('/laboratory/samples/:id', call => {
     const sample = own(call);
     const request = requestsOf(call).get(sample.requestId);
-    if (request?.status === 'completed') refuse(409, 'Results were found in this sample');
+    if (request?.dispatchedAt || request?.status === 'completed')
+      refuse(409, 'Results were found in this sample');
     samplesOf(call).remove(sample._id);
     // Without its sample the request waits for another one.
     if (!request || request.status === 'cancelled') return;

@@ -143,6 +143,8 @@ function remove(call: Call<'id'>): void {
   }
 }
 
+const payerBy = (method: string) => (method === 'insurance' ? 'Insurance' : 'Patient');
+
 function pay(call: Call<'id'>) {
   const invoice = invoiceHere(call, call.params.id);
   const amount = amountIn(call.body);
@@ -150,8 +152,7 @@ function pay(call: Call<'id'>) {
   if (NO_MONEY.includes(invoice.status) || invoice.deletedAt || invoice.balanceAmount <= 0)
     refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`, { code: 'NOTHING_OWED' });
   const { _id: invoiceId, patientId } = invoice;
-  const payer = method === 'insurance' ? 'Insurance' : 'Patient';
-  bookPayment(call, { invoiceId, patientId, amount, method, payer, kind: 'payment' });
+  bookPayment(call, { invoiceId, patientId, amount, method, payer: payerBy(method), kind: 'payment' });
   const plan = activePlanOf(call, invoiceId);
   if (plan) payPlan(call, plan, invoice, amount);
   else changeInvoice(call, invoice, { paidAmount: sum([invoice.paidAmount, amount]), paymentMethod: method });
@@ -189,9 +190,14 @@ function refund(call: Call<'id'>) {
   }
   if (cents(amount) > cents(invoice.paidAmount))
     refuse(422, 'This is more than was paid', { code: 'LESS_WAS_PAID' });
+  // The next instalment would count again what went back.
+  if (activePlanOf(call, invoice._id)) refuse(422, 'Cancel the payment plan of this invoice first');
   const { _id: invoiceId, patientId } = invoice;
-  for (const { method, amount: part } of waysBack(moneyOf(call, invoice), amount, invoice.paymentMethod))
-    bookPayment(call, { invoiceId, patientId, amount: -part, method, kind: 'refund', reason });
+  const ways = waysBack(moneyOf(call, invoice), amount, invoice.paymentMethod);
+  for (const { method, amount: part } of ways) {
+    const payer = payerBy(method);
+    bookPayment(call, { invoiceId, patientId, amount: -part, method, payer, kind: 'refund', reason });
+  }
   const tooMuch = Math.max(0, -cents(invoice.balanceAmount)) / 100;
   const forgiven = Math.max(0, cents(amount) - cents(tooMuch)) / 100;
   const changed = changeInvoice(call, invoice, {

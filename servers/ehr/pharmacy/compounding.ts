@@ -44,6 +44,16 @@ function beyondUse(call: Call, formula: Row, ingredients: readonly Ingredient[])
   return [own, ...ingredients.map(each => each.expiryDate)].sort()[0]!;
 }
 
+function refuseRecalled(call: Call, ingredients: readonly Ingredient[]): void {
+  for (const { medicineId, lotNumber = '', medicineName } of ingredients) {
+    const product = productOf(call, medicineId);
+    if (product && isRecalledBatch(call, { drugCode: product.drugCode, batchNumber: lotNumber }))
+      refuse(422, `Lot ${lotNumber} of ${medicineName} is recalled: don't use it`, {
+        code: 'RECALLED_BATCH',
+      });
+  }
+}
+
 function prepare(call: Call) {
   checkRequired(call.body, ['formulaId', 'ingredients']);
   const formula = call.table('compounding-formulas').need(call.body.formulaId);
@@ -53,11 +63,7 @@ function prepare(call: Call) {
     const product = productOf(call, each.medicineId);
     return product ? { ...each, product } : [];
   });
-  for (const { product, lotNumber = '', medicineName } of stocked)
-    if (isRecalledBatch(call, { drugCode: product.drugCode, batchNumber: lotNumber }))
-      refuse(422, `Lot ${lotNumber} of ${medicineName} is recalled: don't use it`, {
-        code: 'RECALLED_BATCH',
-      });
+  refuseRecalled(call, ingredients);
   const short = stocked.find(({ product, quantityUsed }) => {
     return usableQuantity(call, product.drugCode) < quantityUsed;
   });
@@ -95,6 +101,8 @@ function check(call: Call<'id'>) {
   if ((batch.preparedBy as Fields | undefined)?.id === call.user._id)
     refuse(403, 'You cannot check a batch you prepared.', { code: 'COMPOUNDING_SELF_CHECK' });
   if (batch.status !== 'awaiting_check') refuse(409, 'This batch was checked already', { code: 'CHECKED' });
+  // The recall may have come while it was prepared.
+  if (decision === 'release') refuseRecalled(call, (batch.ingredients ?? []) as Ingredient[]);
   return call.table('compounding-batches').update(batch._id, {
     status: decision === 'release' ? 'released' : 'rejected',
     checkedBy: me(call),

@@ -4,6 +4,7 @@ import { cents, money } from './money';
 
 interface Payer {
   invoiceId: string;
+  patientId?: string;
   coverageAmount: number;
   coveragePercentage?: number;
   claimStatus?: string;
@@ -20,6 +21,7 @@ export function followTotal(call: Call, before: HeldInvoice, after: HeldInvoice)
     const follows = isPart && (claimStatus ?? 'none') === 'none';
     payers.update(payer._id, {
       invoiceId: after._id,
+      patientId: after.patientId,
       ...(follows && { coverageAmount: shareOf(after.totalAmount, share) }),
     });
   }
