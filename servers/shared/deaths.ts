@@ -147,6 +147,8 @@ export const deathCertificate = {
       certifyingPhysician: staffNamed(call, death.certifiedBy)?.name ?? death.certifiedBy,
     };
   },
+  isNameless: (call: Call, id: string) =>
+    call.table<Patient>('patients').get(deathsOf(call).need(id).deceasedId ?? '')?.isUnknownPatient === true,
   numberOf: (call: Call, id: string) => deathsOf(call).need(id).deathCertificateNumber,
   issued: (call: Call, id: string, deathCertificateNumber: string) => {
     deathsOf(call).update(id, { certificateStatus: 'issued', deathCertificateNumber });

@@ -124,6 +124,21 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
   expect((await release()).status).toBe(200);
 });
 
+test('an unknown dead man who gets his name gets a certificate with it, under a new number', async () => {
+  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Unknown 12', isUnknownPatient: true }]);
+  const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
+  const paper = { documentType: 'death_certificate', sourceRecordId: death.id };
+  const issue = async () => (await ask('admin', 'POST', '/documents/generate', paper)).data;
+  const first = await issue();
+  expect(await issue()).toEqual(first);
+  const named = { firstName: 'Tau', lastName: 'Vele', isUnknownPatient: false };
+  expect((await ask('admin', 'PATCH', '/patients/ada', named)).status).toBe(200);
+  const second = await issue();
+  expect(second.content.deceased.name).toBe('Tau Vele');
+  expect(second.documentNumber).not.toBe(first.documentNumber);
+  expect(await issue()).toEqual(second);
+});
+
 test('the autopsy of a doctor who has left waits for another one, and the administrators hear of it', async () => {
   const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
   const { user: doctor } = await world.signIn('doctor');

@@ -12,6 +12,8 @@ interface DocumentKind {
   content: (call: Call, sourceRecordId: string) => Fields;
   /** Under its number it says for good what it said first. */
   isFinal?: boolean;
+  /** Of somebody whose name nobody knows yet: once it is known, there is a new paper with a number of its own. */
+  isNameless?: (call: Call, sourceRecordId: string) => boolean;
   /** The number that the record has already. */
   numberOf?: (call: Call, sourceRecordId: string) => string | undefined;
   /** What the paper changes in its record. */
@@ -95,14 +97,27 @@ export default routes('patient:read', ehr => {
     };
     const documents = call.table('generated-documents');
     const _id = `${documentType} ${sourceRecordId}`;
-    const known = documents.get(_id);
+    const isNameless = kind.isNameless?.(call, sourceRecordId) === true;
+    const former = documents.get(_id);
+    const isReplaced = former?.isNameless === true && !isNameless;
+    if (former && isReplaced) {
+      documents.remove(_id);
+      documents.add({
+        _id: `${_id} ${String(former.documentNumber)}`,
+        documentType,
+        documentNumber: former.documentNumber,
+        sourceRecordId,
+        made: former.made,
+      });
+    }
+    const known = isReplaced ? undefined : former;
     const documentNumber = String(
       known?.documentNumber ??
-        kind.numberOf?.(call, sourceRecordId) ??
+        (isReplaced ? undefined : kind.numberOf?.(call, sourceRecordId)) ??
         `${kind.prefix}-${String(documents.size + 1).padStart(6, '0')}`,
     );
     const document = { documentType, documentNumber, sourceRecordId };
-    if (!known) documents.add({ _id, ...document, ...(kind.isFinal && { made }) });
+    if (!known) documents.add({ _id, ...document, isNameless, ...(kind.isFinal && { made }) });
     kind.issued?.(call, sourceRecordId, documentNumber);
     return { ...document, ...((known?.made as Fields | undefined) ?? made) };
   });
