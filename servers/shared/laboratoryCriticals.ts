@@ -138,6 +138,19 @@ function standIns(call: Call, doctorId: unknown, facilityId: unknown): string[] 
     .filter(userId => worksHere(call, userId, facilityId));
 }
 
+/** Those of them who work here still; while none of them is at work, whoever stands in for the doctor as well. */
+export function orStandIns(
+  call: Call,
+  people: readonly unknown[],
+  doctorId: unknown,
+  facilityId: unknown = call.facilityId,
+): string[] {
+  const known = people.filter(Boolean).map(String);
+  const present = [...new Set(known)].filter(userId => worksHere(call, userId, facilityId));
+  const isAnybodyThere = present.some(userId => !isOnLeave(call, userId));
+  return isAnybodyThere ? present : [...new Set([...present, ...standIns(call, doctorId, facilityId)])];
+}
+
 /** Whoever ordered it, and whoever looks after the patient by now. */
 export const hearersOf = (
   call: Call,
@@ -146,12 +159,7 @@ export const hearersOf = (
     patientId,
   }: { readonly doctorId?: unknown; readonly patientId?: unknown; readonly _id: string },
   facilityId: unknown = call.facilityId,
-): string[] => {
-  const known = [doctorId, ...carersNow(call, patientId, facilityId)].filter(Boolean).map(String);
-  const present = [...new Set(known)].filter(userId => worksHere(call, userId, facilityId));
-  const isAnybodyThere = present.some(userId => !isOnLeave(call, userId));
-  return isAnybodyThere ? present : [...new Set([...present, ...standIns(call, doctorId, facilityId)])];
-};
+): string[] => orStandIns(call, [doctorId, ...carersNow(call, patientId, facilityId)], doctorId, facilityId);
 
 /** Whom the laboratory's button names, where whoever ordered it has left. */
 export function hearerInstead(
