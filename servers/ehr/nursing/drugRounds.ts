@@ -46,10 +46,15 @@ function build(call: Call): Fields {
   const sum = { created: 0, doses: 0, alreadyExists: 0, bedsConsidered: beds.length };
   for (const [at, medicationOrderIds] of rounds) {
     const dueAt = new Date(at).toISOString();
-    const isThere = tasks(call)
+    const known = tasks(call)
       .by('assigneeId', call.user._id)
-      .some(task => task.dueAt === dueAt && Array.isArray(task.medicationOrderIds));
-    if (isThere) {
+      .find(
+        task =>
+          task.dueAt === dueAt && Array.isArray(task.medicationOrderIds) && task.status !== 'completed',
+      );
+    if (known) {
+      // Patients were moved, and medicines ordered, since she listed it.
+      if (isOpen(known)) tasks(call).update(known._id, { medicationOrderIds });
       sum.alreadyExists += 1;
       continue;
     }

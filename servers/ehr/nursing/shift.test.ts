@@ -86,6 +86,10 @@ test('a medicine round is listed once, and closes with its last dose', async () 
   expect(await build()).toEqual({ created: 0, doses: 0, alreadyExists: created, bedsConsidered });
   const rounds = async () =>
     (await world.records('ehr', 'clinical-tasks')).filter(task => Array.isArray(task.medicationOrderIds));
+  // Ordered for the same hour after the round was listed.
+  await world.put('ehr', 'orders', [{ ...order!, ...due, _id: 'new', id: 'new' }]);
+  await build();
+  expect((await rounds()).flatMap(task => task.medicationOrderIds)).toContain('new');
   const [round] = await rounds();
   const minutes = Math.round(Date.parse(String(round!.dueAt)) / 60_000);
   for (const id of round!.medicationOrderIds as string[]) {
