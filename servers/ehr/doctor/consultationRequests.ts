@@ -11,6 +11,7 @@ import { accessIn, membersOf } from '#servers/shared/departmentAccess';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
+import { isOnLeave } from '#servers/shared/staffPerson';
 
 const requests = (call: Call) => call.table('consultation-requests');
 
@@ -60,7 +61,7 @@ const titled = ({ urgency }: Row) =>
       ? 'Urgent consultation'
       : 'Consultation';
 
-/** Those who run the department hear of a request, of an urgent one its doctors too; where there is nobody, the administrators. */
+/** Those who run the department hear of a request, of an urgent one its doctors too; where nobody is there, the administrators. */
 function tellDepartment(call: Call, request: Row): void {
   const departmentId = String(request.departmentId);
   const head = call.table<StoredDepartment>('departments').get(departmentId)?.headOfDepartmentId;
@@ -70,7 +71,8 @@ function tellDepartment(call: Call, request: Row): void {
     .filter(each => each.memberRole === 'department_admin' || (isUrgent && each.preset === 'doctor'));
   const told = new Set([head, ...members.map(({ userId }) => userId)].filter(Boolean).map(String));
   const administrators = () => [...peopleWith(call, 'admin'), ...peopleWith(call, 'super admin')];
-  for (const userId of told.size > 0 ? told : new Set(administrators()))
+  const isAnybodyThere = [...told].some(userId => !isOnLeave(call, userId));
+  for (const userId of isAnybodyThere ? told : new Set([...told, ...administrators()]))
     notify(call, userId, {
       ...newsOf(request),
       title: `${titled(request)} asked for`,
