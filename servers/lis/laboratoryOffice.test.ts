@@ -9,8 +9,8 @@ beforeEach(async () => {
 afterEach(() => world.close());
 
 /** Calls the laboratory's server as somebody who works there. */
-async function as(role: string) {
-  const { token } = await world.signIn(role, 'lis');
+async function as(role: string, server: 'ehr' | 'lis' = 'lis') {
+  const { token } = await world.signIn(role, server);
   return async (method: string, path: string, body?: object): Promise<{ status: number } & Fields> => {
     const answer = await fetch(`${world.settings.lisApiBaseUrl}${path}`, {
       method,
@@ -66,9 +66,17 @@ test('a failed control keeps results back until somebody who may takes it on', a
   await scientist('POST', measurements((late.data as Fields)._id), { value: same.targetMean });
   expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
   // Verified before it failed, a result is still here.
-  await world.put('lis', 'requests', [{ _id: String(request._id), status: 'completed' }]);
-  const sent = await scientist('PATCH', `/laboratory/requests/${String(request._id)}/dispatch`, {});
-  expect(sent).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  const { facilityId } = await world.signIn('doctor');
+  const held = { status: 'completed', requestingFacilityId: facilityId, tests: [{ _id: testId }] };
+  await world.put('lis', 'requests', [{ _id: String(request._id), ...held }]);
+  const path = `/laboratory/requests/${String(request._id)}`;
+  expect(await scientist('PATCH', `${path}/dispatch`, {})).toMatchObject({
+    status: 409,
+    code: 'REPORTING_BLOCKED',
+  });
+  expect(await scientist('GET', `${path}/report`)).toMatchObject({ data: { tests: [{ value: 5 }] } });
+  const doctor = await as('doctor', 'ehr');
+  expect(await doctor('GET', `${path}/report`)).toMatchObject({ data: { tests: [] } });
 });
 
 test('the failed control of a value also keeps back the panels that hold it', async () => {

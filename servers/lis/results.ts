@@ -19,7 +19,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
-import { needControl } from '../shared/laboratoryControls';
+import { blockingControl, needControl } from '../shared/laboratoryControls';
 import { hearerInstead, hearersOf } from '../shared/laboratoryCriticals';
 import {
   fieldsOf,
@@ -43,8 +43,14 @@ function resultsFor(call: Call, request: Request & Row): (Result & Row)[] {
 function report(call: Call, request: (Request & Row) | undefined): Fields {
   const isOther = call.query.patientId && request?.patientId !== call.query.patientId;
   if (!request || isOther || !mayRead(call, request)) refuse(404, 'Report not found');
-  const found = resultsFor(call, request).filter(each => each.status === 'verified');
-  const tests = found.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
+  const { dispatchedAt, laboratoryId } = request;
+  const isInside = Boolean(dispatchedAt) || call.session?.server !== 'ehr';
+  // The ward reads it before it is sent: not what a control speaks against since it was verified.
+  const isOut = ({ equipmentId, testId, resultedAt }: Result) =>
+    isInside || !blockingControl(call, equipmentId, testId, resultedAt, laboratoryId);
+  const verified = resultsFor(call, request).filter(each => each.status === 'verified');
+  const found = verified.filter(isOut);
+  const tests = verified.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
   const laboratory = call.table<{ name: string; address?: string; phone?: string }>('lis:laboratories');
   const [sample] = samplesOf(call).by('requestId' as '_id', request._id);
   return {

@@ -55,9 +55,9 @@ export function blockingControl(
   equipmentId: unknown,
   testId: unknown,
   foundAt?: string,
+  laboratory = laboratoryOf(call),
 ): (ControlRun & Row) | undefined {
   if (!testId) return undefined;
-  const laboratory = laboratoryOf(call);
   const fields = testOf(call, laboratory, testId)?.fieldDefinitions ?? [];
   const test = {
     testId: String(testId),
