@@ -256,3 +256,20 @@ test('a mistaken emergency visit ends without the tasks of the ward in which the
   const task = (await world.records('ehr', 'clinical-tasks')).find(each => each._id === 'own');
   expect(task).toMatchObject({ status: 'pending' });
 });
+
+test('a death in intensive care that is taken back leaves no end of the stay there', async () => {
+  const there = async () =>
+    (await ask('GET', '/icu/admissions?status=active', undefined, 'doctor')).data as unknown as {
+      _id: string;
+      patientId: string;
+    }[];
+  const { _id, patientId } = (await there())[0]!;
+  const end = { dischargeDisposition: 'deceased', dischargeSummary: 'Died at night' };
+  expect((await ask('PATCH', `/icu/admissions/${_id}/discharge`, end, 'doctor')).status).toBe(200);
+  const ends = async () => (await world.records('ehr', 'icu-ends')).map(each => each._id);
+  expect(await ends()).toContain(_id);
+  const alive = await ask('PATCH', `/patients/${patientId}`, { isDeceased: false }, 'doctor');
+  expect(alive.status).toBe(200);
+  expect(await ends()).not.toContain(_id);
+  expect((await there()).map(each => each._id)).toContain(_id);
+});
