@@ -8,6 +8,7 @@ import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { openCriticals, takeNote } from '#servers/shared/laboratoryCriticals';
 import { babiesBeside, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
+import { isIntensive } from '#servers/shared/units';
 import { currentShift, ownPatients } from './nurseScope';
 import { type Assignment, ofNurse } from './nurseWardAssignments';
 
@@ -83,7 +84,11 @@ function alertsOf(call: Call): Fields[] {
   const nursed = withBabies([...ownPatients(call, own), ...uncoveredPatients(call)]);
   // Doctors have the results on a list of their own.
   const treated = staysHere(call)
-    .filter(({ doctorId, icuDoctorId }) => [doctorId, icuDoctorId].includes(own))
+    .filter(
+      ({ doctorId, icuDoctorId, wardId }) =>
+        // Taken note of by whoever treated them in intensive care last week, it would be gone for the ward too.
+        doctorId === own || (icuDoctorId === own && isIntensive(call, wardId)),
+    )
     .map(({ patientId }) => patientId);
   const results = openCriticals(call).filter(result => nursed.has(String(result.patientId)));
   const vitals = [...new Set([...nursed, ...withBabies(treated)])].flatMap(patientId =>
