@@ -175,6 +175,37 @@ test('an operation whose bed for afterwards the ward has given to somebody else 
   expect(await blockers()).toHaveProperty('bed', true);
 });
 
+test('the nurse of the bed hears of a changed operation, under the patient’s name of now', async () => {
+  const { patientId } = await inpatient();
+  const nurse = people.headnurse!.user.id;
+  const care = { _id: 'prepares', patientId, role: 'nurse', doctorId: nurse, facilityId: here() };
+  await world.put('ehr', 'care-assignments', [care]);
+  const heard = async () =>
+    (await world.records('ehr', 'notifications'))
+      .filter(each => each.patientId === patientId && each.recipientUserId === nurse)
+      .map(each => [each.title, String(each.message).startsWith('Mary Kep')]);
+  const id = await book(patientId);
+  const patient = (await held('patients')).find(each => each._id === patientId);
+  await world.put('ehr', 'patients', [{ ...patient, fullName: 'Mary Kep' }]);
+  await become(id, 'postponed', { postponedReason: 'No blood' });
+  const scheduledStart = new Date(Date.now() + 26 * 3_600_000);
+  await ask('superadmin', 'PATCH', `${theatres}/${id}/reschedule`, { scheduledStart });
+  await ask('superadmin', 'DELETE', `${theatres}/${id}`);
+  const stopped = await begin(patientId);
+  await become(stopped, 'aborted', { cancelledReason: 'Arrhythmia' });
+  const count = { phase: 'sign_out', countType: 'swab', initialCount: 10, addedCount: 0, finalCount: 9 };
+  await ask('superadmin', 'POST', `${theatres}/${stopped}/counts`, count);
+  expect(await heard()).toEqual(
+    expect.arrayContaining([
+      ['Operation postponed', true],
+      ['Operation moved', true],
+      ['Operation cancelled', true],
+      ['Operation stopped', true],
+      ['A count does not fit', true],
+    ]),
+  );
+});
+
 test('what is measured in recovery alarms the ward’s doctor, and the operation is charged to its own stay', async () => {
   const stay = await inpatient();
   await world.put('ehr', 'encounters', [{ ...stay, doctorId: people.doctor!.user.id }]);

@@ -149,6 +149,10 @@ export function changeBooking(
   return shownBooking(call, changed);
 }
 
+/** Who was brought in without a name is looked for under the one that they have got since. */
+export const calledNow = (call: Call, { patientId, patientNameSnapshot }: BookingRow): string =>
+  call.table<Patient>('ehr:patients').get(patientId)?.fullName ?? String(patientNameSnapshot);
+
 export const nameOf = (call: Call): string => `${call.user.firstName} ${call.user.lastName}`;
 
 /** The hour as people at the hospital read it. */
@@ -186,7 +190,7 @@ function needFreePatient(call: Call, wanted: Fields & { _id?: unknown }): void {
   if (other)
     refuse(
       409,
-      `${other.patientNameSnapshot} has another operation at ${hourAt(call, startOf(other))}: ${other.procedureNameSnapshot}.`,
+      `${calledNow(call, other)} has another operation at ${hourAt(call, startOf(other))}: ${other.procedureNameSnapshot}.`,
       { code: 'PATIENT_TAKEN' },
     );
 }
@@ -296,11 +300,12 @@ export function leaveOperations(call: Call, userId: string): void {
 export function tellOperating(call: Call, patientId: string): void {
   const away = awayNow(call, patientId);
   if (away?.kind !== 'theatre' || !away.booking) return;
-  const { surgeonId, anesthetistId, procedureNameSnapshot, patientNameSnapshot } = away.booking as BookingRow;
+  const booking = away.booking as BookingRow;
+  const { surgeonId, anesthetistId, procedureNameSnapshot } = booking;
   for (const userId of new Set([surgeonId, anesthetistId].filter(Boolean).map(String)))
     notify(call, userId, {
       title: 'Discharged during an operation',
-      message: `${nameOf(call)} has discharged ${patientNameSnapshot} from the ward: ${procedureNameSnapshot} in ${away.name} is still open.`,
+      message: `${nameOf(call)} has discharged ${calledNow(call, booking)} from the ward: ${procedureNameSnapshot} in ${away.name} is still open.`,
       type: 'theatre',
       priority: 'urgent',
       patientId,

@@ -1,6 +1,7 @@
 import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/bookingStates';
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
 import { isRecord } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -20,6 +21,7 @@ import {
   type BookingRow,
   bookingHere,
   bookingsOf,
+  calledNow,
   changeBooking,
   freeHeldBed,
   holdBed,
@@ -255,7 +257,7 @@ function emergency(call: Call) {
   if (other)
     refuse(
       409,
-      `${other.patientNameSnapshot} has ${theatresOf(call).get(other.theatreId)?.name} already: ${other.procedureNameSnapshot}.`,
+      `${calledNow(call, other)} has ${theatresOf(call).get(other.theatreId)?.name} already: ${other.procedureNameSnapshot}.`,
       { code: 'PATIENT_TAKEN' },
     );
   const { theatreId, free, unsure } = soonest(call);
@@ -301,9 +303,13 @@ function emergency(call: Call) {
   );
   for (const waiting of plannedAt(call, theatreId, free, end))
     tell(
-      [waiting.surgeonId, waiting.anesthetistId, ...waiting.nursingStaff.map(({ id }) => id)],
+      // On the ward somebody fasts for it.
+      [
+        ...[waiting.surgeonId, waiting.anesthetistId, ...waiting.nursingStaff.map(({ id }) => id)],
+        ...nurseOf(call, waiting.patientId),
+      ],
       'An emergency goes first',
-      `${waiting.procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} may have to wait: an emergency has ${where}.`,
+      `${calledNow(call, waiting)}: ${waiting.procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} may have to wait: an emergency has ${where}.`,
       waiting.patientId,
     );
   return {
@@ -396,6 +402,20 @@ function afterwards(call: Call, booking: BookingRow, endedAt: string): void {
   takeBed(call, stay, postOpBedId);
 }
 
+/** Whoever would stand there, and on the ward whoever prepares the patient, hears that a plan holds no more. */
+function tellOfChange(call: Call, booking: BookingRow, title: string, more: string): void {
+  const { surgeonId, anesthetistId, patientId, procedureNameSnapshot } = booking;
+  const others = isOpenRequest(booking) ? [] : [anesthetistId, ...nurseOf(call, patientId)];
+  for (const userId of new Set([surgeonId, ...others].filter(Boolean).map(String)))
+    if (userId !== call.user._id)
+      notify(call, userId, {
+        title,
+        message: `${calledNow(call, booking)}: ${procedureNameSnapshot}, ${more}`,
+        type: 'theatre',
+        patientId,
+      });
+}
+
 /** What a nurse made sure of holds for that day: fasting, premedication and results are looked at anew. */
 const NOT_READY = { nursePreOpReady: false, nursePreOpBy: null, nursePreOpByName: null, preOpChecks: null };
 
@@ -434,7 +454,7 @@ function changeStatus(call: Call<'id'>) {
       });
     const other = (bookingsOf(call).by('patientId', booking.patientId) as BookingRow[]).find(holds);
     if (other)
-      refuse(409, `${other.patientNameSnapshot} is being operated on: ${other.procedureNameSnapshot}.`, {
+      refuse(409, `${calledNow(call, other)} is being operated on: ${other.procedureNameSnapshot}.`, {
         code: 'PATIENT_TAKEN',
       });
     fields.actualStartTime = String(call.body.actualStartTime ?? now);
@@ -463,7 +483,7 @@ function changeStatus(call: Call<'id'>) {
       notify(call, userId, {
         title: 'Operation stopped',
         message:
-          `${booking.patientNameSnapshot}, ${booking.procedureNameSnapshot}: where do they go? ${bedKept}`.trim(),
+          `${calledNow(call, booking)}, ${booking.procedureNameSnapshot}: where do they go? ${bedKept}`.trim(),
         type: 'theatre',
         priority: 'urgent',
         patientId: booking.patientId,
@@ -471,13 +491,8 @@ function changeStatus(call: Call<'id'>) {
   }
   if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
   if (status === 'postponed') Object.assign(fields, NOT_READY);
-  if (['cancelled', 'postponed'].includes(status) && booking.surgeonId !== call.user._id && !isWithdrawn)
-    notify(call, booking.surgeonId, {
-      title: `Operation ${status}`,
-      message: `${booking.procedureNameSnapshot}, ${nameOf(call)}`,
-      type: 'theatre',
-      patientId: booking.patientId,
-    });
+  if (['cancelled', 'postponed'].includes(status) && !isWithdrawn)
+    tellOfChange(call, booking, `Operation ${status}`, nameOf(call));
   const changed = changeBooking(call, booking, { ...fields, status });
   if (['in_progress', 'completed', 'aborted'].includes(status)) tellWard(call, booking.patientId);
   return bedKept ? { ...changed, bedKept } : changed;
@@ -502,6 +517,10 @@ function reschedule(call: Call<'id'>) {
   const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
   // Breakfast may lie between. A new day alone says nothing: lists move across midnight.
   const isMuchLater = Math.abs(startOf(moved) - startOf(booking)) >= 4 * 60 * MINUTE;
+  if (isMuchLater || booking.status === 'postponed') {
+    const day = formatDay(dayThere(call, startOf(moved)));
+    tellOfChange(call, booking, 'Operation moved', `now on ${day}, ${hourAt(call, startOf(moved))}`);
+  }
   return changeBooking(call, booking, {
     theatreId,
     scheduledStart,
@@ -603,6 +622,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       if (!isOpenRequest(booking) && !nextStates(BOOKING_STATE_MACHINE, booking.status).includes('cancelled'))
         refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
       freeHeldBed(call, booking);
+      // Of a postponed one they have heard, and a request nobody has planned with.
+      if (['scheduled', 'confirmed'].includes(booking.status))
+        tellOfChange(call, booking, 'Operation cancelled', nameOf(call));
       changeBooking(call, booking, { status: 'cancelled', cancelledReason: call.body.reason });
     },
     { who: 'everybody' },

@@ -18,6 +18,7 @@ import { addressOf } from '#servers/shared/storage';
 import {
   type BookingRow,
   bookingHere,
+  calledNow,
   changeBooking,
   nameOf,
   openCountsOf,
@@ -167,14 +168,15 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
   tellIfCritical(call, String(recovery.patientId));
 }
 
-/** Counted after the operation was completed, it would stand in a record that nobody opens any more. */
+/** Counted after the operation was completed or stopped, it would stand in a record that nobody opens any more. */
 function tellMissing(call: Call, booking: BookingRow): void {
-  const open = booking.status === 'completed' ? openCountsOf(call, booking._id) : [];
+  const isOver = ['completed', 'aborted'].includes(booking.status);
+  const open = isOver ? openCountsOf(call, booking._id) : [];
   if (open.length === 0) return;
   for (const hearer of new Set([booking.surgeonId, ...carersNow(call, booking.patientId)].filter(Boolean)))
     notify(call, hearer, {
       title: 'A count does not fit',
-      message: `${booking.patientNameSnapshot}, ${booking.procedureNameSnapshot}: ${open.join(', ')}.`,
+      message: `${calledNow(call, booking)}, ${booking.procedureNameSnapshot}: ${open.join(', ')}.`,
       type: 'critical',
       priority: 'urgent',
       patientId: booking.patientId,
