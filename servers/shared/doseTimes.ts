@@ -41,6 +41,8 @@ interface Planned {
   startDate?: unknown;
   createdAt?: unknown;
   dispensedAt?: unknown;
+  /** Of the course; without one it goes on until somebody ends it. */
+  duration?: unknown;
 }
 
 export interface DoseTime {
@@ -88,7 +90,7 @@ function hoursWithin(order: Planned, from: number, to: number, zone: string): nu
 
 /** Three days of one dose a day are three doses: they count from the first one, and who is supplied later takes it later. */
 function endOfCourse(order: Planned, began: readonly number[], zone: string): number {
-  const days = daysOfCourse(medicationOrderOf({ ...order }));
+  const days = order.duration ? daysOfCourse(medicationOrderOf({ ...order })) : undefined;
   const known = [...began, Date.parse(String(order.dispensedAt ?? ''))].filter(time => !Number.isNaN(time));
   if (!days || known.length === 0) return Number.POSITIVE_INFINITY;
   const start = Math.max(...known);
