@@ -49,6 +49,14 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   [['Pregnant, 36 weeks'], { pregnancies: [pregnancy] }],
   // Of a record that nobody has closed the weeks would go on for ever.
   [[], { pregnancies: [{ ...pregnancy, estimatedDeliveryDate: ago(60) }] }],
+  // Nor does it hide the next one, also when somebody closes it today.
+  ...['active', 'delivered'].map((status): [string[], Record<string, object[]>] => [
+    ['Pregnant'],
+    {
+      pregnancies: [{ ...pregnancy, status, estimatedDeliveryDate: ago(600), closedAt: `${today}T08:00Z` }],
+      'hiv-visits': [{ _id: 'v', enrolmentId: 'e1', visitDate: ago(9), pregnant: true }],
+    },
+  ]),
   [
     ['Pregnant, 36 weeks'],
     {

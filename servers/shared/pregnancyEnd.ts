@@ -44,6 +44,16 @@ const ONE_DELIVERY = 3 * 86_400_000;
 /** Before that it is no birth, and the entry tells of an earlier pregnancy. */
 const LEAST_WEEKS = 20;
 
+const LONGEST_WEEKS = 44;
+
+/** Whether a birth was that of a pregnancy which the clinic had closed by hand before anybody registered it. */
+const isClosedBefore = (pregnancy: Pregnancy, at: string): boolean => {
+  const { status, birthIds = [], delivery, closedAt = '' } = pregnancy;
+  const { weeks } = gestationOn(pregnancy, at.slice(0, 10));
+  const isOfThen = weeks >= LEAST_WEEKS && weeks <= LONGEST_WEEKS && closedAt.slice(0, 10) >= at.slice(0, 10);
+  return status === 'delivered' && birthIds.length === 0 && !delivery && isOfThen;
+};
+
 /** A registered birth ends the pregnancy of its mother, whoever looks after her; a twin is added to the first. */
 export function followBirth(call: Call, entry: BirthEntry): void {
   const own = entry.motherId ? pregnanciesOf(call).by('patientId', entry.motherId) : [];
@@ -60,7 +70,12 @@ export function followBirth(call: Call, entry: BirthEntry): void {
   const running = own.find(
     each => each.status === 'active' && gestationOn(each, at.slice(0, 10)).weeks >= LEAST_WEEKS,
   );
-  if (running) endPregnancy(call, running, { status: 'delivered', ...outcomeOf([entry]) });
+  if (running) {
+    endPregnancy(call, running, { status: 'delivered', ...outcomeOf([entry]) });
+    return;
+  }
+  const closed = own.find(each => isClosedBefore(each, at));
+  if (closed) pregnanciesOf(call).update(closed._id, outcomeOf([entry]));
 }
 
 /** An entry that is deleted, or corrected, has ended nothing: without any other the pregnancy goes on. */
@@ -74,19 +89,19 @@ export function takeBackBirth(call: Call, entryId: string): void {
     pregnanciesOf(call).update(pregnancy._id, outcomeOf(others));
     return;
   }
-  const isPregnantAgain = pregnanciesOf(call)
-    .by('patientId', pregnancy.patientId)
-    .some(({ status }) => status === 'active');
-  if (isPregnantAgain) return;
-  for (const { _id, endedWith } of ancVisitsExpected(call, pregnancy))
-    if (endedWith && endedWith === pregnancy.closedAt)
-      followUpsOf(call).update(_id, { status: 'due', endedWith: undefined });
   pregnanciesOf(call).update(pregnancy._id, {
-    status: 'active',
-    closedAt: undefined,
     birthIds: undefined,
     delivery: undefined,
     babies: undefined,
     stillbirths: undefined,
   });
+  const isPregnantAgain = pregnanciesOf(call)
+    .by('patientId', pregnancy.patientId)
+    .some(({ status }) => status === 'active');
+  // What the clinic has closed by itself stays closed.
+  if (isPregnantAgain || pregnancy.closingNotes) return;
+  for (const { _id, endedWith } of ancVisitsExpected(call, pregnancy))
+    if (endedWith && endedWith === pregnancy.closedAt)
+      followUpsOf(call).update(_id, { status: 'due', endedWith: undefined });
+  pregnanciesOf(call).update(pregnancy._id, { status: 'active', closedAt: undefined });
 }

@@ -17,6 +17,16 @@ const AFTER_BIRTH = 42;
 const dayAt = (call: Call, moment: number): string => wallTime(moment, zoneOf(call)).slice(0, 10);
 const dayOf = (call: Call, told: string): string => (told.length > 10 ? dayAt(call, Date.parse(told)) : told);
 
+const lastDayOf = ({ estimatedDeliveryDate }: Pregnancy): string =>
+  addDays(estimatedDeliveryDate.slice(0, 10), LONGEST_DAYS - TERM_DAYS);
+
+/** A record that was forgotten, or closed years later, tells of no pregnancy after its own. */
+function endedAt(pregnancy: Pregnancy): string {
+  const { closedAt } = pregnancy;
+  const lastDay = lastDayOf(pregnancy);
+  return closedAt && closedAt < lastDay ? closedAt : lastDay;
+}
+
 /** When somebody last gave birth, by the register and by the clinic's record; nothing of an earlier one. */
 export function lastBirth(call: Call, patientId: unknown): string | undefined {
   const id = String(patientId);
@@ -27,7 +37,7 @@ export function lastBirth(call: Call, patientId: unknown): string | undefined {
     .filter(({ status }) => status === 'delivered');
   return [
     ...entries.map(({ dateOfBirth, dateOfDelivery }) => dateOfBirth ?? dateOfDelivery),
-    ...closed.map(({ delivery, closedAt }) => delivery?.deliveredAt ?? closedAt),
+    ...closed.map(each => each.delivery?.deliveredAt ?? endedAt(each)),
   ]
     .filter(at => at !== undefined)
     .sort()
@@ -67,7 +77,7 @@ function toldAtClinic(call: Call, patientId: string): Running | undefined {
   const ended = call
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', patientId)
-    .some(({ closedAt }) => closedAt !== undefined && closedAt >= last.visitDate);
+    .some(each => endedAt(each) >= last.visitDate);
   if (ended || (lastBirth(call, patientId) ?? '') >= last.visitDate) return undefined;
   return { since: last.visitDate, ...(last.edd ? { dueOn: String(last.edd).slice(0, 10) } : {}) };
 }
@@ -78,10 +88,12 @@ function running(call: Call, patientId: string, today: string): Running | undefi
     .by('patientId', patientId)
     .findLast(({ status }) => status === 'active');
   const dueOn = registered?.estimatedDeliveryDate.slice(0, 10);
-  const found = dueOn ? { since: addDays(dueOn, -TERM_DAYS), dueOn } : toldAtClinic(call, patientId);
-  if (!found) return undefined;
-  const began = found.dueOn ? addDays(found.dueOn, -TERM_DAYS) : found.since;
-  return addDays(began, LONGEST_DAYS) >= today ? found : undefined;
+  if (registered && dueOn && lastDayOf(registered) >= today)
+    return { since: addDays(dueOn, -TERM_DAYS), dueOn };
+  const told = toldAtClinic(call, patientId);
+  if (!told) return undefined;
+  const began = told.dueOn ? addDays(told.dueOn, -TERM_DAYS) : told.since;
+  return addDays(began, LONGEST_DAYS) >= today ? told : undefined;
 }
 
 /**
@@ -112,7 +124,7 @@ export function pregnantSince(
   const ended = call
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', String(patientId))
-    .flatMap(({ closedAt }) => closedAt ?? []);
+    .flatMap(each => (each.closedAt ? endedAt(each) : []));
   const at = [...ended, lastBirth(call, patientId) ?? ''].sort().at(-1);
   return at && at >= since ? { at, isNow: false } : undefined;
 }

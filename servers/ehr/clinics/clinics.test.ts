@@ -321,6 +321,17 @@ test('a registered birth ends the pregnancy, a twin is added, and what is delete
   expect(await followUps(at[1])).toEqual([['due', next]]);
 });
 
+test('a birth that is registered after the clinic has closed the pregnancy belongs to it, and opens it no more', async () => {
+  const { patientId, at, pregnancy } = await pregnant();
+  await clinic.closePregnancy(...at, pregnancy, { status: 'delivered', notes: 'Born at home' });
+  const dateOfBirth = new Date(Date.now() - 5 * 86_400_000).toISOString();
+  const birth = await send('doctor', 'POST', '/registry/births', { motherId: patientId, dateOfBirth });
+  const ended = { current: null, previous: [{ delivery: { deliveredAt: dateOfBirth }, babies: [{}] }] };
+  expect(await clinic.obstetricsMother(...at)).toMatchObject(ended);
+  await send('doctor', 'DELETE', `/registry/births/${birth._id}`);
+  expect(await clinic.obstetricsMother(...at)).toMatchObject({ current: null, previous: [{ babies: [] }] });
+});
+
 test('a planned antenatal visit goes before the schedule, is done once she comes, and ends with the pregnancy', async () => {
   const { at, pregnancy } = await pregnant();
   const [early, late] = [addDays(today(), -2), addDays(today(), 5)];
