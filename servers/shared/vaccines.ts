@@ -154,7 +154,7 @@ export function linkToPlan(call: Call, record: Row): (PlanRow & Row) | undefined
   const day = dayGiven(call, record.administeredDate);
   const dose = doseMeant(doses, record, day);
   if (!dose) return undefined;
-  keepGap(call, dose, day);
+  recordsOf(call).update(record._id, { moved: keepGap(call, dose, day) });
   return plansOf(call).update(dose._id, { status: 'complete', immunizationRecordId: record._id });
 }
 
@@ -215,8 +215,14 @@ export function followBirthDate(call: Call, patientId: string, former = ''): voi
   }
 }
 
+interface MovedDose {
+  scheduleId: string;
+  from: string;
+  to: string;
+}
+
 /** Later doses of the same vaccine, alone or in a combined one, keep their distance. */
-function keepGap(call: Call, given: PlanRow & Row, day: string): Fields[] {
+function keepGap(call: Call, given: PlanRow & Row, day: string): (MovedDose & Fields)[] {
   let last = day;
   const series = given.seriesName || given.vaccineName;
   return plansOf(call)
@@ -226,14 +232,16 @@ function keepGap(call: Call, given: PlanRow & Row, day: string): Fields[] {
     .filter(row => row.originalDueDate > given.originalDueDate)
     .sort((a, b) => a.dueDate.localeCompare(b.dueDate))
     .flatMap(row => {
-      const due = row.dueDate.slice(0, 10);
+      const from = row.dueDate;
+      const due = from.slice(0, 10);
       const earliest = dayAfter(last, gapBefore(row));
       const moves = due < earliest;
       const to = moves ? earliest : due;
       last = to;
       if (!moves) return [];
       plansOf(call).update(row._id, { dueDate: atMidnight(to) });
-      return { vaccineName: row.vaccineName, doseNumber: row.doseNumber, to: atMidnight(to) };
+      const { _id: scheduleId, vaccineName, doseNumber } = row;
+      return { scheduleId, vaccineName, doseNumber, from, to: atMidnight(to) };
     });
 }
 
@@ -342,6 +350,7 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     administeredBy: { name: nameOf(call), role: call.user.roles[0] },
     recordedBy: call.user._id,
     outcome,
+    moved: rescheduled,
   });
   const next = dayAfter(day, least);
   if (counts) plansOf(call).update(planned._id, { status: 'complete', immunizationRecordId: _id });
@@ -360,6 +369,20 @@ export function outcomeOf(act: () => Fields, about: Fields): Fields {
   }
 }
 
+/** What had to wait for a dose that was never given is due when it was, unless one that was given since speaks against it. */
+function moveBack(call: Call, { patientId, createdAt, moved = [] }: Row): void {
+  const table = plansOf(call);
+  for (const { scheduleId, from, to } of moved as MovedDose[]) {
+    const row = table.get(scheduleId);
+    if (row && !isGiven(row) && row.dueDate === to) table.update(scheduleId, { dueDate: from });
+  }
+  for (const row of table.by('patientId', String(patientId))) {
+    const given = row.immunizationRecordId ? recordsOf(call).get(row.immunizationRecordId) : undefined;
+    if (given && String(given.createdAt) > String(createdAt))
+      keepGap(call, row, dayGiven(call, given.administeredDate));
+  }
+}
+
 /** It was never given: the plan is open again, the vial gets its dose back, and no allergy stays of it. */
 export function voidDose(call: Call, record: Row, reason: string): Fields {
   if (record.voidedAt) refuse(409, 'This entry is removed already', { code: 'ALREADY_REMOVED' });
@@ -374,6 +397,7 @@ export function voidDose(call: Call, record: Row, reason: string): Fields {
   noteReaction(call, changed);
   for (const row of plansOf(call).by('immunizationRecordId', record._id))
     plansOf(call).update(row._id, { status: 'scheduled', immunizationRecordId: undefined });
+  moveBack(call, record);
   return { id: record._id, ...back };
 }
 

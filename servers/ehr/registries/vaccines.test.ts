@@ -259,10 +259,14 @@ test('a severe reaction is an allergy until it is taken back, and the plan knows
   expect(await allergies()).not.toContain('Oral polio vaccine');
 });
 
-test('nobody calls the mother of a child who has died', async () => {
+test.each([
+  ['has died', { isDeceased: true, deceasedDate: now() }],
+  ['has moved away', { currentFacilityIds: ['elsewhere'] }],
+  ['was registered by mistake', { currentFacilityIds: [], isActive: false }],
+])('nobody calls the mother of a child who %s', async (_, changes) => {
   const { childId, dose } = await needing('Pentavalent');
   const child = (await records('patients')).find(each => each._id === childId)!;
-  await world.put('ehr', 'patients', [{ ...child, isDeceased: true, deceasedDate: now() }]);
+  await world.put('ehr', 'patients', [{ ...child, ...changes }]);
   expect(await inList(dose._id)).toBe(false);
 });
 
@@ -271,12 +275,20 @@ test('later doses of a late one keep four weeks', async () => {
   const late = list
     .flatMap(({ doses, patient }) => doses.map(dose => ({ dose, childId: idOf(patient) })))
     .find(({ dose }) => dose.vaccineName === 'Pentavalent' && /1st|2nd/.test(dose.doseNumber))!;
+  const before = await registryService.getPatientVaccineSchedule(late.childId);
   await give({ scheduleId: late.dose._id, administeredDate: now() });
   const plan = await registryService.getPatientVaccineSchedule(late.childId);
   const next = plan.find(
     dose => dose.vaccineName === 'Pentavalent' && !dose.immunizationRecordId && !dose.isCustom,
   )!;
   expect(Date.parse(next.dueDate) - Date.now()).toBeGreaterThan(26 * 86_400_000);
+
+  // It was another child's: the next one is due when it was.
+  const given = (await records('immunization')).find(each => each.recordedBy && each.outcome)!;
+  await service.voidRecord(idOf(given), 'Wrong child');
+  const after = await registryService.getPatientVaccineSchedule(late.childId);
+  const days = (doses: typeof plan) => doses.map(({ _id, dueDate }) => [_id, dueDate]).sort();
+  expect(days(after)).toEqual(days(before));
 });
 
 test('plans for existing babies: once, and only what is missing', async () => {

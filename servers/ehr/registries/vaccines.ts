@@ -6,6 +6,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import { openVials, type PlanRow, vaccinePlans, vaccineSchedule } from '#servers/sample/vaccines';
+import { facilitiesOf } from '#servers/shared/patientHere';
 import { needAlive } from '#servers/shared/patientNow';
 import { needRight } from '#servers/shared/rights';
 import {
@@ -148,8 +149,8 @@ function groupsOf(call: Call, rows: readonly (Row & { patientId: string })[], sh
   }
   return [...byChild].flatMap(([patientId, own]) => {
     const child = call.table<Patient>('patients').get(patientId);
-    // Nobody calls the mother of a child who has died.
-    if (!child || child.isDeceased) return [];
+    // Nobody calls the mother of a child who has died, or whose record was removed.
+    if (!child || child.isDeceased || child.isActive === false) return [];
     const { _id, fullName: name, mrn, dateOfBirth, gender, bornAt, birthOrderInSet, numberOfBirths } = child;
     const doses = own.map(show);
     const late = doses.filter(({ status }) => status === 'overdue');
@@ -173,6 +174,13 @@ function groupsOf(call: Call, rows: readonly (Row & { patientId: string })[], sh
       isDefaulter: doses.some(dose => dose.isDefaulter),
     };
   });
+}
+
+/** A plan goes with its child: whoever has moved here is called here, wherever the plan was made. */
+function isCalledHere(call: Call, { patientId, facilityId }: PlanRow): boolean {
+  const child = call.table<Patient>('patients').get(patientId);
+  const places = child ? facilitiesOf(child) : [];
+  return (places.length > 0 ? places : [facilityId]).includes(call.facilityId);
 }
 
 function dueList(call: Call) {
@@ -214,10 +222,10 @@ function dueList(call: Call) {
   const [from, to] =
     view === 'upcoming' ? [dayAfter(day, SOON + 1), dayAfter(day, UPCOMING_DAYS)] : ['', dayAfter(day, SOON)];
   const rows = plansOf(call)
-    .by('facilityId', call.facilityId)
+    .all()
     .filter(row => {
       const due = row.dueDate.slice(0, 10);
-      return due <= to && due >= from && isOpenDose(row, day);
+      return due <= to && due >= from && isOpenDose(row, day) && isCalledHere(call, row);
     });
   const groups = groupsOf(call, rows, row => shownDose(call, row as PlanRow & Row, day));
   const first = (group: (typeof groups)[number]) => group.doses.map(dose => String(dose.dueDate)).sort()[0]!;
