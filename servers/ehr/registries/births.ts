@@ -234,6 +234,14 @@ function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): s
   })._id;
 }
 
+/** Of how many it is one, the record of each says, however late the others were registered. */
+function countSiblings(call: Call, { multipleDeliveryGroupId: group }: BirthEntry): void {
+  const siblings = group ? entriesOf(call).by('multipleDeliveryGroupId', group) : [];
+  if (siblings.length > 1)
+    for (const { childPatientId } of siblings)
+      if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
+}
+
 function register(call: Call) {
   needRight(call, 'birth', 'create', 'Your role may not register births');
   checkRequired(call.body, ['motherId', 'dateOfBirth']);
@@ -261,13 +269,7 @@ function register(call: Call) {
   });
   weighAtBirth(call, entry);
   followBirth(call, entry);
-  // Of how many it is one, the record of each says, however late the others were registered.
-  if (fields.multipleDeliveryGroupId) {
-    const siblings = entriesOf(call).by('multipleDeliveryGroupId', fields.multipleDeliveryGroupId);
-    if (siblings.length > 1)
-      for (const { childPatientId } of siblings)
-        if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
-  }
+  countSiblings(call, entry);
   if (nicuAdmission) admitToUnit(call, child, nicuAdmission, entry);
   const given = recordBirthDoses(call, child, birthVaccinations);
   return answer({ success: true, data: { ...shown(call, entry), birthVaccinations: given } }, 201);
@@ -289,6 +291,7 @@ function registerStillbirth(call: Call) {
     registeredBy: call.user._id,
   });
   followBirth(call, entry);
+  countSiblings(call, entry);
   return answer({ success: true, data: shown(call, entry) }, 201);
 }
 
