@@ -464,9 +464,16 @@ export function shownInfant(
     return { key, label, due, done: Boolean(test), sampleDate: test?.sampleDate, result: test?.result };
   });
   const [atBirth] = mother.loads.filter(({ sampleDate }) => sampleDate <= infant.dob);
-  const start = mother.record.artStartDate;
+  // Whoever had stopped, or came back shortly before the birth, protected her child no more than a late start does.
+  const { departmentId } = enrolmentsOf(call).need(infant.enrolmentId);
+  const { since, ranOut } = takingOf(
+    mother.visits.filter(({ visitDate }) => visitDate <= infant.dob),
+    infant.dob,
+    limitsOf(call, departmentId).ltfuDays,
+  );
+  const isUnprotected = !since || ranOut !== undefined || dayAfter(since, 28) > infant.dob;
   const reasons = [
-    (!start || dayAfter(start, 28) > infant.dob) && 'mother on ART for less than four weeks at birth',
+    isUnprotected && 'mother on ART for less than four weeks at birth',
     atBirth &&
       !atBirth.belowLimit &&
       (atBirth.valueNum ?? 0) >= SUPPRESSED_BELOW &&
