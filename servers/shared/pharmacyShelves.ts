@@ -216,6 +216,16 @@ interface Delivery {
   sellingPrice?: number;
 }
 
+/** The first batch here, or another brand, is as controlled as that medicine is elsewhere. */
+const isControlledElsewhere = (call: Call, drugCode: string, name: string): boolean =>
+  stockOfPharmacy(call)
+    .all()
+    .filter(each => each.isControlledDrug)
+    .some(each => {
+      const generic = plain(each.genericName);
+      return each.drugCode === drugCode || (generic !== '' && plain(name).startsWith(generic));
+    });
+
 /** Puts a delivery on the shelf: into its batch where that stands there already, else as a new one. */
 export function deliverToShelf(call: Call, delivery: Delivery, type: string, more: Fields = {}): void {
   const { drugCode, medicineName, batchNumber, quantity, purchasePrice } = delivery;
@@ -237,7 +247,7 @@ export function deliverToShelf(call: Call, delivery: Delivery, type: string, mor
       category: delivery.category ?? 'other',
       reorderLevel: 10,
       sellingPrice: delivery.sellingPrice ?? purchasePrice ?? 0,
-      isControlledDrug: false,
+      isControlledDrug: own.length === 0 && isControlledElsewhere(call, drugCode, medicineName),
       ...productOf(own[0]),
       drugCode,
       batchNumber,

@@ -10,7 +10,13 @@ import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { purchaseOrders } from '#servers/sample/pharmacySupply';
 import { enterInRegister } from '#servers/shared/controlledRegister';
-import { deliverToShelf, PHARMACY_STAFF, pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
+import {
+  deliverToShelf,
+  PHARMACY_STAFF,
+  pharmacyOf,
+  sameMedicine,
+  stockOfPharmacy,
+} from '#servers/shared/pharmacyShelves';
 
 interface Line {
   id: string;
@@ -135,7 +141,7 @@ function receive(call: Call) {
       'received',
       { purchaseOrderId: order?._id },
     );
-    const product = stockOfPharmacy(call).first('drugCode', line.drugCode);
+    const product = sameMedicine(call, { drugCode: line.drugCode });
     if (product?.isControlledDrug)
       enterInRegister(
         call,

@@ -56,6 +56,15 @@ test('a dear order waits for a senior; what comes undamaged is on the shelf and 
   await expect(procurement.receiveGoods({ lines: old })).rejects.toMatchObject({ status: 422 });
 });
 
+test('another brand of a controlled drug is one too, and stands in the register', async () => {
+  const line = { drugCode: 'NEW', medicineName: 'Morphine 10 mg', batchNumber: 'M', quantityReceived: 20 };
+  await procurement.receiveGoods({ lines: [{ ...line, expiryDate: '2091-01-31' }] });
+  const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
+  expect(stock.find(each => each.drugCode === 'NEW')).toMatchObject({ quantity: 20, isControlledDrug: true });
+  const book = await world.records<Fields>('ehr', 'controlled-logs');
+  expect(book.find(each => each.batchNumber === 'M')).toMatchObject({ movementType: 'receipt' });
+});
+
 test('a ward gets what it asked for from the batch that was chosen, never from a recalled one', async () => {
   const [ward] = await service.getSuppliedWards();
   const wardId = ward!.id;

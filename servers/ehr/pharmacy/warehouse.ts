@@ -164,8 +164,9 @@ const toShelf: Effect = (call, { items }) => {
       },
       'from the warehouse',
     );
-    if (known?.isControlledDrug)
-      enterInRegister(call, { ...known, batchNumber: item.batchNumber ?? '' }, 'receipt', quantity);
+    const product = sameMedicine(call, { drugCode });
+    if (product?.isControlledDrug)
+      enterInRegister(call, { ...product, batchNumber: item.batchNumber ?? '' }, 'receipt', quantity);
   }
   return undefined;
 };
