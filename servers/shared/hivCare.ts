@@ -433,19 +433,25 @@ function infantAlert({ dob, tests, outcome }: ExposedInfantRow): string | null {
 }
 
 /** The record of an infant, by its mother and day of birth; of twins the one whose sex or name tells. */
-function recordOf(call: Call, infant: ExposedInfantRow): string | undefined {
+function recordOf(call: Call, infant: ExposedInfantRow): Patient | undefined {
   const { patientId } = enrolmentsOf(call).need(infant.enrolmentId);
   const born = call
     .table<Patient>('ehr:patients')
     .by('linkedMotherId', patientId)
-    .filter(
-      ({ dateOfBirth, isDeceased }) => !isDeceased && dateOfBirth.slice(0, 10) === infant.dob.slice(0, 10),
-    );
+    // One who has died is still the twin: the other would get the medicines of both.
+    .filter(each => each.isActive !== false && each.dateOfBirth.slice(0, 10) === infant.dob.slice(0, 10));
   const isNamed = ({ fullName, firstName }: Patient) =>
     [fullName, firstName].some(name => name?.toLowerCase() === infant.name.toLowerCase());
   const isOfSex = ({ gender }: Patient) => gender.charAt(0).toUpperCase() === infant.sex;
-  const found = [born, born.filter(isOfSex), born.filter(isNamed)].find(each => each.length === 1);
-  return found?.[0]?._id;
+  const followed = call
+    .table<ExposedInfantRow>('ehr:hiv-infants')
+    .by('enrolmentId', infant.enrolmentId)
+    .filter(({ dob, voided }) => !voided && dob.slice(0, 10) === infant.dob.slice(0, 10));
+  // While a twin has no record yet, the only one there may be either's: then the name alone tells.
+  const isWhole = born.length >= followed.length;
+  const choices = isWhole ? [born, born.filter(isOfSex), born.filter(isNamed)] : [born.filter(isNamed)];
+  const found = choices.find(each => each.length === 1);
+  return found?.[0];
 }
 
 /** The tests that an exposed infant needs, and how exposed it was. */
@@ -479,16 +485,23 @@ export function shownInfant(
       (atBirth.valueNum ?? 0) >= SUPPRESSED_BELOW &&
       'mother’s viral load 1000 or more',
   ].filter(Boolean);
+  const child = recordOf(call, infant);
+  // Nobody asks for the tests of a child who has died.
+  const hasDied = child?.isDeceased === true;
+  const outcome = infant.outcome ?? (hasDied ? 'died' : undefined);
+  const diedOn = hasDied && child?.deceasedDate ? dayThere(call, String(child.deceasedDate)) : undefined;
   return {
     ...infant,
     id: infant._id,
-    patientId: recordOf(call, infant),
+    patientId: hasDied ? undefined : child?._id,
+    outcome,
+    outcomeDate: infant.outcomeDate ?? diedOn,
     ageWeeks: Math.floor((Date.parse(todayOf(call)) - Date.parse(infant.dob)) / DAY / 7),
     risk: { risk: reasons.length > 0 ? 'high' : 'low', reasons },
     schedule: {
       steps,
       next: steps.find(({ done }) => !done) ?? null,
-      alert: infantAlert(infant),
+      alert: hasDied ? null : infantAlert(infant),
     },
   };
 }

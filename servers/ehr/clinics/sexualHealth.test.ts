@@ -564,6 +564,23 @@ test('until 18 months antibodies are the mother’s, and a child at the breast h
   expect(await last({ breastfeedingEnded: addDays(today(), -200) })).toMatchObject({ done: true });
 });
 
+test('an exposed twin whose sibling has died gets its own medicines alone, and nobody asks for the other one', async () => {
+  const { patientId } = await client('female');
+  const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
+  const dateOfBirth = addDays(today(), -63);
+  const twin = { linkedMotherId: patientId, dateOfBirth, gender: 'female', isActive: true };
+  await world.put('ehr', 'patients', [
+    { ...twin, _id: 'a', fullName: 'Twin A' },
+    { ...twin, _id: 'b', fullName: 'Twin B', isDeceased: true, deceasedDate: new Date().toISOString() },
+  ]);
+  for (const name of ['Twin A', 'Twin B'])
+    await clinic.saveHivInfant(art, enrolmentId, undefined, { name, dob: dateOfBirth });
+  expect(hivPatientOf(await clinic.hivPatient(art, enrolmentId)).infants).toMatchObject([
+    { patientId: 'a', outcome: '' },
+    { patientId: '', outcome: 'died' },
+  ]);
+});
+
 test('a result that nobody could read waits for the laboratory no more once somebody has looked at it', async () => {
   const { patientId } = await client('female');
   const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
