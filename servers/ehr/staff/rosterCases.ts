@@ -82,7 +82,9 @@ const endOf = ({ scheduledStart, durationMinutes = 60 }: Booking) =>
   Date.parse(scheduledStart) + durationMinutes * 60_000;
 const isAtOnce = (one: Booking, other: Booking) =>
   Date.parse(one.scheduledStart) < endOf(other) && Date.parse(other.scheduledStart) < endOf(one);
-const isOver = ({ status = '' }: Booking) => ['cancelled', 'completed'].includes(status);
+/** Nobody stands in it, or will at the time that it names. */
+const isOver = ({ status = '' }: Booking) =>
+  ['cancelled', 'postponed', 'completed', 'aborted'].includes(status);
 
 /** Why somebody can't be in this theatre at this time. */
 function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): string[] {

@@ -39,6 +39,17 @@ export function knownAllergyTo(medicine: CheckedMedicine, allergies: AllergyStat
   return found && allergyInWords({ ...found, because: '' }).message.replace(/\.$/, '');
 }
 
+/**
+ * The same, and a related medicine, such as cefazolin after a severe reaction to penicillin: for what is given without an
+ * order, which nobody has checked before.
+ */
+export function allergyBeside(medicine: CheckedMedicine, allergies: AllergyState): string | undefined {
+  const known = knownAllergyTo(medicine, allergies);
+  if (known) return known;
+  const related = findingsOf(medicine, allergies).find(({ answer }) => answer === 'ask');
+  return related && allergyInWords(related).message.replace(/\.$/, '');
+}
+
 /** What the allergies on this screen say: what stops a medicine, what has to be asked, and what nobody could compare. */
 export const allergyWarnings = (medicine: CheckedMedicine, allergies: AllergyState): PrescribingWarning[] =>
   findingsOf(medicine, allergies).map(found => ({

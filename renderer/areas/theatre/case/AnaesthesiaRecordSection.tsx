@@ -1,6 +1,6 @@
 import { Button, Group, Text, Textarea, TextInput } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
-import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { serverNow } from '#core/http/serverTime';
 import { twoDigits } from '#core/kit/words';
@@ -62,7 +62,7 @@ function AgentAllergies({
   agents: readonly AnaesthesiaAgent[];
   allergies: AllergyState;
 }) {
-  const found = new Map(agents.map(({ drug }) => [drug.trim(), knownAllergyTo({ drug }, allergies)]));
+  const found = new Map(agents.map(({ drug }) => [drug.trim(), allergyBeside({ drug }, allergies)]));
   return [...found].map(
     ([drug, allergy]) =>
       allergy && (
@@ -194,7 +194,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
               value={line.drug}
               error={
                 (draft.field('line').error as string | undefined) ??
-                knownAllergyTo({ drug: line.drug }, allergies)
+                allergyBeside({ drug: line.drug }, allergies)
               }
               onChange={event => enter({ drug: event.currentTarget.value })}
             />

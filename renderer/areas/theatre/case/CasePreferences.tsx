@@ -1,4 +1,4 @@
-import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -25,7 +25,7 @@ export function CasePreferences({ booking }: { booking: TheatreBooking }) {
       <Loaded from={card} failed="The surgeon's preference card could not be loaded.">
         {({ found }) =>
           found && (
-            <PreferenceFacts of={found} allergy={knownAllergyTo({ drug: found.antibiotics }, allergies)} />
+            <PreferenceFacts of={found} allergy={allergyBeside({ drug: found.antibiotics }, allergies)} />
           )
         }
       </Loaded>

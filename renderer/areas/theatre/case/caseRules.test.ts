@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
 import { countsText } from '../report/reportDraft';
 import { judgedCounts, MISCOUNTED, openCountTypes } from '../services/surgicalCounts';
 import { theatreBookingOf } from '../services/theatreBooking';
@@ -261,4 +262,19 @@ test('a note without a word is none, and sends only what it holds', () => {
     estimatedBloodLoss: 0,
     complications: ['bleeding', 'tear'],
   });
+});
+
+test('what is given in theatre is compared with related medicines too: nobody has ordered it before', () => {
+  const beside = (drug: string, reaction: string) =>
+    allergyBeside(
+      { drug },
+      {
+        kind: 'named',
+        allergies: [{ substance: 'penicillin', reaction, severity: '', isIntolerance: false }],
+      },
+    );
+  expect(beside('Cefazolin 2 g IV before incision', 'anaphylaxis')).toMatch(/^Penicillin allergy.* related/);
+  expect(beside('Cefazolin', 'mild rash')).toBeUndefined();
+  expect(beside('Amoxicillin', 'mild rash')).toBe('Penicillin allergy: mild rash');
+  expect(beside('Propofol', 'anaphylaxis')).toBeUndefined();
 });
