@@ -14,6 +14,7 @@ import {
   textIn,
 } from '#servers/shared/billing/invoices';
 import { cents } from '#servers/shared/billing/money';
+import { CLAIMING } from '#servers/shared/billing/payers';
 import { answering } from '#servers/shared/billing/routes';
 
 interface Payer {
@@ -28,7 +29,6 @@ interface Payer {
 }
 
 const payersOf = (call: Call) => call.table<Payer>('invoice-payers');
-const CLAIMING = ['primary_insurance', 'secondary_insurance', 'government_scheme'];
 
 type Step = [from: readonly string[], step: (body: Fields, payer: Payer) => Fields];
 

@@ -17,6 +17,7 @@ import {
   whoIs,
 } from '#servers/shared/billing/invoices';
 import { cents, money, sum } from '#servers/shared/billing/money';
+import { openCover } from '#servers/shared/billing/payers';
 import { activePlanOf } from '#servers/shared/billing/plans';
 import { answering } from '#servers/shared/billing/routes';
 
@@ -148,10 +149,15 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const invoice = invoiceHere(call, call.body.invoiceId);
       if (invoice.patientId !== deposit.patientId) refuse(422, 'This invoice belongs to another patient');
       if (activePlanOf(call, invoice._id)) refuse(422, 'This invoice is on a payment plan');
-      const applied = Math.min(cents(leftOf(deposit)), cents(invoice.balanceAmount));
+      // The family's money does not pay what an insurer has agreed to.
+      const owed = cents(invoice.balanceAmount) - cents(openCover(call, invoice));
+      const applied = Math.min(cents(leftOf(deposit)), owed);
       const isOver = invoice.deletedAt || ['cancelled', 'superseded'].includes(invoice.status);
-      if (applied <= 0 || isOver)
-        refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`, { code: 'NOTHING_OWED' });
+      if (applied <= 0 || isOver) {
+        const isInsurers = !isOver && invoice.balanceAmount > 0;
+        const what = isInsurers ? 'Only what an insurer pays' : 'Nothing';
+        refuse(422, `${what} is owed on invoice ${invoice.invoiceNumber}`, { code: 'NOTHING_OWED' });
+      }
       const amount = money(applied);
       const { _id: depositId, patientId } = deposit;
       bookPayment(call, {

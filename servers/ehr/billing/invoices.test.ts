@@ -107,6 +107,16 @@ test('what has no price is neither billed nor lost: the office posts it with one
   expect(await ask('POST', `/encounters/${stay._id}/consolidate`)).toMatchObject({ status: 201 });
 });
 
+test("a family's deposit does not pay its insurer's part", async () => {
+  const { _id: invoiceId } = await invoiced(100);
+  const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
+  await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
+  const money = { patientId: stay.patientId, amount: 50, paymentMethod: 'cash' };
+  const { data: deposit } = await ask('POST', '/advance-deposits', money);
+  const applied = await ask('POST', `/advance-deposits/${deposit._id}/apply`, { invoiceId });
+  expect(applied.data).toMatchObject({ appliedAmount: 20 });
+});
+
 test('money goes back the way it came, and never for an invoice that another one has replaced', async () => {
   const { _id: id } = await invoiced(100);
   await ask('POST', `/invoices/${id}/payments`, { amount: 30, method: 'cash' });

@@ -23,7 +23,7 @@ import {
   linesIn,
   lookedFor,
   nextNumber,
-  paymentsOf,
+  paymentsFor,
   shownInvoice,
   textIn,
   writeInvoice,
@@ -159,17 +159,10 @@ function pay(call: Call<'id'>) {
   return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoiceId)) }, 201);
 }
 
-/** An invoice and those that it has replaced: what was paid on them counts as paid on it. */
-function withFormer(call: Call, invoice: HeldInvoice): HeldInvoice[] {
-  const former = invoicesOf(call).get(invoice.correctionOf);
-  return former ? [invoice, ...withFormer(call, former)] : [invoice];
-}
-
 /** What came and went, the newest first; a deposit in the way in which it was collected. */
 function moneyOf(call: Call, invoice: HeldInvoice) {
   const deposits = call.table<{ paymentMethod: string }>('advance-deposits');
-  return withFormer(call, invoice)
-    .flatMap(({ _id }) => paymentsOf(call).by('invoiceId', _id))
+  return paymentsFor(call, invoice)
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
     .map(({ method, amount, depositId, createdAt }) => ({
       method: method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method,

@@ -74,6 +74,12 @@ export const BILLING_OFFICE = { roles: ['billing officer'] };
 export const invoicesOf = (call: Call) => call.table<Invoice>('invoices');
 export const paymentsOf = (call: Call) => call.table<Payment>('payments');
 
+/** What came and went on an invoice, and on those that it has replaced: that counts as paid on it. */
+export function paymentsFor(call: Call, invoice: HeldInvoice): (Payment & Row)[] {
+  const former = invoicesOf(call).get(invoice.correctionOf);
+  return [...paymentsOf(call).by('invoiceId', invoice._id), ...(former ? paymentsFor(call, former) : [])];
+}
+
 /** Money that came in; a deposit counts when it is used. */
 export const revenueOf = (call: Call) =>
   paymentsOf(call)

@@ -1,13 +1,15 @@
 import type { Call } from '../../kit/routes';
-import type { HeldInvoice } from './invoices';
-import { cents, money } from './money';
+import { type HeldInvoice, paymentsFor } from './invoices';
+import { cents, money, sum } from './money';
 
 interface Payer {
   invoiceId: string;
   patientId?: string;
+  payerType?: string;
   coverageAmount: number;
   coveragePercentage?: number;
   claimStatus?: string;
+  approvedAmount?: number;
 }
 
 const shareOf = (total: number, share: number): number => money(Math.round((cents(total) * share) / 100));
@@ -25,6 +27,24 @@ export function followTotal(call: Call, before: HeldInvoice, after: HeldInvoice)
       ...(follows && { coverageAmount: shareOf(after.totalAmount, share) }),
     });
   }
+}
+
+/** Who pays against a claim. */
+export const CLAIMING = ['primary_insurance', 'secondary_insurance', 'government_scheme'];
+const REFUSED = ['rejected', 'appeal_lost'];
+
+/** What insurers still have to pay of an invoice: their patient owes only the rest. */
+export function openCover(call: Call, invoice: HeldInvoice): number {
+  const covers = call
+    .table<Payer>('invoice-payers')
+    .by('invoiceId', invoice._id)
+    .filter(({ payerType = '' }) => CLAIMING.includes(payerType))
+    .filter(({ claimStatus = '' }) => !REFUSED.includes(claimStatus))
+    .map(({ approvedAmount, coverageAmount }) => approvedAmount ?? coverageAmount);
+  const paid = paymentsFor(call, invoice)
+    .filter(({ method }) => method === 'insurance')
+    .map(({ amount }) => -amount);
+  return Math.max(0, sum([...covers, ...paid]));
 }
 
 const UNDER_WAY = ['submitted', 'delayed', 'appealed'];
