@@ -124,7 +124,8 @@ function enter(call: Call): Log {
     units: product.unit,
     ...body,
     ...(patientName && { patientName }),
-    ...(taken && { batchNumber: taken }),
+    // What somebody has read off the pack holds, also where the shelf doesn't know it.
+    ...(taken && taken.includes(String(body.batchNumber ?? '')) && { batchNumber: taken }),
     movementType,
     quantityDispensed: quantity,
     runningBalance: before + change,
