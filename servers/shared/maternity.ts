@@ -98,6 +98,11 @@ export function latestPressure(call: Call, { patientId }: Pregnancy): Pressure |
 
 export const SEVERE_PRESSURE_FLAG = 'Severe blood pressure: treat now';
 
+export function pressureFlagOf({ systolic, diastolic }: Omit<Pressure, 'on'>): string | undefined {
+  if (isSeverePressure(systolic, diastolic)) return SEVERE_PRESSURE_FLAG;
+  return isRaisedPressure(systolic, diastolic) ? 'Raised blood pressure' : undefined;
+}
+
 /** Why a pregnancy needs more than the usual care. */
 export function riskFlagsOf(
   pregnancy: Pregnancy,
@@ -111,14 +116,13 @@ export function riskFlagsOf(
     .filter(each => each.bloodPressureSystolic || each.bloodPressureDiastolic)
     .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
   const began = addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), -TERM_DAYS);
-  const { systolic, diastolic } =
+  const pressure =
     latest && latest.on >= (measured?.visitDate ?? began)
       ? latest
       : { systolic: measured?.bloodPressureSystolic, diastolic: measured?.bloodPressureDiastolic };
-  const isSevere = isSeverePressure(systolic, diastolic);
   return [
     gestationOn(pregnancy, today).weeks >= POST_TERM_WEEKS && 'Post-term',
-    isSevere ? SEVERE_PRESSURE_FLAG : isRaisedPressure(systolic, diastolic) && 'Raised blood pressure',
+    pressureFlagOf(pressure),
     pregnancy.isTwins && 'Twins',
     pregnancy.hadCaesarean && 'Earlier caesarean',
     age !== undefined && age < 18 && 'Age under 18',

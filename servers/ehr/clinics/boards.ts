@@ -1,6 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import { todayOf } from '#servers/kit/wallClock';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { BirthEntry } from '#servers/sample/births';
 import {
   type CervicalScreen,
@@ -34,6 +34,7 @@ import {
   nextContactOf,
   POST_TERM_WEEKS,
   type Pregnancy,
+  pressureFlagOf,
   riskFlagsOf,
   SEVERE_PRESSURE_FLAG,
 } from '#servers/shared/maternity';
@@ -71,6 +72,16 @@ const observedSince = (call: Call, { patientId }: Enrolment, since: string): num
     ),
   ).size;
 
+/** A raised pressure is as dangerous in the weeks after the birth. */
+function riskAfterBirth(call: Call, pregnancy: Pregnancy): string[] {
+  const latest = latestPressure(call, pregnancy);
+  if (!latest || latest.on < dayThere(call, pregnancy.delivery!.deliveredAt)) return [];
+  const flag = pressureFlagOf(latest);
+  return flag ? [flag] : [];
+}
+const isSevere = ({ riskFlags }: { riskFlags: readonly string[] }) =>
+  riskFlags.includes(SEVERE_PRESSURE_FLAG);
+
 const BANDS = ['first', 'second', 'third'];
 const bandOf = (weeks: number) => (weeks < 14 ? 'first' : weeks < 28 ? 'second' : 'third');
 
@@ -107,11 +118,7 @@ function obstetrics(call: Call) {
       };
     })
     // Whoever has to be treated within the hour stands before those who are due.
-    .sort(
-      (a, b) =>
-        Number(b.riskFlags.includes(SEVERE_PRESSURE_FLAG)) -
-          Number(a.riskFlags.includes(SEVERE_PRESSURE_FLAG)) || a.edd.localeCompare(b.edd),
-    );
+    .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a)) || a.edd.localeCompare(b.edd));
   const since = daysLater(today, -42);
   const postnatal = all.filter(({ pregnancy }) => (pregnancy.delivery?.deliveredAt ?? '') >= since);
   const { band, risk } = call.query;
@@ -145,6 +152,7 @@ function obstetrics(call: Call) {
       .sort((a, b) => b.pregnancy.delivery!.deliveredAt.localeCompare(a.pregnancy.delivery!.deliveredAt))
       .map(({ enrolment, pregnancy }) => ({
         ...clinicRow(call, enrolment),
+        riskFlags: riskAfterBirth(call, pregnancy),
         pregnancyId: pregnancy._id,
         delivery: pregnancy.delivery,
         postnatal: {
@@ -154,7 +162,8 @@ function obstetrics(call: Call) {
         },
         babies: pregnancy.babies ?? 1,
         stillbirths: pregnancy.stillbirths,
-      })),
+      }))
+      .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a))),
   };
 }
 

@@ -33,11 +33,16 @@ const pregnanciesOf = (call: Call, patientId: string) =>
 const babiesOf = (call: Call, { birthIds = [] }: Pregnancy): Fields[] =>
   birthIds
     .flatMap(id => call.table<BirthEntry>('births').get(id) ?? [])
-    .map(({ _id, recordType, childGender, gender, infantGender, birthWeightGrams }) => ({
+    .map(({ _id, recordType, childGender, gender, infantGender, birthWeightGrams, childPatientId }) => ({
       id: _id,
       sex: childGender ?? gender ?? infantGender,
       weightGrams: birthWeightGrams,
-      outcome: recordType === 'stillbirth' ? 'stillborn' : 'live birth',
+      outcome:
+        recordType === 'stillbirth'
+          ? 'stillborn'
+          : call.table<Patient>('patients').get(childPatientId)?.isDeceased
+            ? 'live birth, has died since'
+            : 'live birth',
     }));
 
 function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields {

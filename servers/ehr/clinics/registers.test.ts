@@ -85,6 +85,20 @@ test('a raised pressure stays a risk until somebody has measured a lower one', (
   expect(flags(visit('2026-12-10', 160), visit('2026-12-17', 120))).toEqual([]);
 });
 
+test('a dangerous pressure in the weeks after the birth stands first on the board, too', async () => {
+  const { patientId, at } = await enrolled('Obstetrics & Gynaecology');
+  const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  const delivery = { deliveredAt: ago(30), mode: 'vaginal' };
+  const pregnancy = { patientId, enrolmentId: at[1], estimatedDeliveryDate: today(), ancVisits: [] };
+  await world.put('ehr', 'pregnancies', [{ ...pregnancy, status: 'delivered', delivery }]);
+  const high = { kind: 'blood-pressure', value: '172/114', systolic: 172, diastolic: 114 };
+  await world.put('ehr', 'patient-vitals', [{ ...high, patientId, facilityId, recordedAt: ago(1) }]);
+  const postnatal = (await clinic.obstetricsBoard(at[0], {})).postnatal as Fields[];
+  const severe = postnatal.filter(each => String(each.riskFlags).includes('treat now'));
+  expect(severe.map(each => each.patientId)).toContain(patientId);
+  expect(postnatal.slice(0, severe.length)).toEqual(severe);
+});
+
 test('a mother with a dangerous pressure is told of until it is lower, also where no visit was opened', async () => {
   const { patientId, at } = await enrolled('Obstetrics & Gynaecology');
   await world.put('ehr', 'departments', [{ _id: at[0], headOfDepartmentId: 'her head' }]);

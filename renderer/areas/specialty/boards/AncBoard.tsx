@@ -27,6 +27,16 @@ const isSevere = (risk: string) => /^severe/i.test(risk);
 
 const numberColumn = { id: 'number', title: 'Dept. no.', width: 100 } as const;
 
+const Risks = ({ of: risks }: { of: readonly string[] }) => (
+  <span className="ab-risks">
+    {risks.map(risk => (
+      <Tag key={risk} color={isSevere(risk) ? 'critical' : 'urgent'}>
+        {risk}
+      </Tag>
+    ))}
+  </span>
+);
+
 const COLUMNS: Column<Pregnant>[] = [
   { ...numberColumn, value: row => row.deptRegNo },
   {
@@ -98,18 +108,7 @@ const COLUMNS: Column<Pregnant>[] = [
     id: 'risk',
     title: 'Risk',
     value: row => row.riskFlags.join(', '),
-    cell: row =>
-      row.riskFlags.length === 0 ? (
-        '—'
-      ) : (
-        <span className="ab-risks">
-          {row.riskFlags.map(risk => (
-            <Tag key={risk} color={isSevere(risk) ? 'critical' : 'urgent'}>
-              {risk}
-            </Tag>
-          ))}
-        </span>
-      ),
+    cell: row => (row.riskFlags.length === 0 ? '—' : <Risks of={row.riskFlags} />),
   },
 ];
 
@@ -117,7 +116,17 @@ const hasBled = ({ pph }: Delivered) => pph !== '' && pph !== 'none';
 
 const POSTNATAL: Column<Delivered>[] = [
   { ...numberColumn, value: row => row.deptRegNo },
-  { id: 'mother', title: 'Mother', value: patientName, cell: row => <b>{patientName(row)}</b> },
+  {
+    id: 'mother',
+    title: 'Mother',
+    value: patientName,
+    cell: row => (
+      <CellLines>
+        <b>{patientName(row)}</b>
+        {row.riskFlags.length > 0 && <Risks of={row.riskFlags} />}
+      </CellLines>
+    ),
+  },
   {
     id: 'delivery',
     title: 'Delivery',

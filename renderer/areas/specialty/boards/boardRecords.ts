@@ -49,6 +49,7 @@ export const postnatalOf = recordReader('mother', {
   observations: number('postnatal.observations'),
   babies: number('babies'),
   stillbirths: number('stillbirths'),
+  riskFlags: flags,
 });
 
 export const recallOf = recordReader('recall', {
