@@ -10,11 +10,11 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
-const save = async (allergies: string[]) => {
+const save = async (changes: object) => {
   const response = await fetch(`${world.settings.apiBaseUrl}/patients/ada`, {
     method: 'PATCH',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${doctor.token}` },
-    body: JSON.stringify({ allergies }),
+    body: JSON.stringify(changes),
   });
   expect(response.status).toBe(200);
 };
@@ -30,10 +30,28 @@ test('an allergy to a running medicine is told to its prescriber and whoever is 
     { ...order, _id: 'o1', medicationName: 'Amoxicillin', status: 'active' },
     { ...order, _id: 'o2', medicationName: 'Ampicillin', status: 'stopped' },
   ]);
-  await save(['Dust']);
-  await save(['Dust', 'Penicillin']);
-  await save(['Dust', 'Penicillin', 'Latex']);
+  await save({ allergies: ['Dust'] });
+  await save({ allergies: ['Dust', 'Penicillin'] });
+  await save({ allergies: ['Dust', 'Penicillin', 'Latex'] });
   const told = (await world.records<Held>('ehr', 'notifications')).filter(each => each.patientId === 'ada');
   expect(told.map(each => each.recipientUserId).sort()).toEqual([doctor.user.id, 'prescriber'].sort());
   expect(told[0]?.message).toMatch(/^Ada Low: Amoxicillin: /);
+});
+
+test('the birth date of somebody who came without one has the doses of adults checked again', async () => {
+  const { facilityId } = doctor;
+  await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  const order = { kind: 'medication', patientId: 'ada', facilityId, doctorId: doctor.user.id };
+  const dose = { dosage: 1, dosageUnit: 'g', route: 'oral', frequency: 'four_times_daily' };
+  await world.put('ehr', 'orders', [
+    { ...order, ...dose, _id: 'o1', medicationName: 'Paracetamol', status: 'active' },
+  ]);
+  const told = async () =>
+    (await world.records<Held>('ehr', 'notifications')).filter(each => each.patientId === 'ada');
+  await save({ village: 'Gerehu' });
+  expect(await told()).toEqual([]);
+  await save({ dateOfBirth: new Date(Date.now() - 600 * 86_400_000).toISOString().slice(0, 10) });
+  expect(await told()).toMatchObject([
+    { recipientUserId: doctor.user.id, message: expect.stringMatching(/^Ada Low: Paracetamol: /) },
+  ]);
 });
