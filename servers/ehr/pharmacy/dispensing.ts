@@ -13,7 +13,14 @@ import { packName } from '#servers/sample/pharmacyStock';
 import { postCharge } from '#servers/shared/billing/charges';
 import { sendToPatient } from '#servers/shared/patientMessages';
 import { needAlive } from '#servers/shared/patientNow';
-import { PHARMACY_STAFF, pharmacyOf, stockOfPharmacy, takeFromShelf } from '#servers/shared/pharmacyShelves';
+import {
+  type Allocation,
+  PHARMACY_STAFF,
+  pharmacyOf,
+  recalledSince,
+  stockOfPharmacy,
+  takeFromShelf,
+} from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
   inOrderOfWork,
@@ -30,7 +37,9 @@ import { found } from './prescriptions';
 interface Dispensing {
   orderId: string;
   patientId: string;
+  drugCode?: string;
   drugName: string;
+  batchAllocations?: readonly Allocation[];
   dispensedAt: string;
   collectedAt?: string;
   notificationCount?: number;
@@ -217,6 +226,17 @@ const need = (call: Call<'id'>) => {
   return row.facilityId === pharmacyOf(call) ? row : refuse(404, 'Nothing was dispensed under this number');
 };
 
+/** Bagged before its batch was recalled, a medicine still lies here. */
+function checkRecall(call: Call, { drugCode = '', drugName, batchAllocations = [] }: Dispensing, at: string) {
+  for (const { batchNumber } of batchAllocations) {
+    const since = recalledSince(call, { drugCode, batchNumber });
+    if (since !== undefined && since <= at)
+      refuse(422, `Batch ${batchNumber} of ${drugName} is recalled. Keep it, ask for a new prescription.`, {
+        code: 'RECALLED_BATCH',
+      });
+  }
+}
+
 const personOf = (call: Call, row: { patientId: string }): Fields => {
   const patient = call.table<Patient>('patients').get(row.patientId);
   const { mrn, veltoId, gender, dateOfBirth, fullName } = patient ?? ({} as Partial<Patient>);
@@ -266,6 +286,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
     if (row.collectedAt)
       refuse(409, 'This medication has already been collected', { code: PHARMACY_CODES.alreadyCollected });
     const collectedAt = String(call.body.collectedAt ?? new Date().toISOString());
+    checkRecall(call, row, collectedAt);
     const order = call.table('orders').get(row.orderId);
     if (order?.status === 'dispensed') changeOrder(call, order, { status: 'collected', collectedAt });
     return dispensingsOf(call).update(row._id, {

@@ -256,6 +256,15 @@ test.each([
   expect(pharmacyErrorCode(await dispense('o1', 5).catch((error: unknown) => error))).toBe(reason);
 });
 
+test('what was bagged before its recall is handed to nobody', async () => {
+  await dispense('o1', 5);
+  const row = (await world.records('ehr', 'dispensings')).find(each => each.orderId === 'o1')!;
+  const recall = { drugCode: aspirin, batchNumbers: [], status: 'open', raisedAt: new Date().toISOString() };
+  await world.put('ehr', 'stock-recalls', [recall]);
+  const collected = service.collectMedication({ dispensingId: row._id, collectedBy: 'p' });
+  await expect(collected).rejects.toMatchObject({ status: 422 });
+});
+
 test('what is handed out is charged to the visit', async () => {
   const order = (await held('orders', 'o1'))!;
   const [stay] = (await world.records('ehr', 'encounters')).filter(
