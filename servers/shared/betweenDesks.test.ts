@@ -161,6 +161,16 @@ test('after a death in theatre no department is waited for, and none takes the p
   });
 });
 
+test('who was taken for dead in theatre goes to recovery once that is taken back', async () => {
+  const { patientId } = await inpatient();
+  const bookingId = await begin(patientId);
+  await become(bookingId, 'completed', { outcome: 'death_on_table', keepSameBed: true });
+  const room = { bookingId, postOpDestination: 'RECOVERY' };
+  expect((await ask('superadmin', 'POST', `${theatres}/recovery`, room)).status).toBe(409);
+  expect((await ask('superadmin', 'PATCH', `/patients/${patientId}`, { isDeceased: false })).status).toBe(200);
+  expect((await ask('superadmin', 'POST', `${theatres}/recovery`, room)).status).toBeLessThan(300);
+});
+
 test('an operation whose bed for afterwards the ward has given to somebody else waits for another one', async () => {
   const [patient, other] = [await inpatient(), await inpatient()];
   const bed = (await held('beds')).find(each => each.status === 'available')!;

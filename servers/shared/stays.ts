@@ -247,6 +247,10 @@ export function takeBackDeath(call: Call, patientId: string): void {
   for (const death of deathsOf(call).by('deceasedId', patientId))
     if (death.isRegistered === false) deathsOf(call).remove(death._id);
   const ended = giveBack(call, deathOf(patientId));
+  // Recovery takes nobody who has died in theatre.
+  const operations = call.table('ehr:theatre-bookings');
+  for (const { _id, outcome } of operations.by('patientId' as '_id', patientId))
+    if (outcome === 'death_on_table') operations.update(_id, { outcome: undefined });
   const open = staysOf(call)
     .by('patientId', patientId)
     .filter(each => each.status === 'active');
