@@ -167,7 +167,8 @@ test('who was taken for dead in theatre goes to recovery once that is taken back
   await become(bookingId, 'completed', { outcome: 'death_on_table', keepSameBed: true });
   const room = { bookingId, postOpDestination: 'RECOVERY' };
   expect((await ask('superadmin', 'POST', `${theatres}/recovery`, room)).status).toBe(409);
-  expect((await ask('superadmin', 'PATCH', `/patients/${patientId}`, { isDeceased: false })).status).toBe(200);
+  const alive = await ask('superadmin', 'PATCH', `/patients/${patientId}`, { isDeceased: false });
+  expect(alive.status).toBe(200);
   expect((await ask('superadmin', 'POST', `${theatres}/recovery`, room)).status).toBeLessThan(300);
 });
 
