@@ -221,6 +221,12 @@ test('a recall finds buyers and wards, and what comes back stays in its recalled
   const found = exposedPatients.map(each => [each.patientName, each.quantityDispensed]);
   expect(found).toEqual(expect.arrayContaining([[patient!.fullName, 30]]));
   expect(found).toEqual(expect.arrayContaining([[expect.stringContaining(ward!.name), 10]]));
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      title: 'Recalled medicine on the wards',
+      message: expect.stringContaining(ward!.name),
+    }),
+  );
   const sale = (await world.records('ehr', 'pharmacy-sales')).find(
     each => each.patientId === patient!._id && each.billingStatus === 'pending',
   );
