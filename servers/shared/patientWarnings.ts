@@ -13,12 +13,14 @@ type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
 const LONG = 60;
 
 const criticalResults: Tell = (call, patientId) =>
-  openCriticals(call, undefined, patientId).flatMap(valuesIn).map(row => {
-    const text = valueText(row);
-    // A picture's findings fill a page: then its name alone is the alarm.
-    const name = String(row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart ?? 'Result');
-    return { kind: 'result', text: text.length > LONG ? `${name}: critical` : text, isUrgent: true };
-  });
+  openCriticals(call, undefined, patientId)
+    .flatMap(valuesIn)
+    .map(row => {
+      const text = valueText(row);
+      // A picture's findings fill a page: then its name alone is the alarm.
+      const name = String(row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart ?? 'Result');
+      return { kind: 'result', text: text.length > LONG ? `${name}: critical` : text, isUrgent: true };
+    });
 
 const suicide: Tell = (call, patientId) => {
   const risk = suicideRiskOf(call, patientId);

@@ -49,8 +49,7 @@ function build(call: Call): Fields {
     const known = tasks(call)
       .by('assigneeId', call.user._id)
       .find(
-        task =>
-          task.dueAt === dueAt && Array.isArray(task.medicationOrderIds) && task.status !== 'completed',
+        task => task.dueAt === dueAt && Array.isArray(task.medicationOrderIds) && task.status !== 'completed',
       );
     if (known) {
       // Patients were moved, and medicines ordered, since she listed it.
