@@ -100,10 +100,10 @@ test('a live channel wants a valid token, and comes back after its server was do
 test('a live channel ends with the sign-in that opened it, and with no other', async () => {
   const world = await openWorld();
   const [here, elsewhere] = [await person(world, 'doctor'), await person(world, 'doctor')];
+  const refusal = new Promise<Error>(refused => here.socket.once('connect_error', refused));
   expect((await here.ask('POST', '/auth/logout')).status).toBe(200);
-  await vi.waitFor(() => expect(here.socket.connected).toBe(false));
-  const refusal = await new Promise<Error>(refused => here.socket.once('connect_error', refused));
-  expect(refusal.message).toBe('Unauthorized');
+  expect((await refusal).message).toBe('Unauthorized');
+  expect(here.socket.connected).toBe(false);
   expect(elsewhere.socket.connected).toBe(true);
 });
 

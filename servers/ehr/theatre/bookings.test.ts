@@ -19,7 +19,7 @@ beforeEach(async () => {
   onTestFinished(async () => {
     await world.close();
   });
-  const { token } = await world.signIn('admin');
+  const { token, facilityId } = await world.signIn('admin');
   post = async (path, body, method = 'POST') => {
     const response = await fetch(world.settings.apiBaseUrl + path, {
       method,
@@ -30,7 +30,7 @@ beforeEach(async () => {
   };
   const booked = new Set((await world.records('ehr', 'theatre-bookings')).map(each => each.patientId));
   patients = (await world.records('ehr', 'patients'))
-    .filter(each => !each.isDeceased && !booked.has(each._id))
+    .filter(each => each.facilityId === facilityId && !each.isDeceased && !booked.has(each._id))
     .map(each => String(each._id));
 });
 

@@ -102,7 +102,8 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   const found = { testName: 'Potassium', value: '7.4 mmol/L', resultedAt: new Date().toISOString() };
   await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...found }]);
   const reading = { kind: 'oxygen-saturation', saturation: 82, value: 82, unit: '%' };
-  const recordedAt = new Date(Date.now() - 7_200_000).toISOString();
+  // Later than whatever the ward has measured today.
+  const recordedAt = new Date().toISOString();
   await world.put('ehr', 'patient-vitals', [{ patientId, facilityId, recordedAt, ...reading }]);
   await button('Actions for bed MW-01').click();
   await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
@@ -113,7 +114,7 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   await button('Release and discharge').click();
   // Whoever goes home with it would be out of reach.
   const question = page.getByText(/Nobody has taken note of .*Potassium 7.4 mmol\/L/);
-  await expect.element(question).toHaveTextContent(/Dangerous when last measured: SpO₂ 82\s%.*2 hours ago/);
+  await expect.element(question).toHaveTextContent(/Dangerous when last measured: SpO₂ 82\s%.*(just now|ago)/);
   await button('Discharge all the same').click();
   await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
   expect(await stateOf('MW-01')).toBe('occupied');
