@@ -10,7 +10,7 @@ import {
   mealsToCome,
 } from '#areas/catering/services/bedMeal';
 import type { MealDish, MealTotals, WardBedLine } from '#areas/catering/services/cateringRecords';
-import { dietLabel } from '#areas/catering/services/cateringWords';
+import { CATERING_MEALS, dietLabel } from '#areas/catering/services/cateringWords';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
@@ -143,10 +143,15 @@ export function servedMeals(call: Call, date: string): Asked[] {
 }
 
 /** When a ward eats each meal. */
-const eatenOn = (call: Call, ward: WardHere, meals: readonly Asked[]) =>
-  meals.map(({ date, meal, servedAt }) =>
-    eatenAt(servedAt, deliveriesOf(call).get(deliveryId(ward._id, date, meal)), Date.now()),
-  );
+function eatenOn(call: Call, ward: WardHere, meals: readonly Asked[]): number[] {
+  // Also where one meal alone is asked about, the later ones of its day tell whether it is over.
+  const trolleyOf = (date: string, meal: string) => deliveriesOf(call).get(deliveryId(ward._id, date, meal));
+  return meals.map(({ date, meal, servedAt }) => {
+    const later = CATERING_MEALS.slice(CATERING_MEALS.findIndex(each => each === meal) + 1);
+    const trolleys = later.map(each => trolleyOf(date, each));
+    return eatenAt(servedAt, trolleyOf(date, meal), Date.now(), trolleys);
+  });
+}
 
 /** Who lies in a ward now, with what they eat: never a copy of the morning. */
 export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): ServedLine[] {
@@ -334,10 +339,10 @@ export function followWard(
   const statement = statementOf(call, ward, date);
   if (!statement?.told) return [];
   const { meals, lines } = now;
-  const trolleyOf = ({ meal, servedAt }: MealTimes) => ({
-    servedAt,
-    receivedAt: deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt,
-  });
+  const trolleyOf = ({ meal, servedAt }: MealTimes) => {
+    const delivery = deliveriesOf(call).get(deliveryId(ward._id, date, meal));
+    return { servedAt, dispatchedAt: delivery?.dispatchedAt, receivedAt: delivery?.receivedAt };
+  };
   const open = mealsToCome(meals, trolleyOf, Date.now());
   const told = { ...statement.told };
   const made: StoredAmendment[] = [];

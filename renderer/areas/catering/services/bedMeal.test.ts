@@ -97,10 +97,10 @@ test('a tray tells the age of a child, and nobody else’s', () => {
 
 test('a trolley that is late brings nothing to whoever began to fast since it was due', () => {
   const at = (time: string) => `2026-03-01T${time}:00Z`;
-  const isSpared = (from: string, now: string, delivery = {}) =>
+  const isSpared = (from: string, now: string, delivery = {}, later: object[] = []) =>
     fastsAt(
       { fasting: true, fastingFrom: at(from) },
-      eatenAt(Date.parse(at('12:00')), delivery, Date.parse(at(now))),
+      eatenAt(Date.parse(at('12:00')), delivery, Date.parse(at(now)), later),
     );
   expect(isSpared('12:20', '12:40')).toBe(true);
   expect(isSpared('12:20', '12:40', { dispatchedAt: at('11:50'), receivedAt: at('12:05') })).toBe(false);
@@ -108,6 +108,8 @@ test('a trolley that is late brings nothing to whoever began to fast since it wa
   expect(isSpared('16:30', '17:00')).toBe(true);
   expect(isSpared('17:20', '17:30', { dispatchedAt: at('17:00') })).toBe(true);
   expect(isSpared('20:00', '22:00', { dispatchedAt: at('17:00') })).toBe(false);
+  // Nobody has marked it as sent, and dinner has come.
+  expect(isSpared('20:00', '22:00', {}, [{ receivedAt: at('18:10') }])).toBe(false);
 });
 
 test('a fast holds from its beginning until its end, and an open one until a nurse ends it', () => {

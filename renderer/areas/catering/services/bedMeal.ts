@@ -106,36 +106,53 @@ export const mealsFasted = (fast: Fast, date: string, times: readonly MealTime[]
 
 const LATE_MS = 2 * 3_600_000;
 
+interface Trolley {
+  dispatchedAt?: string;
+  receivedAt?: string;
+}
+
+const dueAt = (servedAt: number, trolley: Trolley | undefined): number =>
+  trolley?.dispatchedAt ? Math.max(servedAt, Date.parse(trolley.dispatchedAt)) : servedAt;
+
+/** A trolley that has not left can still come, however late it is, until the ward got a later one. */
+const canStillLeave = (trolley: Trolley | undefined, later: readonly (Trolley | undefined)[]): boolean =>
+  !trolley?.dispatchedAt && !later.some(each => each?.dispatchedAt || each?.receivedAt);
+
 /**
- * When a meal is eaten: a trolley that is late finds whoever has begun to fast since it was due. As long as it has not left
- * that is now, however late it is; one for which nobody signs is eaten within two hours.
+ * When a meal is eaten: a trolley that is late finds whoever has begun to fast since it was due. As long as it can still leave
+ * that is now; one for which nobody signs is eaten within two hours. `later` are the ward's next trolleys of that day.
  */
 export function eatenAt(
   servedAt: number,
-  delivery: { dispatchedAt?: string; receivedAt?: string } | undefined,
+  delivery: Trolley | undefined,
   now: number,
+  later: readonly (Trolley | undefined)[] = [],
 ): number {
   if (delivery?.receivedAt) return Date.parse(delivery.receivedAt);
-  if (!delivery?.dispatchedAt) return Math.max(now, servedAt);
-  const due = Math.max(servedAt, Date.parse(delivery.dispatchedAt));
-  return Math.min(Math.max(now, due), due + LATE_MS);
+  const due = dueAt(servedAt, delivery);
+  const latest = canStillLeave(delivery, later) ? Number.POSITIVE_INFINITY : due + LATE_MS;
+  return Math.min(Math.max(now, due), latest);
 }
 
 /**
- * The meals that a change can still reach. A trolley that nobody has signed for must not hold ward and kitchen at lunch in
- * the evening; the day's last one can come late.
+ * The meals that a change can still reach. A trolley that nobody has marked must not hold ward and kitchen at lunch in the
+ * evening: its time ends with the orders of the next meal. The day's last one can come late.
  */
-export const mealsToCome = <Meal>(
+export const mealsToCome = <Meal extends { cutoffPassed: boolean }>(
   meals: readonly Meal[],
-  trolleyOf: (meal: Meal) => { servedAt: number; receivedAt?: string },
+  trolleyOf: (meal: Meal) => Trolley & { servedAt: number },
   now: number,
-): Meal[] =>
-  meals.filter((meal, index) => {
-    const { servedAt, receivedAt } = trolleyOf(meal);
+): Meal[] => {
+  const trolleys = meals.map(trolleyOf);
+  return meals.filter((_, index) => {
+    const trolley = trolleys[index]!;
+    const next = meals[index + 1];
+    if (trolley.receivedAt || !next) return !trolley.receivedAt;
     // Of a meal without its hour nobody can say that it is over.
-    const isOver = now >= servedAt + LATE_MS;
-    return !receivedAt && (index === meals.length - 1 || !isOver);
+    const isLate = now >= dueAt(trolley.servedAt, trolley) + LATE_MS;
+    return !isLate || (!next.cutoffPassed && canStillLeave(trolley, trolleys.slice(index + 1)));
   });
+};
 
 /** What on record could be about food. */
 export const foodAllergies = (allergies: readonly string[]): string[] =>

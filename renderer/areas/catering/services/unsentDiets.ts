@@ -73,9 +73,10 @@ export function settledMeals(
     const change = changes.findLast(({ id }) => id === line.patientId);
     const changed = change ? changedDiet(line, change) : line;
     const known = { ...changed, theatreNeedsFasting: line.theatreNeedsFasting && !changed.fasting };
-    const checks = view.meals.map(slot => {
+    const checks = view.meals.map((slot, index) => {
       const servedAt = Date.parse(momentAt(view.date, slot.serveAt, zone));
-      const moment = eatenAt(servedAt, slot.delivery, now);
+      const later = view.meals.slice(index + 1).map(({ delivery }) => delivery);
+      const moment = eatenAt(servedAt, slot.delivery, now, later);
       const check = checkOf(known, slot, moment);
       // What has been served stays as it was.
       return change && !slot.delivery.receivedAt ? { ...check, fasting: fastsAt(known, moment) } : check;

@@ -26,6 +26,7 @@ export function mealAfterCutoff(
   if (!statement) return undefined;
   const trolleyOf = ({ serveAt, delivery }: WardMealSlot) => ({
     servedAt: Date.parse(momentAt(date, serveAt, zone)),
+    dispatchedAt: delivery.dispatchedAt,
     receivedAt: delivery.receivedAt,
   });
   return mealsToCome(meals, trolleyOf, now).find(

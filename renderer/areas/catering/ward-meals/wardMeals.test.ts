@@ -173,6 +173,16 @@ test('a lunch that nobody has signed for does not hide dinner in the evening', (
   expect(times.map(now => mealAfterCutoff(view, 'UTC', now)?.meal)).toEqual(['lunch', 'dinner', 'dinner']);
 });
 
+test.each([
+  ['has not left', {}, 'lunch'],
+  ['left late', { dispatchedAt: at('14:20') }, 'lunch'],
+  ['left in time', { dispatchedAt: at('11:55') }, undefined],
+])('a lunch that %s, at three, before the orders of dinner are closed', (_, delivery, expected) => {
+  const meals = MEALS.map(slot => (slot.meal === 'lunch' ? { ...slot, delivery } : slot));
+  const view = viewOf([], { statement: { signedAt: at('06:00') }, meals });
+  expect(mealAfterCutoff(view, 'UTC', Date.parse(at('15:00')))?.meal).toBe(expected);
+});
+
 test('a baby on milk stands among the beds that get no tray, with its reason', () => {
   const baby = { dateOfBirth: bornBefore(2) };
   const lines = [only(baby), only({ ...baby, dietConfirmed: false }), only({})];
