@@ -110,6 +110,8 @@ test('a transfer reaches the shelf once, when it is received', async () => {
   const batch = { ...store, batchNumber: 'A', expiryDate: '2090-01-31', facilityId: any!.facilityId };
   await world.put('ehr', 'warehouse-stock', [batch]);
   const items = [{ stockId: 's', medicationName: 'Aspirin', quantity: 200, batchNumber: 'A' }];
+  const twice = warehouse.createWarehouseTransfer({ items: [...items, ...items] });
+  await expect(twice).rejects.toMatchObject({ status: 422 });
   await warehouse.createWarehouseRequest({ items, urgency: 'stat' });
   const [request] = (await warehouse.getWarehouseRequests()).rows;
   await warehouse.approveWarehouseRequest(request!.id);

@@ -73,6 +73,10 @@ function needItem(call: Call, id: unknown): StoreBatch & Row {
   return item.facilityId === pharmacyOf(call) ? item : refuse(404, 'Not in this store');
 }
 
+/** A batch may be listed twice: all that is taken of it has to be there. */
+const takenOf = (lines: readonly Line[], stockId: string): number =>
+  lines.filter(each => each.stockId === stockId).reduce((sum, { quantity }) => sum + Number(quantity), 0);
+
 /** Refuses with the figures what is not there. */
 function checkStore(call: Call, lines: readonly Line[]): void {
   for (const { stockId, medicationName, quantity } of lines) {
@@ -80,9 +84,10 @@ function checkStore(call: Call, lines: readonly Line[]): void {
     if (drugCode && isRecalledBatch(call, { drugCode, batchNumber }))
       refuse(422, `Batch ${batchNumber} of ${medicationName} is recalled`, { code: 'RECALLED_BATCH' });
     if (!(quantity > 0)) refuse(400, `The quantity of ${medicationName} must be above zero`);
-    if (held < quantity)
+    const taken = takenOf(lines, stockId);
+    if (held < taken)
       refuse(422, `The warehouse has only ${held} of ${medicationName}`, {
-        requestedQuantity: quantity,
+        requestedQuantity: taken,
         totalAvailable: held,
       });
     if (!expiryDate) refuse(422, `Enter the expiry date of ${medicationName} first`);
@@ -179,10 +184,12 @@ const toStore: Effect = (call, { items }) => {
       refuse(404, `${medicationName} is not on the pharmacy's shelves any more`);
     if (batch.isControlledDrug)
       refuse(422, `${medicationName} is a controlled drug: return it through the register`);
-    if (batch.quantity < quantity)
+    if (!(quantity > 0)) refuse(400, `The quantity of ${medicationName} must be above zero`);
+    const taken = takenOf(items, stockId);
+    if (batch.quantity < taken)
       refuse(422, `The pharmacy has only ${batch.quantity} of ${medicationName}`, {
         code: PHARMACY_CODES.notEnoughStock,
-        requestedQuantity: quantity,
+        requestedQuantity: taken,
         totalAvailable: batch.quantity,
       });
   }
