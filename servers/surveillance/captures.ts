@@ -6,11 +6,9 @@ import { type CaptureRow, captures, eventsOfCapture } from '#servers/sample/surv
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { evaluateRules } from '#servers/shared/surveillance/alarm';
-import { periodOf } from '#servers/shared/surveillance/period';
+import { isDay, periodOf } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf } from '#servers/shared/surveillance/scope';
-
-const DAY = /^\d{4}-\d\d-\d\d$/;
 
 /** What general practitioners count: a tally of a day becomes events of the programmes. */
 export default surveillance((serve, server) => {
@@ -39,7 +37,8 @@ export default surveillance((serve, server) => {
     const { eventDate, facilityId, tallies = {}, countValue } = call.body;
     // East of Greenwich it is tomorrow already.
     const latest = new Date(Date.now() + 14 * 3_600_000).toISOString().slice(0, 10);
-    if (!DAY.test(String(eventDate)) || String(eventDate) > latest) refuse(400, 'This day is still to come');
+    if (!isDay(eventDate)) refuse(400, 'Dates are written like 2026-12-31');
+    if (String(eventDate) > latest) refuse(400, 'This day is still to come');
     const counts = Object.entries(tallies as Record<string, unknown>);
     if (counts.some(([, count]) => !Number.isInteger(count) || Number(count) < 0))
       refuse(400, 'Cases are whole numbers');

@@ -13,13 +13,12 @@ import {
   templates,
 } from '#servers/sample/surveillance/reports';
 import { csvText } from '#servers/shared/csv';
-import { addDays, greenwichToday } from '#servers/shared/surveillance/period';
+import { addDays, greenwichToday, isDay } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf } from '#servers/shared/surveillance/scope';
 
 const roles = SURVEILLANCE_RIGHTS.decide;
-const DAY = /^\d{4}-\d\d-\d\d$/;
 
 /** Cases by district; of a district from which nothing came at all the report says so, and no zeros. */
 function tableOf(
@@ -185,7 +184,7 @@ export default surveillance((serve, server) => {
       const [from, to] = lastPeriod(greenwichToday(), frequency);
       const periodStart = String(call.body.periodStart ?? from);
       const periodEnd = String(call.body.periodEnd ?? to);
-      if (!DAY.test(periodStart) || !DAY.test(periodEnd) || periodStart > periodEnd)
+      if (!isDay(periodStart) || !isDay(periodEnd) || periodStart > periodEnd)
         refuse(400, 'The first day lies after the last one');
       const country = countryOf(call);
       const events = [

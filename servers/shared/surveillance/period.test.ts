@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Call } from '#servers/kit/routes';
 import { Sample } from '#servers/kit/sample';
-import { daysOf, periodOf } from './period';
+import { daysOf, isDay, periodOf } from './period';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -20,4 +20,16 @@ test('a server that runs over midnight goes on to the next day, and finds the re
     { date: '2026-12-31', day: 0 },
     { date: '2027-01-01', day: 1 },
   ]);
+});
+
+test.each([
+  ['2026-12-31', true],
+  ['2028-02-29', true],
+  ['2026-02-29', false],
+  ['2026-00-10', false],
+  ['2026-1-1', false],
+  ['2026-12-31T08:00:00Z', false],
+  [undefined, false],
+])('"%s" is a day: %s', (text, expected) => {
+  expect(isDay(text)).toBe(expected);
 });

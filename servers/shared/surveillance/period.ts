@@ -3,8 +3,13 @@ import type { Call } from '#servers/kit/routes';
 import { greenwichDay } from '#servers/sample/surveillance/days';
 
 const DAY_MS = 86_400_000;
-const isDay = (text: string | undefined) => /^\d{4}-\d\d-\d\d/.test(text ?? '');
 const isoDay = (time: number) => new Date(time).toISOString().slice(0, 10);
+
+/** "2026-12-31", and a day that the calendar has. */
+export function isDay(text: unknown): boolean {
+  const time = Date.parse(`${String(text)}T00:00:00Z`);
+  return !Number.isNaN(time) && isoDay(time) === text;
+}
 
 /** Today in Greenwich, by which all days of surveillance are counted. */
 export const greenwichToday = (): string => isoDay(Date.now());
@@ -28,7 +33,8 @@ export function periodOf(call: Call, usual = 7): { from: string; to: string } {
   const today = greenwichToday();
   const asked = [query.from, query.fromDate, query.dateFrom, query.startDate].find(Boolean);
   const until = [query.to, query.toDate, query.dateTo, query.endDate, query.date].find(Boolean);
-  if ((asked && !isDay(asked)) || (until && !isDay(until))) refuse(400, 'Dates are written like 2026-12-31');
+  if ([asked, until].some(each => each && !isDay(each.slice(0, 10))))
+    refuse(400, 'Dates are written like 2026-12-31');
   const to = until?.slice(0, 10) ?? today;
   if (asked) return { from: asked.slice(0, 10), to };
   const { period = '' } = query;
