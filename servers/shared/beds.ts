@@ -160,6 +160,16 @@ export function leaveBed(
   return left;
 }
 
+/** Which ward looks after somebody who has no bed: the one that was asked for a bed, else where they lay last. */
+export function wardWithoutBed(call: Call, stay: Stay): string | undefined {
+  const request = call
+    .table<{ patientId: string; status: string; toWardId: string }>('transfers')
+    .by('patientId', stay.patientId)
+    .find(({ status }) => status === 'pending' || status === 'requested');
+  const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
+  return request?.toWardId ?? stay.wardId ?? bedsOf(call).get(last?.bedId)?.wardId;
+}
+
 /** Somebody leaves a unit and stays in the hospital: they belong to the next ward, or to none until it has a bed. */
 export function leaveUnit(call: Call, stay: Stay, wardId?: unknown): Stay {
   const ward = wardId ? call.table('wards').get(wardId) : undefined;
@@ -220,6 +230,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
     bedId: bed._id,
     bedNumber: bed.bedNumber,
     bedSince: new Date().toISOString(),
+    hasDeparted: undefined,
   });
   const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);

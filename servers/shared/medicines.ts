@@ -3,6 +3,7 @@ import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 
 /** Everything that was prescribed for somebody. */
 export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
@@ -12,13 +13,16 @@ export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
     .filter(order => order.kind === 'medication');
 
 /** Whether an order is taken now, for the time being not, or no longer: the answer that screens give too. */
-export const stateOfMedicine = (order: Fields): MedicineState => medicineState(medicationOrderOf(order));
+export const stateOfMedicine = (order: Fields, day?: string): MedicineState =>
+  medicineState(medicationOrderOf(order), day);
 
 /** Somebody has ended it. A course whose days are over has not: a late dose of it still counts. */
 export const isEnded = (order: Fields): boolean => medicineState(medicationOrderOf(order), '') === 'past';
 
-export const currentMedicinesOf = (call: Call, patientId: unknown): Row[] =>
-  medicinesOf(call, patientId).filter(order => stateOfMedicine(order) === 'current');
+export function currentMedicinesOf(call: Call, patientId: unknown): Row[] {
+  const day = todayOf(call);
+  return medicinesOf(call, patientId).filter(order => stateOfMedicine(order, day) === 'current');
+}
 
 /** What somebody takes as papers for others say it, dose and all. */
 export const medicineLine = (order: Fields): string => medicineText(medicineFactsOf(order));

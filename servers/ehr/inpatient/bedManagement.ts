@@ -229,7 +229,8 @@ function markDeparted(call: Call<'id'>) {
   if (stateOf(call, bed) !== 'pending_discharge') refuse(422, 'Mark the discharge as pending first');
   const stay = occupantOf(call, bed._id);
   if (stay) {
-    leaveBed(call, stay, { wasInfectious: truthy(call.body.wasInfectious) });
+    const left = leaveBed(call, stay, { wasInfectious: truthy(call.body.wasInfectious) });
+    staysOf(call).update(left._id, { hasDeparted: true });
     // The stay goes on until a doctor ends it: nobody else would see that the discharge is missing.
     const name = call.table<Patient>('patients').get(stay.patientId)?.fullName;
     if (stay.type === 'IPD' && stay.doctorId)

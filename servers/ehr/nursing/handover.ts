@@ -192,7 +192,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const medicines = call
     .table('orders')
     .by('patientId', patient._id)
-    .filter(order => order.kind === 'medication' && order.isDispensed && !isOver(order));
+    .filter(order => order.kind === 'medication' && order.isDispensed && !isOver(call, order));
   const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
   return {
     aiNarrative: [

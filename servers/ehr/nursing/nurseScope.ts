@@ -9,7 +9,7 @@ import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { staffHere } from '#servers/shared/staffPerson';
-import { type Assignment, ofNurse } from './nurseWardAssignments';
+import { ofNurse, patientsOf } from './nurseWardAssignments';
 
 const LEVELS = ['assigned', 'ward', 'department', 'facility'] as const;
 export type Level = (typeof LEVELS)[number];
@@ -81,20 +81,19 @@ export function wardsOf(call: Call, userId: unknown, shift: Fields = { ...curren
   }));
 }
 
-/** The patients in her beds, and those whose care team names her. */
+/** The patients in her beds or without one on her ward, and those whose care team names her. */
 export function ownPatients(
   call: Call,
   userId: unknown,
   shift: Fields = { ...currentShift(call) },
 ): Set<string> {
-  const bedIds = ofNurse(call, userId, shift).flatMap((each: Assignment) => each.bedIds);
-  const inBeds = bedIds.map(id => call.table('beds').get(id)?.patientId);
+  const covered = patientsOf(call, ofNurse(call, userId, shift));
   const named = call
     .table('care-assignments')
     .by('doctorId', userId)
     .filter(each => !each.unassignedAt)
     .map(each => each.patientId);
-  return new Set([...inBeds, ...named].filter(Boolean).map(String));
+  return new Set([...covered, ...named].filter(Boolean).map(String));
 }
 
 interface View {

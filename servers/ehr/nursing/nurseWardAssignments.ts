@@ -4,8 +4,10 @@ import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
 import { hourOf, zoneOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
+import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
+import { type Stay, wardWithoutBed } from '#servers/shared/beds';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
@@ -131,6 +133,24 @@ export function ofNurse(call: Call, nurseId: unknown, { shiftDate, shiftType }: 
   return [nurse?._id, nurse?.userId]
     .flatMap(id => (id ? table(call).by('nurseId', id) : []))
     .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt);
+}
+
+/** Who is in the hospital without a bed is looked after by every nurse of their ward: else nobody gives their medicines. */
+export function withoutBed(call: Call, own: readonly Assignment[]): Stay[] {
+  const wardIds = new Set(own.map(each => each.wardId));
+  if (wardIds.size === 0) return [];
+  return call
+    .table<Encounter>('encounters')
+    .by('status', 'active')
+    .filter(stay => stay.type === 'IPD' && !stay.bedId && stay.facilityId === call.facilityId)
+    .filter(stay => !stay.hasDeparted && wardIds.has(String(wardWithoutBed(call, stay))));
+}
+
+/** Whom a nurse looks after by what she covers. */
+export function patientsOf(call: Call, own: readonly Assignment[]): string[] {
+  const inBeds = own.flatMap(each => each.bedIds).map(id => call.table<Bed>('beds').get(id)?.patientId);
+  const waiting = withoutBed(call, own).map(stay => stay.patientId);
+  return [...new Set([...inBeds, ...waiting].filter(Boolean).map(String))];
 }
 
 function bedOfNurse(call: Call, id: string, assignment: Assignment) {

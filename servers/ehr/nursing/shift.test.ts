@@ -100,6 +100,49 @@ test('a medicine round is listed once, and closes with its last dose', async () 
   expect((await rounds())[0]!.status).toBe('completed');
 });
 
+test('whoever waits for a bed is looked after on the ward where they lay, until another one is asked', async () => {
+  const board = async () => (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
+  const { beds, wardId } = await board();
+  const [{ patient, admissionId }] = (beds as { patient?: { id: string }; admissionId: string }[]).filter(
+    each => each.patient,
+  ) as [{ patient: { id: string }; admissionId: string }];
+  const { token } = await world.signIn('doctor');
+  const left = await fetch(`${world.settings.apiBaseUrl}/inpatient/admissions/${admissionId}/discharge`, {
+    method: 'PATCH',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ dischargeOutcome: 'ward_transfer' }),
+  });
+  expect(left.status).toBe(200);
+  const places = async () =>
+    ((await board()).beds as { patient?: { id: string }; bedNumber: string }[])
+      .filter(each => each.patient?.id === patient.id)
+      .map(({ bedNumber }) => bedNumber);
+  expect(await places()).toEqual(['No bed yet']);
+  const others = (await world.records('ehr', 'wards')).filter(each => each._id !== wardId);
+  const request = { _id: 'asked', patientId: patient.id, status: 'pending', toWardId: others[0]!._id };
+  await world.put('ehr', 'transfers', [request]);
+  expect(await places()).toEqual([]);
+});
+
+test('a dose of the evening stays in the round after midnight, though its order has ended with the day', async () => {
+  // Somewhere it is always one in the morning.
+  const ahead = ((25 - new Date().getUTCHours() + 11) % 24) - 11;
+  const zone = `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`;
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);
+  const endDate = hoursAgo(24 - ahead)
+    .toISOString()
+    .slice(0, 10);
+  const [like] = (await world.records('ehr', 'orders')).filter(each => each.kind === 'medication');
+  const doseTimes = [hoursAgo(2), hoursAgo(0)].map(time => time.toISOString());
+  const course = { status: 'dispensed', isDispensed: true, frequency: 'twice_daily', endDate, doseTimes };
+  await world.put('ehr', 'orders', [{ ...like!, ...course, _id: 'ends', id: 'ends' }]);
+  const { data } = await ask('GET', `/medications/patients/${like!.patientId}/mar`, undefined, zone);
+  const medications = data.medications as { medicationOrderId: string; doseSlots: object[] }[];
+  expect(medications.find(each => each.medicationOrderId === 'ends')?.doseSlots).toMatchObject([
+    { scheduledTime: doseTimes[0], status: 'overdue' },
+  ]);
+});
+
 test('a medicine round is named by the clock of the ward, wherever the server stands', async () => {
   const shiftDate = toIsoDay(new Date(Date.now() + 86_400_000));
   const timeZone = 'Pacific/Port_Moresby';

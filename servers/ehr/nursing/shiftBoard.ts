@@ -5,14 +5,15 @@ import type { Bed } from '#servers/sample/beds';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import type { FormerBed, Stay } from '#servers/shared/beds';
 import { dangersOf } from '#servers/shared/dischargeReady';
-import { doseTimes, shiftAround } from '#servers/shared/doseTimes';
+import { shiftAround } from '#servers/shared/doseTimes';
 import { news2 } from '#servers/shared/news2';
 import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
-import { isOver } from './drugRounds';
-import { ofNurse, shiftHours } from './nurseWardAssignments';
+import { dosesToGive } from './drugRounds';
+import { ofNurse, shiftHours, withoutBed } from './nurseWardAssignments';
 
 const HOUR = 3_600_000;
 const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
@@ -29,8 +30,8 @@ export function openDoses(call: Call, patientId: string): number[] {
   return call
     .table('orders')
     .by('patientId', patientId)
-    .filter(order => order.kind === 'medication' && !isOver(order))
-    .flatMap(order => doseTimes(order as Row & { _id: string }, from - 4 * HOUR, to, zoneOf(call)))
+    .filter(order => order.kind === 'medication')
+    .flatMap(order => dosesToGive(call, order, from - 4 * HOUR, to))
     .filter(slot => !recorded.has(slot.slotId))
     .map(slot => slot.at)
     .sort((a, b) => a - b);
@@ -77,6 +78,23 @@ function bedOnBoard(call: Call, bedId: string): Fields {
     const { terminalClean, departedAt = null } = bed ?? {};
     return { ...place, requiresTerminalCleaning: terminalClean === true, departedAt };
   }
+  return { ...place, ...patientOnBoard(call, patient) };
+}
+
+/** In the place of a bed; the ward is where somebody looks for them. */
+function waitingOnBoard(call: Call, stay: Stay): Fields[] {
+  const patient = call.table<Patient>('patients').get(stay.patientId);
+  const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
+  const place = {
+    id: stay._id,
+    bedNumber: 'No bed yet',
+    bedStatus: 'no_bed',
+    wardName: stay.ward ?? last?.wardName,
+  };
+  return patient ? [{ ...place, ...patientOnBoard(call, patient) }] : [];
+}
+
+function patientOnBoard(call: Call, patient: Patient & Row): Fields {
   const stay = presentEncounter(call, patient._id);
   const doses = openDoses(call, patient._id);
   const due = doses.filter(at => at <= Date.now() + HOUR);
@@ -84,7 +102,6 @@ function bedOnBoard(call: Call, bedId: string): Fields {
   const { _id, fullName, mrn, gender, dateOfBirth, condition } = patient;
   const allergies = allergyEntriesOf(call, patient);
   return {
-    ...place,
     patient: {
       id: _id,
       _id,
@@ -117,7 +134,10 @@ export default routes('patient:read', ehr => {
       wardName: first && call.table('wards').get(first.wardId)?.name,
       shiftStart: hours?.start.toISOString(),
       shiftEnd: hours?.end.toISOString(),
-      beds: own.flatMap(each => each.bedIds).map(id => bedOnBoard(call, id)),
+      beds: [
+        ...own.flatMap(each => each.bedIds).map(id => bedOnBoard(call, id)),
+        ...withoutBed(call, own).flatMap(stay => waitingOnBoard(call, stay)),
+      ],
     };
   });
 });

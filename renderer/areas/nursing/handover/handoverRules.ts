@@ -56,7 +56,7 @@ export function validateHandover(
     criticalBeds: held.filter(
       bed => /crit|stat\b/i.test(`${bed.condition} ${bed.status}`) || bed.criticalFindings?.length,
     ),
-    unrosteredBeds: coverage ? held.filter(bed => !covered.has(bed.bedId)) : [],
+    unrosteredBeds: coverage ? held.filter(bed => bed.status !== 'no_bed' && !covered.has(bed.bedId)) : [],
     coverageCheckFailed: coverage === null,
     nextShiftLabel: next ? `${next.shiftType} shift` : null,
   };

@@ -186,6 +186,14 @@ test('a dose that waits here stands in the round and in the count, also when its
   expect(toGive).toEqual([]);
 });
 
+test('the last dose of a course is offered after its days are over, and none that was planned later', () => {
+  const over = medicationOrderOf({ ...order, endDate: '2026-03-06' });
+  const slots = [open, { ...open, slotId: 'later', scheduledTime: at(3 * 24 * 60) }];
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: slots }] };
+  const { toGive } = arrangeDoses([over], { ...NOTHING, view }, 'p1', Date.parse('2026-03-09T10:00:00Z'));
+  expect(toGive.map(({ slotId }) => slotId)).toEqual(['s1']);
+});
+
 test('what waits for a doctor after an admission is named, and no dose of it is offered', () => {
   const paused = [order, { ...order, _id: 'o3', frequency: 'prn' }].map(each =>
     medicationOrderOf({ ...each, status: 'paused' }),

@@ -61,7 +61,9 @@ const columns: Column<ShiftBed>[] = [
     value: bed => bedStateOf(bed),
     cell: bed => {
       const [label, color] = BED_STATES[bedStateOf(bed)];
-      const own = bedStatusOf(bed.status) === 'pending_discharge' ? bedStatusLabel(bed.status) : label;
+      const own = ['pending_discharge', 'no_bed'].includes(bedStatusOf(bed.status))
+        ? bedStatusLabel(bed.status)
+        : label;
       return (
         <>
           {bed.criticalFindings?.length ? <ConditionTag of={bed} /> : <Tag color={color}>{own}</Tag>}{' '}

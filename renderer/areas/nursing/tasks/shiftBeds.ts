@@ -21,9 +21,10 @@ export function bedStateOf(bed: ShiftBed): ShiftBedState {
 }
 
 export function shiftBedStats(beds: readonly ShiftBed[]) {
-  const count = (...states: ShiftBedState[]) => beds.filter(bed => states.includes(bedStateOf(bed))).length;
+  const places = beds.filter(bed => bed.status !== 'no_bed');
+  const count = (...states: ShiftBedState[]) => places.filter(bed => states.includes(bedStateOf(bed))).length;
   return {
-    total: beds.length,
+    total: places.length,
     occupied: count('occupied', 'critical'),
     critical: count('critical'),
     isolation: count('isolation'),
