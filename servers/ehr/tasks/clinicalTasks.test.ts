@@ -83,6 +83,34 @@ test('a task names its patient and their bed as they are now, and is found by th
   expect((await ask('GET', '?search=Mary Kila&patientId=mary')).data).toEqual([]);
 });
 
+test('what a nurse leaves undone is on the list of those who are on the ward now', async () => {
+  const { facilityId } = await world.signIn('headnurse');
+  const shift = { shiftDate: '2026-03-05', shiftType: 'night' };
+  const cover = { wardId: 'ward', bedIds: [], facilityId, ...shift };
+  const [here, colleague, gone] = ['here', 'colleague', 'gone'].map(id => ({
+    _id: id,
+    userId: id,
+    role: 'Nurse',
+  }));
+  await world.put('ehr', 'staff', [here!, colleague!, gone!]);
+  const covers = ['here', 'colleague'].map(nurseId => ({ _id: `of ${nurseId}`, nurseId, ...cover }));
+  await world.put('ehr', 'nurse-ward-assignments', covers);
+  const tasks = ['here', 'colleague', 'gone'].map(assigneeId => ({
+    _id: `task of ${assigneeId}`,
+    title: 'Turn her',
+    status: 'in_progress',
+    wardId: 'ward',
+    assigneeId,
+    facilityId,
+  }));
+  await world.put('ehr', 'clinical-tasks', tasks);
+  const { data } = await ask('GET', `/nurse-active?nurseId=here&${new URLSearchParams(shift)}`);
+  expect(data.map(({ _id, assigneeId }) => [_id, assigneeId])).toEqual([
+    ['task of here', 'here'],
+    ['task of gone', null],
+  ]);
+});
+
 test('a task that comes back does so once, also when it was left out, and never for a time that is over', async () => {
   const { facilityId } = await world.signIn('headnurse');
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();

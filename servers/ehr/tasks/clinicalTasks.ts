@@ -333,6 +333,19 @@ const coverageOf = (call: Call, nurse: unknown, { shiftDate, shiftType }: Fields
     );
 };
 
+/** Whoever has no beds in a shift is at home: what is left of their work is everybody's on the ward. */
+function nursesWhoLeft(call: Call, shift: Fields): (assigneeId: string) => boolean {
+  const known = new Map<string, boolean>();
+  return assigneeId => {
+    const hasLeft =
+      known.get(assigneeId) ??
+      // Others than the nurses of wards work by no beds.
+      (personOf(call, assigneeId)?.role === 'Nurse' && coverageOf(call, assigneeId, shift).length === 0);
+    known.set(assigneeId, hasLeft);
+    return hasLeft;
+  };
+}
+
 /** One round for each occupied bed that a nurse covers, unless there is one already. */
 function startRounds(call: Call, nurse: unknown) {
   const { shiftDate, shiftType, intervalMinutes = 120 } = call.body;
@@ -433,8 +446,10 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
     const id = accountId(call, nurseId);
     const wards = coverageOf(call, nurseId, { shiftDate, shiftType }).map(each => each.wardId);
     const { page: _, limit: __, ...query } = call.query;
+    const hasLeft = nursesWhoLeft(call, { shiftDate, shiftType });
     const isHers = (task: Held) =>
-      task.assigneeId ? task.assigneeId === id : wards.includes(String(task.wardId));
+      task.assigneeId === id ||
+      ((!task.assigneeId || hasLeft(task.assigneeId)) && wards.includes(String(task.wardId)));
     const isOfShift = (task: Held) =>
       ['acknowledged', 'in_progress', 'on_hold'].includes(task.status) ||
       !shiftDate ||
@@ -442,7 +457,10 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
       (task.shiftDate === shiftDate && (!shiftType || task.shiftType === shiftType));
     const rest = { ...query, shiftDate: '', shiftType: '', wardId: '', status };
     const tasks = wantedTasks(call, rest).filter(task => isHers(task) && isOfShift(task));
-    return page(call, tasks, { limit: '500' });
+    const shown = tasks.map(task =>
+      task.assigneeId === id ? task : { ...task, assigneeId: null, assigneeName: null },
+    );
+    return page(call, shown, { limit: '500' });
   });
   ehr.get('/clinical-tasks/assigned/:id', call => {
     const tasks = wantedTasks(call, { assigneeId: call.query.staffUserId || call.params.id });
