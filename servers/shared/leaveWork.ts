@@ -2,9 +2,10 @@ import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { dayThere, onTheWall, zoneOf } from '../kit/wallClock';
+import { dayThere, onTheWall, todayOf, zoneOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
+import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
 import { postmortemsOf } from './deaths';
@@ -32,6 +33,12 @@ interface Task {
 interface Consultation {
   consultantId?: string;
   consultantName?: string;
+  requestingDoctorId?: string;
+  departmentId?: string;
+  departmentName?: string;
+  patientId?: string;
+  patientName?: string;
+  urgency?: string;
   facilityId?: string;
   status: string;
 }
@@ -95,15 +102,13 @@ const isNotBegun = ({ status }: Appointment) =>
       .replace(/[\s-]+/g, '_'),
   );
 
-/**
- * The desk has to find another doctor, or another day, for those who are booked on days of leave. They keep their doctor until
- * then: leave can be taken back.
- */
-export function tellDeskOfLeave(
-  call: Call,
-  { userId, name }: Person,
-  { startDate, endDate }: { startDate: string; endDate: string },
-): void {
+interface Days {
+  startDate: string;
+  endDate: string;
+}
+
+/** The desk has to find another doctor, or another day, for those who are booked on days of leave. */
+function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: Days): void {
   const days = call
     .table<Appointment>('appointments')
     .by('providerId', userId)
@@ -122,6 +127,62 @@ export function tellDeskOfLeave(
       message: `${name} is away. Appointments on ${counts.join(', ')}.`,
       type: 'appointment',
     });
+}
+
+const awayText = ({ name }: Person, { startDate, endDate }: Days): string =>
+  `${name} is away from ${shortDay(startDate.slice(0, 10))} to ${shortDay(endDate.slice(0, 10))}.`;
+
+/** Whoever asked believes that somebody comes. */
+function tellOfConsultations(call: Call, person: Person, days: Days): void {
+  const accepted = call
+    .table<Consultation>('consultation-requests')
+    .by('consultantId', person.userId)
+    .filter(isOf(call))
+    .filter(({ status }) => status === 'accepted');
+  for (const each of accepted) {
+    const head = call.table<Department>('departments').get(each.departmentId)?.headOfDepartmentId;
+    const told = new Set([each.requestingDoctorId, head].filter(id => id && id !== person.userId));
+    for (const userId of told)
+      notify(call, String(userId), {
+        title: 'Consultation may need another doctor',
+        message: `${each.departmentName}: ${each.patientName ?? 'a patient'}. ${awayText(person, days)}`,
+        type: 'consultation',
+        priority: ['emergency', 'urgent'].includes(String(each.urgency)) ? 'urgent' : 'normal',
+        patientId: each.patientId,
+        consultationId: each._id,
+      });
+  }
+}
+
+const autopsiesWith = (call: Call, { userId }: Person) =>
+  postmortemsOf(call)
+    .by('assignedDoctorId', userId)
+    .filter(isOf(call))
+    .filter(({ status }) => ['assigned', 'in_progress'].includes(status));
+
+function tellOfAutopsy(call: Call, _id: string, message: string): void {
+  for (const admin of peopleWith(call, 'admin'))
+    notify(call, admin, {
+      title: 'Autopsy needs another doctor',
+      message,
+      type: 'task',
+      data: { subtype: 'postmortem_left', postmortemId: _id },
+      relatedEntityType: 'Postmortem',
+      relatedEntityId: _id,
+    });
+}
+
+/**
+ * Whoever waits for somebody hears that they will be away. Patients, consultations and autopsies stay with them until a
+ * colleague takes over: leave can be taken back.
+ */
+export function tellOfLeave(call: Call, person: Person, days: Days): void {
+  tellDesk(call, person, days);
+  // Recorded afterwards.
+  if (days.endDate.slice(0, 10) < todayOf(call)) return;
+  tellOfConsultations(call, person, days);
+  for (const { _id, caseNumber } of autopsiesWith(call, person))
+    tellOfAutopsy(call, _id, `Case ${caseNumber}: ${awayText(person, days)}`);
 }
 
 /** Back to the department: the desk finds another doctor before the patients come. */
@@ -195,22 +256,10 @@ function leaveRequests(call: Call, { userId }: Person): void {
  * Body and certificate wait for the findings. The case still knows who had it: whoever gets it next takes over their task, and
  * what they had written.
  */
-function leaveAutopsies(call: Call, { userId, name }: Person): void {
-  const left = postmortemsOf(call)
-    .by('assignedDoctorId', userId)
-    .filter(isOf(call))
-    .filter(({ status }) => ['assigned', 'in_progress'].includes(status));
-  for (const { _id, caseNumber } of left) {
+function leaveAutopsies(call: Call, person: Person): void {
+  for (const { _id, caseNumber } of autopsiesWith(call, person)) {
     postmortemsOf(call).update(_id, { status: 'pending' });
-    for (const admin of peopleWith(call, 'admin'))
-      notify(call, admin, {
-        title: 'Autopsy needs another doctor',
-        message: `Case ${caseNumber}: ${name} does not work here any more.`,
-        type: 'task',
-        data: { subtype: 'postmortem_left', postmortemId: _id },
-        relatedEntityType: 'Postmortem',
-        relatedEntityId: _id,
-      });
+    tellOfAutopsy(call, _id, `Case ${caseNumber}: ${person.name} does not work here any more.`);
   }
 }
 

@@ -51,6 +51,10 @@ test('an emergency has a doctor who knows of it: its department is told, and who
   // The record of somebody is not their account.
   for (const nobody of [undefined, surgeon._id])
     expect(await respond(nobody)).toMatchObject({ status: 422, code: 'CONSULTANT_MISSING' });
+  const leave = { _id: 'leave', staffId: surgeon._id, startDate: '2000-01-01', endDate: '2999-12-31' };
+  await world.put('ehr', 'leave-requests', [{ ...leave, status: 'approved' }]);
+  expect(await respond(surgeon.userId)).toMatchObject({ status: 422, code: 'ON_LEAVE' });
+  await world.put('ehr', 'leave-requests', [{ ...leave, status: 'rejected' }]);
   expect(await respond(surgeon.userId)).toMatchObject({ status: 200 });
   expect(await respond(surgeon.userId)).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
   expect(await told(_id)).toContainEqual(

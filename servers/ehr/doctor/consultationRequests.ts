@@ -173,6 +173,10 @@ function respond(call: Call<'id'>): Row {
     consultant && [consultant.facilityId, ...(consultant.facilityIds ?? [])].includes(call.facilityId);
   if (acceptanceDecision && !isHere)
     refuse(422, 'Choose a doctor who works here and has an account', { code: 'CONSULTANT_MISSING' });
+  if (acceptanceDecision && isOnLeave(call, consultantId))
+    refuse(422, `${String(consultant?.name)} is on leave today. Choose another doctor.`, {
+      code: 'ON_LEAVE',
+    });
   const request = move(call, ANSWERABLE, to, {
     ...body,
     consultantId,

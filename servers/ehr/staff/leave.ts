@@ -5,7 +5,7 @@ import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
 import type { Department } from '#servers/sample/places';
 import { accessIn } from '#servers/shared/departmentAccess';
-import { tellDeskOfLeave } from '#servers/shared/leaveWork';
+import { tellOfLeave } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
@@ -34,7 +34,7 @@ function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
 /** Whoever is away has no shifts, and others have to take them. */
 function grant(call: Call, leave: Leave): { slotsVacated: number } {
   const { startDate, endDate, leaveType: type } = leave;
-  tellDeskOfLeave(call, needStaff(call, leave.staffId), { startDate, endDate });
+  tellOfLeave(call, needStaff(call, leave.staffId), { startDate, endDate });
   return freeForAbsence(call, needPerson(call, leave.staffId), { startDate, endDate, type });
 }
 

@@ -7,7 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { openOffers, swaps } from '#servers/sample/roster';
-import { tellDeskOfLeave } from '#servers/shared/leaveWork';
+import { tellOfLeave } from '#servers/shared/leaveWork';
 import { attendanceRows, clockOf } from '#servers/shared/roster/attendance';
 import {
   announce,
@@ -256,7 +256,7 @@ function reportAbsence(call: Call) {
       facilityId: call.facilityId,
     });
   const resolution = freeForAbsence(call, person, { ...absence, shiftDefinitionIds });
-  if (!shiftDefinitionIds?.length) tellDeskOfLeave(call, needStaff(call, person._id), absence);
+  if (!shiftDefinitionIds?.length) tellOfLeave(call, needStaff(call, person._id), absence);
   if (resolution.slotsVacated === 0) tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}`);
   announce(call);
   return answer({ success: true, data: { ...absence, resolution } }, 201);

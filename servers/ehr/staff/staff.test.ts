@@ -244,12 +244,27 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   await world.put('ehr', 'theatre-bookings', [
     { ...operation, _id: 'op', status: 'scheduled', facilityId, patientId: 'p' },
   ]);
+  const accepted = {
+    consultantId: doctor.userId,
+    requestingDoctorId: 'asked',
+    status: 'accepted',
+    facilityId,
+  };
+  await world.put('ehr', 'consultation-requests', [{ ...accepted, _id: 'consultation' }]);
+  const autopsy = { assignedDoctorId: doctor.userId, status: 'assigned', caseNumber: 'PM-1', facilityId };
+  await world.put('ehr', 'postmortems', [{ ...autopsy, _id: 'autopsy' }]);
   const leave = { startDate: day, endDate: day, leaveType: 'annual' };
   expect((await ask('headnurse', 'POST', `/staff/${doctor._id}/leave`, leave)).status).toBeLessThan(300);
   const onCall = { onCallDate: day, tier: 1, staffId: doctor._id };
   expect(await ask('headnurse', 'POST', '/rosters/on-call', onCall)).toMatchObject({ code: 'ON_LEAVE' });
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({ recipientUserId: desk.id, title: 'Appointments need another doctor' }),
+  );
+  expect(await world.records('ehr', 'notifications')).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ recipientUserId: 'asked', consultationId: 'consultation' }),
+      expect.objectContaining({ relatedEntityId: 'autopsy', title: 'Autopsy needs another doctor' }),
+    ]),
   );
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({
