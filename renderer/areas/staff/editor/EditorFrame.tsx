@@ -39,8 +39,13 @@ export function EditorFrame({ title, sub, draft, missing, submit, onBack, childr
   return (
     <>
       <PageHeader title={title} detail={sub} back={<BackToStaff onClick={leave} />} />
-      <form className="sed" onSubmit={draft.submit} noValidate aria-label={title}>
-        <div className="sed-fields" inert={draft.busy || !submit}>
+      <form
+        className="sed"
+        onSubmit={submit ? draft.submit : event => event.preventDefault()}
+        noValidate
+        aria-label={title}
+      >
+        <div className="sed-fields" inert={draft.busy}>
           {children}
         </div>
         <footer>

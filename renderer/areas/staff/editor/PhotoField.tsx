@@ -9,7 +9,8 @@ interface PhotoFieldProps {
   /** The picture that is stored already. */
   stored?: string;
   photo: File | null;
-  onPhoto: (photo: File | null) => void;
+  /** Without it the picture can only be looked at. */
+  onPhoto?: (photo: File | null) => void;
 }
 
 export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
@@ -31,14 +32,16 @@ export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
       ) : (
         <StoredAvatar name={shown} src={stored} size={48} />
       )}
-      <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
-        {props => (
-          <Button {...props} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
-            {photo || stored ? 'Change photo' : 'Add photo'}
-          </Button>
-        )}
-      </FileButton>
-      {photo && (
+      {onPhoto && (
+        <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
+          {props => (
+            <Button {...props} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
+              {photo || stored ? 'Change photo' : 'Add photo'}
+            </Button>
+          )}
+        </FileButton>
+      )}
+      {onPhoto && photo && (
         <Button size="xs" variant="subtle" color="gray" onClick={() => onPhoto(null)}>
           Remove
         </Button>

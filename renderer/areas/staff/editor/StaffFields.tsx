@@ -35,6 +35,8 @@ interface StaffFieldsProps {
   /** Why a nurse's scope and actions are not shown. */
   rights?: 'loading' | 'failed';
   hasDefaultActions?: boolean;
+  /** All of it can be read and copied, and nothing changed. */
+  readOnly?: boolean;
 }
 
 interface Choice {
@@ -55,7 +57,12 @@ const GENDERS = [
 ];
 
 /** All that is entered about a member of staff, in cards that their role decides on. */
-export function StaffFields({ draft, places, person, rights, hasDefaultActions }: StaffFieldsProps) {
+export function StaffFields(props: StaffFieldsProps) {
+  const { places, person, rights, hasDefaultActions, readOnly = false } = props;
+  const draft: StaffDraft = {
+    ...props.draft,
+    field: name => ({ ...props.draft.field(name), readOnly }),
+  };
   const { values, field, change } = draft;
   const { role } = values;
   const isNew = !person;
@@ -72,7 +79,7 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
             name={`${values.firstName} ${values.lastName}`}
             stored={person?.profilePicture}
             photo={values.photo}
-            onPhoto={photo => change({ photo })}
+            onPhoto={readOnly ? undefined : photo => change({ photo })}
           />
           <SimpleGrid cols={2} spacing="sm">
             <TextInput label="First name" withAsterisk data-autofocus {...field('firstName')} />
@@ -96,7 +103,11 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
               {...choiceOf(draft, 'gender')}
             />
             <TextInput label="Emergency contact number" type="tel" {...field('emergencyContactNumber')} />
-            <AddressMapField value={values.address} onChange={({ address }) => change({ address })} />
+            {readOnly ? (
+              <TextInput label="Address" {...field('address')} />
+            ) : (
+              <AddressMapField value={values.address} onChange={({ address }) => change({ address })} />
+            )}
           </SimpleGrid>
         </PageCard>
         <PageCard title="Work">
@@ -135,7 +146,7 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
             <TextInput label="Room" {...field('room')} />
             {role === 'Doctor' && <MoneyInput label="Consultation fee" {...field('consultationFee')} />}
           </SimpleGrid>
-          <Hours draft={draft} />
+          <Hours draft={draft} readOnly={readOnly} />
         </PageCard>
         {role === 'Department Admin' && isNew && (
           <PageCard title="Departments to run">
@@ -162,7 +173,7 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
                   wards={places.wards.data ?? []}
                   departmentId={departmentId}
                   departmentCount={values.department ? 1 : 0}
-                  disabled={draft.busy}
+                  disabled={draft.busy || readOnly}
                   showErrors={Boolean(field('scope').error)}
                 />
               ) : (
@@ -180,7 +191,7 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
               onChange={actions => change({ actions })}
               state={values.actions ? 'ready' : (rights ?? 'failed')}
               isDefault={hasDefaultActions}
-              disabled={draft.busy}
+              disabled={draft.busy || readOnly}
               showErrors={Boolean(field('actions').error)}
             />
           </PageCard>
@@ -247,7 +258,7 @@ function Licence({ draft }: { draft: StaffDraft }) {
   );
 }
 
-function Hours({ draft: { values, change } }: { draft: StaffDraft }) {
+function Hours({ draft: { values, change }, readOnly }: { draft: StaffDraft; readOnly: boolean }) {
   const [isOpen, setOpen] = useState(false);
   const { workingDays, startTime, endTime, timing } = values;
   const works = (day: string) => workingDays.some(each => each.toLowerCase().startsWith(day.slice(0, 3)));
@@ -264,9 +275,11 @@ function Hours({ draft: { values, change } }: { draft: StaffDraft }) {
           </li>
         ))}
       </ol>
-      <Button variant="default" size="xs" aria-label="Change working hours" onClick={() => setOpen(true)}>
-        Change
-      </Button>
+      {!readOnly && (
+        <Button variant="default" size="xs" aria-label="Change working hours" onClick={() => setOpen(true)}>
+          Change
+        </Button>
+      )}
       {isOpen && (
         <StaffAvailabilityEditor
           name={`${values.firstName} ${values.lastName}`.trim()}

@@ -169,6 +169,7 @@ function OpenForm({ opened, places, canChange, onBack, onSaved }: OpenFormProps)
         person={{ ...person, userId: accountOf(person) }}
         rights={areRightsMissing ? 'failed' : undefined}
         hasDefaultActions={hasDefaultActions}
+        readOnly={!canChange}
       />
     </EditorFrame>
   );
