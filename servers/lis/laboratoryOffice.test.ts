@@ -102,6 +102,45 @@ test('the failed control of a value also keeps back the panels that hold it', as
   expect((await verify('urea')).status).toBe(200);
 });
 
+test('a failed control is told once to whoever got results since the last good one', async () => {
+  const scientist = await as('scientist');
+  const { user, facilityId } = await world.signIn('doctor');
+  const { _id: testId } = (await world.records<Fields>('lis', 'master-tests')).find(
+    each => each.testCode === 'K',
+  )!;
+  const [{ laboratoryId }] = (await world.records<Fields>('lis', 'qc-runs')) as [Fields];
+  const at = (hour: number) => `2026-03-02T${hour}:00:00.000Z`;
+  const same = { laboratoryId, equipmentId: 'analyser', testId, testName: 'Potassium' };
+  const control = { targetMean: 4, targetSd: 0.1, status: 'passed', runDate: '2026-03-02' };
+  const good = { value: 4, flagged: false, measuredAt: at(11) };
+  await world.put('lis', 'qc-runs', [{ _id: 'k', ...same, ...control, results: [good] }]);
+  const sent = { laboratoryId, requestingFacilityId: facilityId, doctorId: user.id, dispatchedAt: at(12) };
+  await world.put('lis', 'requests', [
+    { _id: 'before', ...sent, patientName: 'Ruth Before' },
+    { _id: 'after', ...sent, patientName: 'Eric After' },
+  ]);
+  const result = { ...same, status: 'verified', values: { result: 4 } };
+  await world.put('lis', 'results', [
+    { _id: 'r1', ...result, requestId: 'before', resultedAt: at(10) },
+    { _id: 'r2', ...result, requestId: 'after', resultedAt: at(12) },
+  ]);
+  const run = '/laboratory/quality-control/runs/k';
+  for (const value of [9, 9]) await scientist('POST', `${run}/measurements`, { value });
+  const told = (await world.records<Fields>('ehr', 'notifications')).filter(({ message }) =>
+    /^(Ruth Before|Eric After)/.test(String(message)),
+  );
+  expect(told).toMatchObject([
+    {
+      recipientUserId: user.id,
+      message: 'Eric After: Potassium may be wrong: the control of Potassium has failed',
+    },
+  ]);
+  const { data } = await scientist('GET', `${run}/chart`);
+  const { doubted } = data as { doubted: Fields[] };
+  expect(doubted.map(({ _id }) => _id)).toContain('r2');
+  expect(doubted.map(({ _id }) => _id)).not.toContain('r1');
+});
+
 test('work is billed once, and nobody pays more than is owed', async () => {
   const call = await as('scientist');
   const open = (await call('GET', '/laboratory/invoices/billable-requests')).data as Fields[];

@@ -152,6 +152,13 @@ test('a critical value that was put right stays listed until somebody is told', 
   expect(await open()).toMatchObject([{ value: 4.1, correctedFrom: 6.8 }]);
   await tell();
   expect(await open()).toEqual([]);
+  // Verified, it was read on the ward: whoever acts on it hears of each change.
+  await ask('PATCH', `/laboratory/results/${id}/verify`, {});
+  await save(4.4);
+  await save(4.6);
+  const told = (await world.records('ehr', 'notifications')).map(({ message }) => message);
+  for (const change of ['4.4 mmol/L (4.1', '4.6 mmol/L (4.4'])
+    expect(told).toContainEqual(expect.stringContaining(`Potassium ${change} mmol/L was wrong)`));
 });
 
 test('another unit or range changes no result that exists', async () => {

@@ -4,8 +4,15 @@ import { paged } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { controlRuns } from '../sample/laboratoryControls';
-import { laboratoryOf, nameOfUser } from '../shared/laboratory';
-import { blockingControl, type ControlRun, controlsOf, judgeControl } from '../shared/laboratoryControls';
+import { laboratoryOf, nameOfUser, requestsOf, resultsOf, shownRequest } from '../shared/laboratory';
+import {
+  blockingControl,
+  type ControlRun,
+  controlsOf,
+  doubtedResults,
+  judgeControl,
+} from '../shared/laboratoryControls';
+import { tellHearers } from './results';
 
 /** Only they may say that results can be trusted although a control has failed. */
 const SUPERVISORS = ['lab admin', 'pathologist', 'lab supervisor'];
@@ -16,6 +23,28 @@ function own(call: Call<'id'>): ControlRun & Row {
   const run = controlsOf(call).need(call.params.id);
   return run.laboratoryId === laboratoryOf(call) ? run : refuse(404, 'This control is of another laboratory');
 }
+
+/** Somebody may be treating what was found since the last good control: they hear of it once. */
+function tellOfDoubt(call: Call, run: ControlRun & Row): void {
+  for (const result of doubtedResults(call, run)) {
+    const request = requestsOf(call).get(result.requestId);
+    if (!request || result.doubtedBy) continue;
+    resultsOf(call).update(result._id, { doubtedBy: run._id });
+    tellHearers(call, result, request, {
+      title: 'Laboratory result may be wrong',
+      text: `${result.testName} may be wrong: the control of ${run.testName} has failed`,
+    });
+  }
+}
+
+/** What was told to be in doubt because of a control, until it is measured again. */
+const doubtedBy = (call: Call, run: Row): Fields[] =>
+  resultsOf(call)
+    .by('doubtedBy', run._id)
+    .map(({ _id, requestId, testName }) => {
+      const { requestNumber, patientName } = shownRequest(call, requestsOf(call).need(requestId));
+      return { _id, requestNumber, patientName, testName };
+    });
 
 function measure(call: Call<'id'>) {
   const run = own(call);
@@ -31,14 +60,14 @@ function measure(call: Call<'id'>) {
   // Somebody answered for the values that were there, not for one that fails after them.
   const latest = measured.slice(-2).map(each => each.value);
   const failsAnew = judgeControl(latest, run.targetMean, run.targetSd).status === 'failed';
-  const isOver = run.overridden && failsAnew;
-  return shown(
-    controlsOf(call).update(run._id, {
-      results,
-      ...(!run.overridden && { status }),
-      ...(isOver && { status: 'failed', overridden: false }),
-    }),
-  );
+  const isOver = run.overridden && failsAnew && flags.at(-1) === true;
+  const changed = controlsOf(call).update(run._id, {
+    results,
+    ...(!run.overridden && { status }),
+    ...(isOver && { status: 'failed', overridden: false }),
+  });
+  if (changed.status === 'failed' && run.status !== 'failed') tellOfDoubt(call, changed);
+  return shown(changed);
 }
 
 function override(call: Call<'id'>) {
@@ -96,8 +125,9 @@ export default routes('ours', lis => {
     return answer({ success: true, data: shown(run) }, 201);
   });
   on('getQcRunChart', call => {
-    const { results = [], targetMean, targetSd } = own(call);
-    return { results, targetMean, targetSd };
+    const run = own(call);
+    const { results = [], targetMean, targetSd } = run;
+    return { results, targetMean, targetSd, doubted: doubtedBy(call, run) };
   });
   on('addQcMeasurement', measure);
   on('overrideQcRun', override, { roles: SUPERVISORS });

@@ -30,6 +30,7 @@ import {
   testFor,
   wrongCriticalsOf,
 } from '../shared/laboratoryResults';
+import { tellsOfSexualHealth } from '../shared/referrals/scope';
 
 /** The results of a request, in the order in which its tests were asked for. */
 function resultsFor(call: Call, request: Request & Row): (Result & Row)[] {
@@ -69,8 +70,7 @@ const criticalLines = (call: Call, result: Result & Row): Fields[] =>
   linesOf(call, result).filter(line => line.flag === 'critical');
 
 /** What a clinician has to hear: critical values, and whatever took the place of one that was wrong. */
-function linesToTell(call: Call, result: Result & Row): Fields[] {
-  const wrong = result.wrongCriticals ?? {};
+function linesToTell(call: Call, result: Result & Row, wrong = result.wrongCriticals ?? {}): Fields[] {
   const lines = linesOf(call, result);
   // Of a sample that could not be used no value is left.
   const emptied = Object.keys(wrong)
@@ -108,39 +108,78 @@ function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[])
   else alerts.add({ ...alert, _id: result._id });
 }
 
-/** Those who ordered it and who look after the patient by now, and whoever has taken note of what was wrong. */
-function tellWard(call: Call, result: Result & Row, request: Request & Row, also: readonly unknown[] = []) {
-  const toTell = linesToTell(call, result);
-  const found = (toTell.length > 0 ? toTell : linesOf(call, result)).map(line => {
-    const before = withUnit({ value: line.correctedFrom, unit: line.unit });
-    if (line.value === undefined) return `${line.testName} ${before} does not count, the sample was unusable`;
-    const now = `${line.testName} ${withUnit(line)}`;
-    return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
-  });
-  const hearers = request.patientId
-    ? hearersOf(call, request, request.requestingFacilityId)
-    : [request.doctorId];
-  for (const recipientUserId of new Set([...hearers, ...also].filter(Boolean)))
+interface News {
+  title: string;
+  text: string;
+  /** Others who have to hear of it. */
+  also?: readonly unknown[];
+}
+
+/** Tells those who ordered a result and who look after the patient by now. */
+export function tellHearers(call: Call, result: Result, request: Request & Row, news: News): void {
+  const { patientId, doctorId, requestingFacilityId: facilityId } = request;
+  const hearers = patientId && facilityId ? hearersOf(call, request, facilityId) : [doctorId];
+  const isPrivate = tellsOfSexualHealth({ testCode: result.testCode, testName: result.testName });
+  for (const recipientUserId of new Set([...hearers, ...(news.also ?? [])].filter(Boolean))) {
+    const text = isPrivate && recipientUserId !== doctorId ? 'ask the laboratory about a result' : news.text;
     call.table('ehr:notifications').add({
       recipientUserId,
-      facilityId: request.requestingFacilityId,
-      title: `${result.isCritical ? 'Critical' : 'Corrected'} laboratory result`,
-      message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
-      patientId: request.patientId,
+      facilityId,
+      title: news.title,
+      message: `${String(shownRequest(call, request).patientName)}: ${text}`,
+      patientId,
       type: 'critical',
       priority: 'high',
       isRead: false,
       status: 'unread',
     });
+  }
 }
 
-/** The former value alarms nobody any more; whoever took note of it may be treating it, and hears at once. */
-export function endAlarm(call: Call, result: Result & Row, request: Request & Row): void {
+/** What was found, and which values were wrong before; whoever has taken note of those hears of it too. */
+function tellWard(
+  call: Call,
+  result: Result & Row,
+  request: Request & Row,
+  also: readonly unknown[] = [],
+  wrong = result.wrongCriticals,
+): void {
+  const toTell = linesToTell(call, result, wrong);
+  const found = (toTell.length > 0 ? toTell : linesOf(call, result)).map(line => {
+    const before = withUnit({ value: line.correctedFrom, unit: line.unit });
+    if (!result.values) return `${line.testName} ${before} does not count, the sample was unusable`;
+    if (line.value === undefined || line.value === '') return `${line.testName} ${before} was wrong`;
+    const now = `${line.testName} ${withUnit(line)}`;
+    return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
+  });
+  const title = `${result.isCritical ? 'Critical' : 'Corrected'} laboratory result`;
+  tellHearers(call, result, request, { title, text: found.join(', '), also });
+}
+
+/** The ward reads what is verified before it is sent, and hears of each change after that. */
+function wrongRead({ status, correctedAt, values: before = {} }: Result, values: Fields = {}): Fields {
+  if (status !== 'verified' && !correctedAt) return {};
+  const isOther = ([name, value]: [string, unknown]) =>
+    value !== '' && String(value) !== String(values[name] ?? '');
+  return Object.fromEntries(Object.entries(before).filter(isOther));
+}
+
+/** A dangerous value that was wrong alarms nobody any more; whoever may be treating what was wrong hears at once. */
+export function tellCorrection(
+  call: Call,
+  before: Result,
+  result: Result & Row,
+  request: Request & Row,
+): void {
   const alerts = call.table('ehr:critical-results');
   const alert = alerts.get(result._id);
-  if (!alert) return;
-  alerts.remove(result._id);
-  if (alert.acknowledgedAt) tellWard(call, result, request, [alert.acknowledgedBy]);
+  const isOver = alert !== undefined && criticalLines(call, result).length === 0;
+  if (isOver) alerts.remove(result._id);
+  const wrong = wrongRead(before, result.values);
+  const wasRead = Object.keys(wrong).length > 0;
+  if (wasRead && result.values) resultsOf(call).update(result._id, { correctedAt: new Date().toISOString() });
+  if (wasRead || (isOver && alert.acknowledgedAt))
+    tellWard(call, result, request, [alert?.acknowledgedBy], { ...result.wrongCriticals, ...wrong });
 }
 
 /** Whoever has a sample that can be measured. */
@@ -196,12 +235,13 @@ function saveValues(call: Call<'id'>): Fields {
     resultedAt: new Date().toISOString(),
     status: 'entered',
     wrongCriticals,
+    doubtedBy: undefined,
     ...(isCritical && isNew && { notifiedAt: undefined, acknowledgedAt: undefined }),
   });
   if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
   const critical = criticalLines(call, saved);
   if (critical.length > 0 && isNew) alertDoctor(call, saved, critical);
-  if (critical.length === 0) endAlarm(call, saved, request);
+  tellCorrection(call, result, saved, request);
   return { ...saved, test: testFor(call, saved) };
 }
 

@@ -19,7 +19,7 @@ import {
   tellOrder,
 } from '../shared/laboratory';
 import { wrongCriticalsOf } from '../shared/laboratoryResults';
-import { endAlarm } from './results';
+import { tellCorrection } from './results';
 
 const isAwaiting = ({ status, specimenRejected, dispatchedAt }: Request) =>
   !dispatchedAt && (status === 'approved' || (specimenRejected === true && status !== 'cancelled'));
@@ -94,8 +94,10 @@ function forgetResults(call: Call, request: Request & Row): void {
       isCritical: undefined,
       resultedAt: undefined,
       verifiedByName: undefined,
+      correctedAt: undefined,
+      doubtedBy: undefined,
     });
-    endAlarm(call, forgotten, request);
+    tellCorrection(call, result, forgotten, request);
   }
 }
 

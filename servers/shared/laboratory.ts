@@ -52,6 +52,10 @@ export interface Result {
   acknowledgedAt?: string;
   /** Critical values that were wrong, by their fields, until somebody is told. */
   wrongCriticals?: Fields;
+  /** When a verified value was changed and the ward was told. */
+  correctedAt?: string;
+  /** The failed control because of which it may be wrong, once the ward was told. */
+  doubtedBy?: string;
   [more: string]: unknown;
 }
 

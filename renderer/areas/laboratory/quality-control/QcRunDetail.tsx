@@ -57,6 +57,7 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument 
   });
   const results = chart.data?.results;
   const count = (counted: number | undefined) => counted ?? (chart.error ? null : undefined);
+  const doubted = chart.data?.doubted ?? [];
   const flagged = results?.filter(each => each.flagged).length;
   const isFailed = statusOf(run) === 'failed';
   const reload = [runs, chart, reporting];
@@ -120,6 +121,21 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument 
           {data => <LeveyJenningsChart data={data} />}
         </Loaded>
       </PageCard>
+      {doubted.length > 0 && (
+        <PageCard title="Results that may be wrong">
+          <p>Found since the last good control, and sent or readable already. Measure them again.</p>
+          <ul>
+            {doubted.map(each => (
+              <li key={idOf(each)}>
+                {[each.requestNumber, each.patientName, each.testName]
+                  .map(asText)
+                  .filter(Boolean)
+                  .join(' · ')}
+              </li>
+            ))}
+          </ul>
+        </PageCard>
+      )}
       {opened === 'measurement' && <AddQcMeasurementModal run={run} reload={reload} onClose={close} />}
       {opened === 'override' && (
         <QcOverrideModal

@@ -49,6 +49,8 @@ export interface QcMeasurement extends Fields {
 
 export interface QcChartData {
   results: QcMeasurement[];
+  /** Patients' results that somebody may have read and that may be wrong because this control failed. */
+  doubted?: Fields[];
   targetMean?: number;
   targetSd?: number;
 }
@@ -103,12 +105,13 @@ export const qualityControlService = {
   listQcRuns: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<QcRun>> =>
     expectPage<QcRun>(await laboratory.read('listQcRuns', [], query, signal), 'runs'),
   getQcRunChart: async (run: QcRun, id: string, signal?: AbortSignal): Promise<QcChartData> => {
-    const { results, targetMean, targetSd } = expectRecord(
+    const { results, doubted, targetMean, targetSd } = expectRecord(
       await laboratory.read('getQcRunChart', [id], { _noMerge: true }, signal),
     );
     const measured = Array.isArray(results) ? results.filter(isRecord) : [];
     return {
       results: [...(measured as QcMeasurement[]), ...(await measuredHere(run, id))],
+      doubted: Array.isArray(doubted) ? doubted.filter(isRecord) : [],
       targetMean: asNumber(targetMean),
       targetSd: asNumber(targetSd),
     };
