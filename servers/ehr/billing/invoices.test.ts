@@ -110,7 +110,9 @@ test('what has no price is neither billed nor lost: the office posts it with one
 test("a family's deposit does not pay its insurer's part", async () => {
   const { _id: invoiceId } = await invoiced(100);
   const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
-  await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
+  const { data: payer } = await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
+  await world.put('ehr', 'invoice-payers', [{ _id: payer._id, claimStatus: 'approved' }]);
+  expect(await ask('DELETE', `/invoices/${invoiceId}`)).toMatchObject({ status: 422 });
   const money = { patientId: stay.patientId, amount: 50, paymentMethod: 'cash' };
   const { data: deposit } = await ask('POST', '/advance-deposits', money);
   const applied = await ask('POST', `/advance-deposits/${deposit._id}/apply`, { invoiceId });

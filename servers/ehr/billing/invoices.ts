@@ -130,7 +130,8 @@ function change(call: Call<'id'>) {
 function remove(call: Call<'id'>): void {
   const invoice = invoiceHere(call, call.params.id);
   if (invoice.status === 'on_plan') refuse(422, 'Cancel the payment plan of this invoice first');
-  if (isClaimed(call, invoice._id)) refuse(422, 'An insurer is still deciding on this invoice');
+  if (isClaimed(call, invoice._id))
+    refuse(422, 'An insurer is still deciding on this invoice, or has agreed to pay');
   if (invoice.paidAmount > 0)
     refuse(422, 'Something was paid on this invoice: it can be refunded once it is paid in full');
   invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });

@@ -47,9 +47,9 @@ export function openCover(call: Call, invoice: HeldInvoice): number {
   return Math.max(0, sum([...covers, ...paid]));
 }
 
-const UNDER_WAY = ['submitted', 'delayed', 'appealed'];
+const UNDER_WAY = ['submitted', 'delayed', 'appealed', 'approved', 'partially_approved', 'appeal_won'];
 
-/** Whether an insurer still decides about an invoice. */
+/** Whether an insurer still decides about an invoice, or has agreed to pay for it. */
 export const isClaimed = (call: Call, invoiceId: string): boolean =>
   call
     .table<Payer>('invoice-payers')
