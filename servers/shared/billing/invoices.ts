@@ -235,7 +235,20 @@ export function whoIs(call: Call, patientId: unknown): Fields | undefined {
   const patient = call.table<Patient>('patients').get(patientId);
   if (!patient) return undefined;
   const { _id, id, firstName, lastName, fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber } = patient;
-  return { _id, id, firstName, lastName, name: fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber };
+  const { isDeceased, deceasedDate } = patient;
+  return {
+    _id,
+    id,
+    firstName,
+    lastName,
+    name: fullName,
+    gender,
+    dateOfBirth,
+    mrn,
+    veltoId,
+    phoneNumber,
+    ...(isDeceased && { isDeceased, deceasedDate }),
+  };
 }
 
 /** Rows of money are looked for by their own texts, and by the name that their patient has now. */

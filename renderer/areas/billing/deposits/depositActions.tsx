@@ -22,7 +22,7 @@ const refund = action({
   tone: 'warning',
   keep: 'Keep deposit',
   warn: deposit =>
-    `${heldText(deposit)} Return money to the patient (full or partial), as it came: ${DEPOSIT_PAYMENT_METHODS.label(deposit.paymentMethod).toLowerCase()}.`,
+    `${heldText(deposit)} Return money to the ${deposit.patient.isDeceased ? "patient's family" : 'patient'} (full or partial), as it came: ${DEPOSIT_PAYMENT_METHODS.label(deposit.paymentMethod).toLowerCase()}.`,
   show: ({ patientId, paymentMethod }) => (
     <>
       <OwedElsewhere patientId={patientId} />

@@ -15,6 +15,7 @@ export const billedPatientOf = recordReader('patient', {
   gender: ofPatient(patientFields.gender),
   dateOfBirth: ofPatient(patientFields.dateOfBirth),
   dateOfBirthEstimated: ofPatient(patientFields.dateOfBirthEstimated),
+  isDeceased: ofPatient(patientFields.isDeceased),
   deceasedDate: ofPatient(patientFields.deceasedDate),
   mrn: ofPatient(patientFields.mrn),
   veltoId: text('patient.veltoId', 'veltoId'),
