@@ -96,7 +96,16 @@ export function openCriticals(
 
 /** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
 export function notedCriticals(call: Call, patientId: string, since: string): Fields[] {
-  const results = call.table('ehr:lab-results').by('patientId', patientId);
+  // What outside providers found stays with its order, and was taken after that.
+  const outside = call
+    .table<{ patientId: string; items?: readonly Fields[] }>('ehr:diagnostic-orders')
+    .by('patientId', patientId)
+    .flatMap(({ items = [], createdAt }): Fields[] =>
+      items
+        .filter(({ result }) => (result as Fields | undefined)?.value)
+        .map(({ name }) => ({ name, collectedAt: createdAt })),
+    );
+  const results: Fields[] = [...call.table('ehr:lab-results').by('patientId', patientId), ...outside];
   const nameOf = (value: Fields) => String(what(value)).toLowerCase();
   return (['laboratory', 'outside'] as const).flatMap(source =>
     call

@@ -147,6 +147,12 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   await world.put('lis', 'samples', [{ requestId: 'blood count', collectedAt }]);
   await world.put('ehr', 'lab-results', [{ ...platelets, value: '14', collectedAt, resultedAt: at(28) }]);
   expect(await said('Doxorubicin')).toContain('Platelets 14 ×10⁹/L, and nobody has measured again');
+  const items = [{ name: 'Platelets', result: { value: '180' } }];
+  const outside = { patientId, facilityId, createdAt: at(2) };
+  const [order] = await world.put('ehr', 'diagnostic-orders', [{ ...outside, items }]);
+  expect(await said('Doxorubicin')).not.toContain('Platelets');
+  await world.put('ehr', 'diagnostic-orders', [{ _id: order!._id, items: [] }]);
+  expect(await said('Doxorubicin')).toContain('Platelets');
   await world.put('ehr', 'lab-results', [{ ...platelets, value: '180', resultedAt: at(1) }]);
   expect(await said('Doxorubicin')).not.toContain('Platelets');
 });
