@@ -65,6 +65,8 @@ test('a stay in a ward wins over the emergency visit that led to it', () => {
     emergencyVisitId: 'e2',
   });
   expect(where('OPD', [], [{ _id: 'e2', status: 'discharged' }])).toEqual({ type: 'OPD' });
+  const left = [{ _id: 'a1', status: 'discharged' }];
+  expect(where('IPD', left, []).type).toBeUndefined();
 });
 
 test('the visit to write on is this patient’s, the present one first', () => {

@@ -48,7 +48,8 @@ export function presentEncounter({ named, admissions, emergencyVisits }: Encount
     return { type: 'IPD', admissionId: firstOf(named.admissionId, namedEncounter(named, 'IPD')) };
   const emergencyVisitId = firstOf(open?._id, named.emergencyVisitId, namedEncounter(named, 'ED'));
   if (open || type === 'ED') return { type: 'ED', emergencyVisitId };
-  return { type };
+  // A row may still name the stay that has ended: whoever has seen the admissions knows better.
+  return { type: type === 'IPD' ? undefined : type };
 }
 
 const OPEN = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
