@@ -172,6 +172,76 @@ test('who was taken for dead in theatre goes to recovery once that is taken back
   expect((await ask('superadmin', 'POST', `${theatres}/recovery`, room)).status).toBeLessThan(300);
 });
 
+test('who is stopped in theatre wakes up in recovery, which ends with a death and goes on once that is taken back', async () => {
+  const stay = await inpatient();
+  const { patientId } = stay;
+  const bookingId = await begin(patientId);
+  await become(bookingId, 'aborted', { cancelledReason: 'Arrhythmia' });
+  const room = { bookingId, postOpDestination: 'RECOVERY' };
+  const { data } = await ask('superadmin', 'POST', `${theatres}/recovery`, room);
+  expect(await bedOf(stay.bedId)).toMatchObject({ patientId, inRecovery: true });
+
+  const active = async () =>
+    (await ask('superadmin', 'GET', `${theatres}/recovery/active`)).data.map(({ _id }: Held) => _id);
+  expect(await active()).toContain(data._id);
+  const seenAt = new Date().toISOString();
+  const died = { dischargeSummary: 'Asystole', dischargeOutcome: 'died' };
+  await ask('doctor', 'PATCH', `/inpatient/admissions/${stay._id}/discharge`, died);
+  expect(await active()).not.toContain(data._id);
+  const observe = (recordedAt: string) =>
+    ask('superadmin', 'POST', `${theatres}/recovery/${data._id}/observations`, { painScore: 3, recordedAt });
+  expect((await observe(seenAt)).status).toBeLessThan(300);
+  expect((await observe(new Date().toISOString())).code).toBe('STATE_CHANGED');
+  await ask('superadmin', 'PATCH', `/patients/${patientId}`, { isDeceased: false });
+  expect(await active()).toContain(data._id);
+});
+
+test('the blood bank hears of blood that may not be needed any more, and frees it itself', async () => {
+  const { user } = await world.signIn('scientist', 'lis');
+  const stay = await inpatient();
+  const { patientId } = stay;
+  const of = { patientId, facilityId: here(), status: 'ready' };
+  await world.put('ehr', 'blood-bank/transfusion-requests', [{ _id: 'asked', ...of }]);
+  const bag = { _id: 'bag', unitNumber: 'BU-1', status: 'reserved', requestId: 'asked', facilityId: here() };
+  await world.put('ehr', 'blood-bank/units', [bag]);
+  await ask('superadmin', 'DELETE', `${theatres}/${await book(patientId)}`);
+  const home = { dischargeSummary: 'Well', dischargeOutcome: 'recovered' };
+  await ask('doctor', 'PATCH', `/inpatient/admissions/${stay._id}/discharge`, home);
+  const told = (await world.records('lis', 'notifications')).filter(
+    each => each.patientId === patientId && each.recipientUserId === user.id,
+  );
+  expect(told.map(each => String(each.message).split(': ').slice(1).join(': ')).sort()).toEqual([
+    'Laparotomy was called off. Open requests: 1, kept: BU-1.',
+    'discharged. Open requests: 1, kept: BU-1.',
+  ]);
+  expect((await held('blood-bank/units')).find(each => each._id === 'bag')).toMatchObject(bag);
+});
+
+test('an emergency visit that nobody has closed takes no readings of today, and ends when its patient comes again', async () => {
+  const [sample] = await held('patients');
+  const startedAt = new Date(Date.now() - 3 * 86_400_000).toISOString();
+  const old = { type: 'ED', status: 'active', startedAt, updatedAt: startedAt, facilityId: here() };
+  const again = {
+    clinic: { path: '/patients/clinic/care-team', doctorId: people.doctor!.user.id, startOpdVisit: true },
+    comesBack: { path: '/emergency', patientId: 'comesBack', chiefComplaint: 'Fall' },
+  };
+  for (const [patientId, { path, ...body }] of Object.entries(again)) {
+    await world.put('ehr', 'patients', [{ ...sample, _id: patientId, id: patientId, isDeceased: false }]);
+    await world.put('ehr', 'encounters', [{ ...old, _id: `old ${patientId}`, patientId }]);
+    const reading = await ask('doctor', 'POST', `/patient-vitals/${patientId}/heart-rate`, { rate: 80 });
+    expect(reading).toMatchObject({ status: 200, data: { kind: 'heart-rate' } });
+    expect(reading.data.encounterId).toBeUndefined();
+    expect((await ask('headnurse', 'POST', path, body)).status).toBeLessThan(300);
+    const visits = (await held('encounters')).filter(each => each.patientId === patientId);
+    expect(visits.map(each => [each._id === `old ${patientId}`, each.status])).toEqual(
+      expect.arrayContaining([
+        [true, 'completed'],
+        [false, 'active'],
+      ]),
+    );
+  }
+});
+
 test('an operation whose bed for afterwards the ward has given to somebody else waits for another one', async () => {
   const [patient, other] = [await inpatient(), await inpatient()];
   const bed = (await held('beds')).find(each => each.status === 'available')!;

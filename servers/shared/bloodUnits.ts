@@ -1,4 +1,8 @@
+import type { Call } from '../kit/routes';
 import type { Unit } from '../sample/bloodBank';
+import { LABORATORY_ID } from '../sample/facilities';
+import type { Patient } from '../sample/patients';
+import { notify, peopleWith } from './notifications';
 
 const DAY = 86_400_000;
 
@@ -10,3 +14,31 @@ export const unitState = (unit: Unit): string =>
   ['available', 'reserved', 'quarantined'].includes(unit.status) && hasExpired(unit)
     ? 'expired'
     : unit.status;
+
+const BLOOD_BANK = ['lab admin', 'lab scientist', 'lab technician'];
+
+/** Somebody may need their blood after all: whoever keeps it asks, and frees the bags. */
+export function tellBloodBank(call: Call, patientId: string, why: string): void {
+  const open = call
+    .table('ehr:blood-bank/transfusion-requests')
+    .by('patientId' as '_id', patientId)
+    .filter(
+      ({ status, facilityId }) =>
+        ['pending', 'ready'].includes(String(status)) && facilityId === call.facilityId,
+    );
+  if (open.length === 0) return;
+  const kept = open
+    .flatMap(({ _id }) => call.table<Unit>('ehr:blood-bank/units').by('requestId', _id))
+    .filter(({ status }) => status === 'reserved');
+  const hospital = call.table<{ defaultLaboratoryId?: string }>('ehr:facilities').get(call.facilityId);
+  const laboratory = hospital?.defaultLaboratoryId ?? LABORATORY_ID;
+  const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
+  const bags = kept.length > 0 ? `kept: ${kept.map(({ unitNumber }) => unitNumber).join(', ')}` : 'none kept';
+  for (const person of new Set(BLOOD_BANK.flatMap(role => peopleWith(call, role, laboratory))))
+    notify(call, person, {
+      title: 'Is this blood still needed?',
+      message: `${name}: ${why}. Open requests: ${open.length}, ${bags}.`,
+      type: 'transfusion',
+      patientId,
+    });
+}

@@ -1,8 +1,15 @@
 import type { Call } from '../kit/routes';
-import type { Fields } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { EmergencyTriage } from '../sample/triages';
+import { leaveBed } from './beds';
+import { tellBloodBank } from './bloodUnits';
+import { endTasks } from './followPatient';
+import { readingsOfStay } from './readings';
+import { endWardMedicines, presentStay, recordDeath } from './stays';
 import { wasOperatedSince } from './whereNow';
+
+type Visit = Encounter & Row;
 
 /** The emergency department has words of its own for how far a visit is. */
 export const statusOf = (visit: Encounter): string =>
@@ -31,3 +38,40 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
         {},
         ...triages.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt)).map(({ vitals }) => vitals),
       );
+
+export function endEmergencyVisit(call: Call, visit: Visit, edStatus: string, said: Fields): Visit {
+  const left = leaveBed(call, visit);
+  const endedAt = new Date().toISOString();
+  // A mistaken visit of somebody who lies in a ward must not end what the ward does for them.
+  if (!presentStay(call, visit.patientId)) {
+    endTasks(call, visit.patientId);
+    if (edStatus !== 'deceased') {
+      endWardMedicines(call, left, endedAt);
+      tellBloodBank(call, visit.patientId, 'discharged');
+    }
+  }
+  if (edStatus === 'deceased') recordDeath(call, visit.patientId, endedAt);
+  const ended = { status: 'completed', edStatus, endedAt };
+  return call.table<Encounter>('encounters').update(left._id, { ...said, ...ended });
+}
+
+const DAY = 86_400_000;
+
+/** A visit in which nothing has happened for a day: whoever comes again must not stand among those who were seen. */
+export const isForgotten = (call: Call, visit: Visit): boolean =>
+  visit.type === 'ED' &&
+  statusOf(visit) !== 'admitted' &&
+  [
+    visit.startedAt,
+    visit.updatedAt,
+    // What a clinic has measured this morning says only that they are up and about.
+    ...readingsOfStay(call, visit).flatMap(each => (each.encounterId === visit._id ? each.recordedAt : [])),
+  ].every(at => Date.now() - Date.parse(String(at)) > DAY);
+
+/** For somebody who comes again, wherever in the hospital: what is done now must not stand under the visit of before. */
+export function endForgottenVisits(call: Call, patientId: string): void {
+  const dischargeNotes = 'Nobody had closed this visit: it ended when they came again.';
+  for (const visit of call.table<Encounter>('encounters').by('patientId', patientId))
+    if (visit.status === 'active' && visit.facilityId === call.facilityId && isForgotten(call, visit))
+      endEmergencyVisit(call, visit, 'discharged', { dischargeNotes });
+}

@@ -20,6 +20,12 @@ export interface Notification {
 
 const table = (call: Call) => call.table<Notification>('notifications');
 
+/** The people of a laboratory look at a bell of their own. */
+const bellOf = (call: Call, userId: string) =>
+  accountsOf(call.world).get(userId)?.server === 'lis'
+    ? call.table<Notification>('lis:notifications')
+    : table(call);
+
 /** Tells one person; what the header's bell and the doctors' list show. */
 export function notify(
   call: Call,
@@ -28,7 +34,7 @@ export function notify(
 ): Notification {
   const usual = { title: 'Notification', message: '', type: 'info', priority: 'normal' };
   const { facilityId } = call;
-  return table(call).add({
+  return bellOf(call, recipientUserId).add({
     ...usual,
     facilityId,
     ...fields,

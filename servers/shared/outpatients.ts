@@ -3,6 +3,7 @@ import { dayThere, todayOf } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Department } from '../sample/places';
 import { isSwitchedOff } from './departmentFigures';
+import { endForgottenVisits } from './emergencyVisits';
 import { enrolOnce } from './enrolments';
 
 interface Arrival {
@@ -46,6 +47,7 @@ export function receivePatient(call: Call, arrival: Arrival): void {
   const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
   // One of another day would hide that they came again.
   endOwnVisit(call, patientId, visit => dayThere(call, visit.startedAt) < todayOf(call));
+  endForgottenVisits(call, patientId);
   const startedAt = new Date().toISOString();
   const stays = call.table<Encounter>('encounters');
   const department = call.table<Department>('departments').get(departmentId);

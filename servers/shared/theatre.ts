@@ -276,6 +276,16 @@ export function cancelOperations(call: Call, patientId: string, cancelledReason:
   }
 }
 
+/** Whoever has died is observed in recovery no longer. */
+export function endRecovery(call: Call, patientId: string): void {
+  const recoveries = call.table('ehr:theatre-recoveries');
+  for (const { _id, status, bookingId } of recoveries.by('patientId' as '_id', patientId)) {
+    if (status === 'discharged') continue;
+    recoveries.update(_id, { status: 'discharged', dischargedAt: new Date().toISOString() });
+    call.announce('/theatre-board', 'booking-update', { bookingId });
+  }
+}
+
 /** Whoever goes is missing in the teams of the operations to come, where it is seen that somebody else is needed. */
 export function leaveOperations(call: Call, userId: string): void {
   for (const booking of bookingsOf(call).by('facilityId', call.facilityId) as BookingRow[]) {

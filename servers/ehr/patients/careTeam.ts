@@ -6,6 +6,7 @@ import type { Patient } from '#servers/sample/patients';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/careTeam';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
+import { endForgottenVisits } from '#servers/shared/emergencyVisits';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { enrolAt, receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
@@ -78,6 +79,8 @@ function assign(call: OfPatient) {
   const now = new Date().toISOString();
   const { startOpdVisit, ...given } = body;
   const departmentId = given.departmentId ? String(given.departmentId) : undefined;
+  // A new doctor would make a visit look alive that nobody has closed.
+  if (startOpdVisit) endForgottenVisits(call, patient._id);
   const stay = role === 'primary' ? presentEncounter(call, patient._id) : undefined;
   // Another department's doctor looks after somebody beside the one of the stay.
   const isOfStay = stay && (!departmentId || departmentId === stay.departmentId);

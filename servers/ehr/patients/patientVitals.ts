@@ -4,6 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import { type Reading, readings } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { isForgotten } from '#servers/shared/emergencyVisits';
 import { stayOfMother } from '#servers/shared/patientNow';
 import { latestOf, READING_KINDS, readingsOf, takenAt } from '#servers/shared/readings';
 
@@ -17,8 +18,11 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
   const { field, unit } = READING_KINDS[kind] ?? refuse(400, `Unknown kind of reading: ${kind}`);
   call.table('patients').need(patientId);
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
-  const stay = stays.find(each => each._id === call.body.encounterId || each.status === 'active');
-  if (!stay && !stayOfMother(call, patientId)) refuse(404, 'The patient has no visit to record this on');
+  const open = stays.filter(each => each.status === 'active');
+  const stay =
+    stays.find(each => each._id === call.body.encounterId) ?? open.find(each => !isForgotten(call, each));
+  if (!stay && open.length === 0 && !stayOfMother(call, patientId))
+    refuse(404, 'The patient has no visit to record this on');
   const { body } = call;
   if (typeof body[field] !== 'number') refuse(400, `${field} must be a number`);
   const value = kind === 'blood-pressure' ? `${body.systolic}/${body.diastolic ?? '?'}` : body[field];

@@ -10,6 +10,7 @@ import type { Fields } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
+import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nurseOf, presentEncounter } from '#servers/shared/patientNow';
@@ -332,6 +333,9 @@ const tellRequester = (call: Call, booking: BookingRow, title: string, message: 
     notify(call, String(requestedBy), { title, message, type: 'theatre', patientId });
 };
 
+const tellOfBlood = (call: Call, { patientId, procedureNameSnapshot }: BookingRow) =>
+  tellBloodBank(call, patientId, `${procedureNameSnapshot} was called off`);
+
 /** A request that a colleague has decided on is not decided on again. */
 function openRequest(call: Call<'id'>): BookingRow {
   needOperation(call, 'operatingTheatres.booking.approve', 'Your role may not decide on theatre requests');
@@ -363,6 +367,7 @@ function reject(call: Call<'id'>) {
   checkRequired(call.body, ['reason']);
   const { reason } = call.body;
   tellRequester(call, booking, 'Theatre request declined', `${booking.procedureNameSnapshot}: ${reason}`);
+  tellOfBlood(call, booking);
   return changeBooking(call, booking, {
     status: 'cancelled',
     cancelledReason: reason,
@@ -490,6 +495,7 @@ function changeStatus(call: Call<'id'>) {
       });
   }
   if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
+  if (status === 'cancelled') tellOfBlood(call, booking);
   if (status === 'postponed') Object.assign(fields, NOT_READY);
   if (['cancelled', 'postponed'].includes(status) && !isWithdrawn)
     tellOfChange(call, booking, `Operation ${status}`, nameOf(call));
@@ -622,6 +628,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       if (!isOpenRequest(booking) && !nextStates(BOOKING_STATE_MACHINE, booking.status).includes('cancelled'))
         refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
       freeHeldBed(call, booking);
+      tellOfBlood(call, booking);
       // Of a postponed one they have heard, and a request nobody has planned with.
       if (['scheduled', 'confirmed'].includes(booking.status))
         tellOfChange(call, booking, 'Operation cancelled', nameOf(call));

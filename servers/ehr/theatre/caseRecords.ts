@@ -411,8 +411,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     mayWrite(call);
     checkRequired(call.body, ['bookingId', 'postOpDestination']);
     const booking = bookingHere(call, call.body.bookingId);
-    if (booking.status !== 'completed' || booking.outcome === 'death_on_table')
-      refuse(409, 'Only after a completed operation somebody goes to recovery.', { code: 'STATE_CHANGED' });
+    // One that was stopped leaves somebody under anaesthesia, too.
+    if (!['completed', 'aborted'].includes(booking.status) || booking.outcome === 'death_on_table')
+      refuse(409, 'Only after an operation somebody goes to recovery.', { code: 'STATE_CHANGED' });
     if (ofBooking(call, 'theatre-recoveries', booking._id).length > 0)
       refuse(409, 'A colleague has admitted the patient to recovery already.', { code: 'DUPLICATE' });
     const recovery = recoveries(call).add({
@@ -430,14 +431,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   });
   on('addRecoveryObservation', call => {
     const recovery = inHere(call, 'theatre-recoveries', call.params.recovery);
-    if (recovery.status === 'discharged')
+    const recordedAt = takenAt(call.body.recordedAt);
+    // What was seen before they left may have waited on a device.
+    if (recovery.status === 'discharged' && recordedAt > String(recovery.dischargedAt))
       refuse(409, 'The patient has left recovery already.', { code: 'STATE_CHANGED' });
     const { _id, id, ...body } = call.body;
-    const observation = {
-      ...body,
-      recordedAt: takenAt(call.body.recordedAt),
-      recordedByName: nameOf(call),
-    };
+    const observation = { ...body, recordedAt, recordedByName: nameOf(call) };
     keepVitals(call, recovery, observation);
     const observations = [...(recovery.observations as Fields[]), observation].sort((a, b) =>
       String(a.recordedAt).localeCompare(String(b.recordedAt)),

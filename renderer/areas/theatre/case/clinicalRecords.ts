@@ -19,7 +19,8 @@ export type RecordTab = (typeof CLINICAL_RECORD_SUBTABS)[number]['value'];
 export function recordTabs(status: string, canManage: boolean, outcome = '') {
   if (!hasRecords(status)) return [];
   return CLINICAL_RECORD_SUBTABS.filter(({ value }) => {
-    if (value === 'recovery') return status === 'completed' && outcome !== 'death_on_table';
+    // Somebody whose operation was stopped wakes up from it, too.
+    if (value === 'recovery') return status !== 'in_progress' && outcome !== 'death_on_table';
     return value !== 'charge' || (status === 'completed' && canManage);
   });
 }

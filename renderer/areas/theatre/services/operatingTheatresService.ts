@@ -142,9 +142,9 @@ async function waitingParts(id: string, collection: string): Promise<{ rows: Fie
     const later = (byRecord.get(each.id) ?? []).filter(({ kind, refused }) => kind === 'changed' && !refused);
     return Object.assign({}, each.fields, ...later.map(({ fields }) => fields)) as Fields;
   });
-  const needed = AFTERWARDS.includes(collection) ? 'completed' : 'in_progress';
+  const needed = AFTERWARDS.includes(collection) ? ['completed', 'aborted'] : ['in_progress'];
   const isWhole = (byRecord.get(id) ?? []).some(
-    ({ fields, refused }) => !refused && fields.status === needed,
+    ({ fields, refused }) => !refused && needed.includes(asText(fields.status)),
   );
   return { rows, isWhole };
 }
