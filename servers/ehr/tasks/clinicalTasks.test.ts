@@ -103,7 +103,8 @@ test('what a nurse leaves undone is on the list of those who are on the ward now
     assigneeId,
     facilityId,
   }));
-  await world.put('ehr', 'clinical-tasks', tasks);
+  const tomorrow = { ...tasks.at(-1), _id: 'when she is back', dueAt: '2026-03-07T12:00:00Z' };
+  await world.put('ehr', 'clinical-tasks', [...tasks, tomorrow]);
   const { data } = await ask('GET', `/nurse-active?nurseId=here&${new URLSearchParams(shift)}`);
   expect(data.map(({ _id, assigneeId }) => [_id, assigneeId])).toEqual([
     ['task of here', 'here'],

@@ -11,6 +11,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { refuseLeft } from '#servers/shared/staffPerson';
+import { shiftHours } from '../nursing/nurseWardAssignments';
 
 interface Task {
   title: string;
@@ -447,9 +448,12 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
     const wards = coverageOf(call, nurseId, { shiftDate, shiftType }).map(each => each.wardId);
     const { page: _, limit: __, ...query } = call.query;
     const hasLeft = nursesWhoLeft(call, { shiftDate, shiftType });
+    const end = shiftDate && shiftType ? shiftHours(call, shiftDate, shiftType).end.getTime() : Date.now();
+    // For what is due later its nurse may be back.
+    const isLeft = (task: Held) =>
+      !task.assigneeId || (isOpen(task) && !(timeOf(task.dueAt) >= end) && hasLeft(task.assigneeId));
     const isHers = (task: Held) =>
-      task.assigneeId === id ||
-      ((!task.assigneeId || hasLeft(task.assigneeId)) && wards.includes(String(task.wardId)));
+      task.assigneeId === id || (isLeft(task) && wards.includes(String(task.wardId)));
     const isOfShift = (task: Held) =>
       ['acknowledged', 'in_progress', 'on_hold'].includes(task.status) ||
       !shiftDate ||
