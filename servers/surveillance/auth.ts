@@ -60,6 +60,13 @@ const challenged = (call: Call) =>
   call.table<Challenge>('sign-in-challenges').get(call.body.challengeToken) ??
   refuse(400, 'Please sign in again: this code belongs to an earlier attempt');
 
+/** The address that was theirs before any change of the last day, however many there were. */
+const provenEmail = ({ email, formerEmail, emailChangedAt }: AccountRow): string =>
+  formerEmail && Number(emailChangedAt) > Date.now() - DAY ? String(formerEmail) : email;
+
+const tell = (call: Call, subject: string) =>
+  tellOwner(call.world, { ...call.user, email: provenEmail(call.user) }, subject);
+
 const lookOf = (user: AccountRow) => ({
   notificationsEnabled: user.notificationsEnabled !== false,
   loginAlertsEnabled: user.loginAlertsEnabled === true,
@@ -104,9 +111,8 @@ export default surveillance(serve => {
     'requestPasswordReset',
     ({ world, body }) => {
       const account = findAccount(world, 'surveillance', body.email);
-      const isNew = account && Number(account.emailChangedAt ?? 0) > Date.now() - DAY;
-      const to = isNew ? String(account.formerEmail) : account?.email;
-      if (account) sendCode(world, 'surveillance password', account, 'Your password reset code', to);
+      if (account)
+        sendCode(world, 'surveillance password', account, 'Your password reset code', provenEmail(account));
       // The same words for everybody, or they would tell who has an account.
       return answer({ success: true, message: 'If the account exists, a code is on its way.' });
     },
@@ -135,8 +141,8 @@ export default surveillance(serve => {
     const other = findAccount(world, 'surveillance', email);
     if (other && other._id !== user._id) refuse(409, 'This email address is already in use');
     // Nothing here confirms an address: for a day, codes for a new password still go to the former one.
-    const former = { formerEmail: user.email, emailChangedAt: Date.now() };
-    if (email !== user.email) tellOwner(world, user, `Your email address was changed to ${email}`);
+    const former = { formerEmail: provenEmail(user), emailChangedAt: Date.now() };
+    if (email !== user.email) tell(call, `Your email address was changed to ${email}`);
     const changes = {
       email,
       ...(email !== user.email && former),
@@ -163,7 +169,7 @@ export default surveillance(serve => {
       passwordDueAt: undefined,
     });
     endOtherSignIns(world, user._id, call.session?.signIn);
-    tellOwner(world, user, 'Your password was changed');
+    tell(call, 'Your password was changed');
     logAct(call, 'PASSWORD_CHANGED');
     return answer({ success: true });
   });
@@ -173,7 +179,10 @@ export default surveillance(serve => {
     toggleNotifications: 'notificationsEnabled',
   } as const;
   for (const [name, field] of Object.entries(toggles)) {
-    serve(name as keyof typeof toggles, ({ world, user, body }) => {
+    serve(name as keyof typeof toggles, call => {
+      const { world, user, body } = call;
+      if (field === 'twoStep' && user.twoStep && body.enabled !== true)
+        tell(call, 'Two-step verification was turned off');
       accountsOf(world).update(user._id, { [field]: body.enabled === true });
       return answer({ success: true, enabled: body.enabled === true });
     });

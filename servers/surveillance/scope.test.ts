@@ -43,6 +43,14 @@ test('the same holds for a new password', async () => {
   expect((await ask('resetPassword', { email, code, newPassword })).status).toBe(400);
 });
 
+test('a stolen session brings no code for a new password, however often it changes the address', async () => {
+  for (const email of ['first@thief.example', 'second@thief.example'])
+    await ask('updateMinistryProfile', { email, fullName: 'Jacob Yalu' }, 'morobe');
+  await ask('requestPasswordReset', { email: 'second@thief.example' });
+  const codes = (await world.messages()).filter(each => each.code);
+  expect(codes.at(-1)!.to).toBe('morobe@velto.example');
+});
+
 test('who reports for a hospital hears the alerts of its district, by the code of the hospital alone', async () => {
   const accounts = await world.records<Held & { geoCodes: string[] }>('ehr', 'accounts');
   const { _id, geoCodes } = accounts.find(each => each.username === 'reporter')!;

@@ -202,7 +202,10 @@ export default routes({ read: 'medication:read', write: 'stock:update' }, ehr =>
     const content = contentOf(call, order);
     // What was rejected waits until somebody submits it again.
     const status = order.status === STATUS.REJECTED ? STATUS.REJECTED : content.status;
-    return shown(call, ordersOf(call).update(order._id, { ...content, status }));
+    // Whoever makes it dearer has raised what it costs now.
+    const isDearer = costOf(call, { lines: content.lines as Line[] }) > costOf(call, order);
+    const raisedBy = isDearer ? call.user._id : order.raisedBy;
+    return shown(call, ordersOf(call).update(order._id, { ...content, status, raisedBy }));
   });
   on('approvePurchaseOrder', call => {
     const order = need(call, call.params.id, STATUS.AWAITING_APPROVAL);

@@ -56,6 +56,19 @@ test('a dear order waits for a senior; what comes undamaged is on the shelf and 
   await expect(procurement.receiveGoods({ lines: old })).rejects.toMatchObject({ status: 422 });
 });
 
+test('nobody approves what they made of a colleague’s order', async () => {
+  const [supplier] = (await procurement.listSuppliers()).rows;
+  const order = (quantityOrdered: number) => ({
+    supplierId: supplier!.id,
+    lines: [{ ...named, quantityOrdered, unitCost: 1 }],
+  });
+  const answer = await procurement.createPurchaseOrder(order(10));
+  const { id } = (answer as { data: { id: string } }).data;
+  await signIn('seniorpharmacist');
+  await procurement.updatePurchaseOrder(id, order(10_000));
+  await expect(procurement.approvePurchaseOrder(id)).rejects.toMatchObject({ status: 403 });
+});
+
 test('another brand of a controlled drug is one too, and stands in the register', async () => {
   const line = { drugCode: 'NEW', medicineName: 'Morphine 10 mg', batchNumber: 'M', quantityReceived: 20 };
   await procurement.receiveGoods({ lines: [{ ...line, expiryDate: '2091-01-31' }] });
