@@ -148,7 +148,6 @@ function decide(call: Call<'id'>) {
     for (const id of [swap.requesterId, swap.counterpartyId]) tell(call, id, title, String(notes ?? ''));
   };
   if (approve !== true) {
-    if (!notes) refuse(400, ['notes should not be empty']);
     both('Your swap was rejected');
     announce(call);
     return swapsIn(call).update(swap._id, { status: 'rejected', notes });

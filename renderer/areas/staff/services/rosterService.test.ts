@@ -88,11 +88,12 @@ test('two leaves that each leave a shift short leave it empty together', async (
   expect(await impact(pair[1])).toBe('critical');
 });
 
-test('a swap against a rule needs a reason, and whoever takes the shift takes its beds', async () => {
+test('a swap against a rule needs a reason, a refusal none, and whoever takes the shift takes its beds', async () => {
   const swaps = await rosterService.getSwapsPendingApproval();
   const checks = await Promise.all(swaps.map(({ _id }) => rosterService.validateSwap(_id)));
   expect(checks.map(({ ok }) => ok).sort()).toEqual([false, true]);
   const broken = swaps[checks.findIndex(({ ok }) => !ok)]!;
+  await rosterService.decideSwap(swaps.find(each => each !== broken)!._id, { approve: false });
   const { _id: slotId, unitId, shiftDate, assignedNurseId, shiftDefinition } = broken.requesterSlot!;
   const shiftType = shiftDefinition.label.toLowerCase();
   const cover = { nurseId: assignedNurseId, wardId: unitId, shiftDate, shiftType, bedIds: ['b1'] };
