@@ -397,7 +397,7 @@ export const limitsOf = (call: Call, departmentId: string) => ({
   ltfuDays: Number(call.table('ehr:department-settings').get(departmentId)?.artLtfuDays ?? 28),
 });
 
-const OWN_ANTIBODIES_DAYS = 548;
+export const OWN_ANTIBODIES_DAYS = 548;
 const EARLY_DAYS = 14;
 
 /** Milk can infect as long as a child gets it, and a test finds that three months later. */
@@ -433,7 +433,7 @@ function infantAlert({ dob, tests, outcome }: ExposedInfantRow): string | null {
 }
 
 /** The record of an infant, by its mother and day of birth; of twins the one whose sex or name tells. */
-function recordOf(call: Call, infant: ExposedInfantRow): Patient | undefined {
+export function recordOfInfant(call: Call, infant: ExposedInfantRow): Patient | undefined {
   const { patientId } = enrolmentsOf(call).need(infant.enrolmentId);
   const born = call
     .table<Patient>('ehr:patients')
@@ -452,6 +452,16 @@ function recordOf(call: Call, infant: ExposedInfantRow): Patient | undefined {
   const choices = isWhole ? [born, born.filter(isOfSex), born.filter(isNamed)] : [born.filter(isNamed)];
   const found = choices.find(each => each.length === 1);
   return found?.[0];
+}
+
+/** How the follow-up of an infant ended: nobody asks for the tests of a child who has died. */
+export function endOfInfant(call: Call, infant: ExposedInfantRow, child = recordOfInfant(call, infant)) {
+  const hasDied = child?.isDeceased === true;
+  const diedOn = hasDied && child.deceasedDate ? dayThere(call, String(child.deceasedDate)) : undefined;
+  return {
+    outcome: infant.outcome ?? (hasDied ? 'died' : undefined),
+    outcomeDate: infant.outcomeDate ?? diedOn,
+  };
 }
 
 /** The tests that an exposed infant needs, and how exposed it was. */
@@ -485,17 +495,15 @@ export function shownInfant(
       (atBirth.valueNum ?? 0) >= SUPPRESSED_BELOW &&
       'mother’s viral load 1000 or more',
   ].filter(Boolean);
-  const child = recordOf(call, infant);
-  // Nobody asks for the tests of a child who has died.
+  const child = recordOfInfant(call, infant);
   const hasDied = child?.isDeceased === true;
-  const outcome = infant.outcome ?? (hasDied ? 'died' : undefined);
-  const diedOn = hasDied && child?.deceasedDate ? dayThere(call, String(child.deceasedDate)) : undefined;
+  const { outcome, outcomeDate } = endOfInfant(call, infant, child);
   return {
     ...infant,
     id: infant._id,
     patientId: hasDied ? undefined : child?._id,
     outcome,
-    outcomeDate: infant.outcomeDate ?? diedOn,
+    outcomeDate,
     ageWeeks: Math.floor((Date.parse(todayOf(call)) - Date.parse(infant.dob)) / DAY / 7),
     risk: { risk: reasons.length > 0 ? 'high' : 'low', reasons },
     schedule: {

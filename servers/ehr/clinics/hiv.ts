@@ -42,9 +42,11 @@ import { needTab } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
+import { birthsToFollow } from '#servers/shared/exposedBirths';
 import {
   careOf,
   dayAfter,
+  endOfInfant,
   HIV_CATALOGUE,
   HIV_TESTS,
   hasValue,
@@ -116,6 +118,7 @@ function clientRecord(call: Call) {
     infants: valid(keptOf<ExposedInfantRow>(call, 'hiv-infants', enrolment))
       .sort((a, b) => a.dob.localeCompare(b.dob) || a.name.localeCompare(b.name))
       .map(each => shownInfant(call, each, care)),
+    birthsToFollow: birthsToFollow(call, enrolment),
     indexContacts: valid(keptOf<IndexContactRow>(call, 'hiv-contacts', enrolment))
       .sort((a, b) => String(a.createdAt).localeCompare(String(b.createdAt)) || a.name.localeCompare(b.name))
       .map(each => ({
@@ -585,7 +588,7 @@ function countMonth(call: Call, departmentId: string, asked: ReturnMonth) {
       .by('departmentId', departmentId)
       .flatMap(({ _id }) => call.table<IndexContactRow>('hiv-contacts').by('enrolmentId', _id)),
   );
-  const infants = known<ExposedInfantRow>('hiv-infants');
+  const infants = known<ExposedInfantRow>('hiv-infants').map(each => endOfInfant(call, each));
   const isBy = (date: unknown) => String(date ?? '').slice(0, 10) <= day;
   const only_ = (total: number) => ({ total });
   return {

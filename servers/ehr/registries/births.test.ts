@@ -144,6 +144,13 @@ test('a birth date, a sex and a name that the front desk corrects stand in the r
   expect(Date.parse(birth.dateOfBirth) - Date.parse(String(entry?.dateOfBirth))).toBe(86_400_000);
 });
 
+test('no correction moves a birth into the future', async () => {
+  const { data: birth } = await post('/registry/births', twin(1));
+  const dateOfBirth = new Date(Date.now() + 86_400_000).toISOString();
+  expect((await post(`/registry/births/${birth._id}`, { dateOfBirth }, 'PATCH')).status).toBe(400);
+  expect(await world.records('ehr', 'births')).toMatchObject([{ dateOfBirth: birth.dateOfBirth }]);
+});
+
 test('a baby that falls ill after its registration comes into the newborn unit, if its cot is free', async () => {
   const { facilityId } = await world.signIn('doctor');
   const cot = { facilityId, wardId: 'w1', bedNumber: 'NU-04' };

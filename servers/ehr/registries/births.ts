@@ -9,6 +9,7 @@ import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
+import { tellOfExposed } from '#servers/shared/exposedBirths';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { followBirth, takeBackBirth } from '#servers/shared/pregnancyEnd';
@@ -272,6 +273,7 @@ function register(call: Call) {
   countSiblings(call, entry);
   if (nicuAdmission) admitToUnit(call, child, nicuAdmission, entry);
   const given = recordBirthDoses(call, child, birthVaccinations);
+  tellOfExposed(call, entry);
   return answer({ success: true, data: { ...shown(call, entry), birthVaccinations: given } }, 201);
 }
 
@@ -304,6 +306,8 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
   needRight(call, 'birth', 'update', 'Your role may not change registrations');
   const entry = need(call, recordType);
   const changes = Object.fromEntries(Object.entries(call.body).filter(([name]) => !FIXED.includes(name)));
+  for (const name of ['dateOfBirth', 'dateOfDelivery'])
+    if (name in changes) changes[name] = momentOf(changes[name]);
   const before = { ...entry };
   if ('motherId' in changes) patientsOf(call).need(changes.motherId);
   const changed = entriesOf(call).update(entry._id, changes);
@@ -341,6 +345,7 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
         : {}),
     });
     followBirthDate(call, child._id, former);
+    if (changed.motherId !== before.motherId) tellOfExposed(call, changed);
   }
   return shown(call, changed);
 };

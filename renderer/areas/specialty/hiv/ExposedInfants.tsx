@@ -63,12 +63,12 @@ export function ExposedInfantsList({ client }: { client: HivClient }) {
 }
 
 function AddInfant({ client, onClose }: { client: HivClient; onClose: () => void }) {
-  const { departmentId, enrolmentId, catalogue, writes, name } = client;
+  const { departmentId, enrolmentId, catalogue, writes, name, patient } = client;
   const draft = useDraft({
     first: {
       name: '',
       sex: null as string | null,
-      dob: '',
+      dob: patient.birthsToFollow[0] ?? '',
       birthWeightKg: '' as number | '',
       deliveryPlace: '',
       prophylaxis: '',

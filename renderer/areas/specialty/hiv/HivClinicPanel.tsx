@@ -114,6 +114,11 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           {writes.notice}
         </Alert>
       )}
+      {patient?.birthsToFollow.map(day => (
+        <Alert key={day} color="red" role="alert" p="xs">
+          Gave birth on {formatDay(day)}: add the infant.
+        </Alert>
+      ))}
       <Loaded from={loaded} failed="The record of this client could not be loaded.">
         {({ catalogue, patient: found }) => {
           const client: HivClient = {

@@ -241,6 +241,8 @@ export const hivPatientOf = recordReader('client', {
     )(record).sort((a, b) => (b.form.visitDate ?? '').localeCompare(a.form.visitDate ?? '')),
   labs: many(labResult, 'labs', 'results'),
   infants: many(infant, 'infants', 'exposedInfants'),
+  /** The days of births whose child is not among the infants yet. */
+  birthsToFollow: ({ birthsToFollow }) => codes(birthsToFollow),
   contacts: many(indexContact, 'indexContacts', 'contacts'),
 });
 export type HivPatientRecord = RecordBy<typeof hivPatientOf>;
