@@ -27,8 +27,21 @@ function endedAt(pregnancy: Pregnancy): string {
   return closedAt && closedAt < lastDay ? closedAt : lastDay;
 }
 
+export interface Birth {
+  at: string;
+  /** The clinic has only closed the pregnancy: the child may have been born days before. */
+  isOnOrBefore: boolean;
+}
+
+/** When the child of a pregnancy was born, as well as its record tells. */
+export function birthOf(pregnancy: Pregnancy): Birth | undefined {
+  const { status, delivery } = pregnancy;
+  if (delivery?.deliveredAt) return { at: delivery.deliveredAt, isOnOrBefore: false };
+  return status === 'delivered' ? { at: endedAt(pregnancy), isOnOrBefore: true } : undefined;
+}
+
 /** When somebody last gave birth, by the register and by the clinic's record; nothing of an earlier one. */
-export function lastBirth(call: Call, patientId: unknown): string | undefined {
+export function lastBirth(call: Call, patientId: unknown): Birth | undefined {
   const id = String(patientId);
   const entries = call.table<BirthEntry>('ehr:births').by('motherId', id);
   const closed = call
@@ -36,11 +49,13 @@ export function lastBirth(call: Call, patientId: unknown): string | undefined {
     .by('patientId', id)
     .filter(({ status }) => status === 'delivered');
   return [
-    ...entries.map(({ dateOfBirth, dateOfDelivery }) => dateOfBirth ?? dateOfDelivery),
-    ...closed.map(each => each.delivery?.deliveredAt ?? endedAt(each)),
+    ...entries.flatMap(({ dateOfBirth, dateOfDelivery }): Birth[] => {
+      const at = dateOfBirth ?? dateOfDelivery;
+      return at ? [{ at, isOnOrBefore: false }] : [];
+    }),
+    ...closed.flatMap(each => birthOf(each) ?? []),
   ]
-    .filter(at => at !== undefined)
-    .sort()
+    .sort((a, b) => (a.at < b.at ? -1 : Number(a.at > b.at)))
     .at(-1);
 }
 
@@ -78,7 +93,7 @@ function toldAtClinic(call: Call, patientId: string): Running | undefined {
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', patientId)
     .some(each => endedAt(each) >= last.visitDate);
-  if (ended || (lastBirth(call, patientId) ?? '') >= last.visitDate) return undefined;
+  if (ended || (lastBirth(call, patientId)?.at ?? '') >= last.visitDate) return undefined;
   return { since: last.visitDate, ...(last.edd ? { dueOn: String(last.edd).slice(0, 10) } : {}) };
 }
 
@@ -109,8 +124,10 @@ export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | und
     const gestation = now.dueOn ? gestationOn(now.dueOn, today) : undefined;
     return { weeks: gestation?.weeks, days: gestation?.days, dueOn: now.dueOn };
   }
-  const bornAt = dayOf(call, lastBirth(call, id) ?? '');
-  return bornAt && addDays(bornAt, AFTER_BIRTH) >= today ? { bornAt } : undefined;
+  const birth = lastBirth(call, id);
+  const bornAt = dayOf(call, birth?.at ?? '');
+  if (!bornAt || addDays(bornAt, AFTER_BIRTH) < today) return undefined;
+  return birth?.isOnOrBefore ? { bornAt, isOnOrBefore: true } : { bornAt };
 }
 
 /** Whether somebody is or was pregnant since a day, and what tells it. */
@@ -125,6 +142,6 @@ export function pregnantSince(
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', String(patientId))
     .flatMap(each => (each.closedAt ? endedAt(each) : []));
-  const at = [...ended, lastBirth(call, patientId) ?? ''].sort().at(-1);
+  const at = [...ended, lastBirth(call, patientId)?.at ?? ''].sort().at(-1);
   return at && at >= since ? { at, isNow: false } : undefined;
 }

@@ -42,10 +42,16 @@ export interface PregnancyNow {
   dueOn?: string;
   /** The day, once the child is born: no medicine reaches it any more, but a raised pressure stays as dangerous. */
   bornAt?: string;
+  /** Nobody knows the day of the birth, only that it was not later. */
+  isOnOrBefore?: boolean;
 }
 
+/** "on 11 Dec 2026"; "on or before 11 Dec 2026" where a clinic has only closed the pregnancy. */
+export const birthDayText = (at: string, isOnOrBefore = false): string =>
+  `${isOnOrBefore ? 'on or before' : 'on'} ${formatDay(at)}`;
+
 /** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026". */
-export function pregnancyText({ weeks, bornAt }: PregnancyNow): string {
-  if (bornAt) return `Gave birth ${formatDay(bornAt, 'short')}`;
+export function pregnancyText({ weeks, bornAt, isOnOrBefore }: PregnancyNow): string {
+  if (bornAt) return `Gave birth ${isOnOrBefore ? 'on or before ' : ''}${formatDay(bornAt, 'short')}`;
   return weeks === undefined ? 'Pregnant' : `Pregnant, ${weeks} ${weeks === 1 ? 'week' : 'weeks'}`;
 }

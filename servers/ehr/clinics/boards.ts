@@ -46,6 +46,7 @@ import {
   unassessedSelfHarm,
 } from '#servers/shared/mentalHealth';
 import { presentEncounter } from '#servers/shared/patientNow';
+import { birthOf } from '#servers/shared/pregnancyNow';
 import { LABORATORY, readingsOf } from '#servers/shared/readings';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
@@ -73,11 +74,21 @@ const observedSince = (call: Call, { patientId }: Enrolment, since: string): num
   ).size;
 
 /** A raised pressure is as dangerous in the weeks after the birth. */
-function riskAfterBirth(call: Call, pregnancy: Pregnancy): string[] {
+function riskAfterBirth(call: Call, pregnancy: Pregnancy, bornAt: string): string[] {
   const latest = latestPressure(call, pregnancy);
-  if (!latest || latest.on < dayThere(call, pregnancy.delivery!.deliveredAt)) return [];
+  if (!latest || latest.on < dayThere(call, bornAt)) return [];
   const flag = pressureFlagOf(latest);
   return flag ? [flag] : [];
+}
+
+/** How many of the babies live, and how many have died since; of a birth elsewhere nobody knows. */
+function babiesOf(call: Call, { babies, birthIds = [], delivery }: Pregnancy) {
+  const born = babies ?? (delivery ? 1 : undefined);
+  const died = birthIds.filter(id => {
+    const childId = call.table<BirthEntry>('births').get(id)?.childPatientId;
+    return childId && call.table<Patient>('patients').get(childId)?.isDeceased;
+  }).length;
+  return { babies: born && born - died, babiesDied: died };
 }
 const isSevere = ({ riskFlags }: { riskFlags: readonly string[] }) =>
   riskFlags.includes(SEVERE_PRESSURE_FLAG);
@@ -120,7 +131,10 @@ function obstetrics(call: Call) {
     // Whoever has to be treated within the hour stands before those who are due.
     .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a)) || a.edd.localeCompare(b.edd));
   const since = daysLater(today, -42);
-  const postnatal = all.filter(({ pregnancy }) => (pregnancy.delivery?.deliveredAt ?? '') >= since);
+  const postnatal = all.flatMap(({ enrolment, pregnancy }) => {
+    const birth = birthOf(pregnancy);
+    return birth && birth.at >= since ? [{ enrolment, pregnancy, birth }] : [];
+  });
   const { band, risk } = call.query;
   const isAtRisk = (row: (typeof active)[number]) => row.riskFlags.length > 0;
   const ofRisk = active.filter(row =>
@@ -149,18 +163,16 @@ function obstetrics(call: Call) {
     bands: BANDS.map(each => ({ band: each, total: count(ofRisk, row => row.band === each) })),
     pregnancies: ofRisk.filter(row => !band || row.band === band),
     postnatal: postnatal
-      .sort((a, b) => b.pregnancy.delivery!.deliveredAt.localeCompare(a.pregnancy.delivery!.deliveredAt))
-      .map(({ enrolment, pregnancy }) => ({
+      .sort((a, b) => b.birth.at.localeCompare(a.birth.at))
+      .map(({ enrolment, pregnancy, birth }) => ({
         ...clinicRow(call, enrolment),
-        riskFlags: riskAfterBirth(call, pregnancy),
+        riskFlags: riskAfterBirth(call, pregnancy, birth.at),
         pregnancyId: pregnancy._id,
-        delivery: pregnancy.delivery,
+        delivery: pregnancy.delivery ?? { deliveredAt: birth.at, isOnOrBefore: birth.isOnOrBefore },
         postnatal: {
-          observations:
-            pregnancy.postnatalObservations ??
-            observedSince(call, enrolment, pregnancy.delivery!.deliveredAt),
+          observations: pregnancy.postnatalObservations ?? observedSince(call, enrolment, birth.at),
         },
-        babies: pregnancy.babies ?? 1,
+        ...babiesOf(call, pregnancy),
         stillbirths: pregnancy.stillbirths,
       }))
       .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a))),

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, listOf } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
@@ -324,10 +324,24 @@ test('a registered birth ends the pregnancy, a twin is added, and what is delete
 test('a birth that is registered after the clinic has closed the pregnancy belongs to it, and opens it no more', async () => {
   const { patientId, at, pregnancy } = await pregnant();
   await clinic.closePregnancy(...at, pregnancy, { status: 'delivered', notes: 'Born at home' });
+  const postnatal = async () =>
+    listOf<Fields>((await clinic.obstetricsBoard(at[0], {})).postnatal).find(
+      each => each.patientId === patientId,
+    );
+  expect(await postnatal()).toMatchObject({ delivery: { isOnOrBefore: true } });
   const dateOfBirth = new Date(Date.now() - 5 * 86_400_000).toISOString();
   const birth = await send('doctor', 'POST', '/registry/births', { motherId: patientId, dateOfBirth });
   const ended = { current: null, previous: [{ delivery: { deliveredAt: dateOfBirth }, babies: [{}] }] };
   expect(await clinic.obstetricsMother(...at)).toMatchObject(ended);
+  const child = (await world.records<Fields>('ehr', 'patients')).find(
+    ({ _id }) => _id === birth.childPatientId,
+  );
+  await world.put('ehr', 'patients', [{ ...child, isDeceased: true }]);
+  expect(await postnatal()).toMatchObject({
+    delivery: { deliveredAt: dateOfBirth },
+    babies: 0,
+    babiesDied: 1,
+  });
   await send('doctor', 'DELETE', `/registry/births/${birth._id}`);
   expect(await clinic.obstetricsMother(...at)).toMatchObject({ current: null, previous: [{ babies: [] }] });
 });

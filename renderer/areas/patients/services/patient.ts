@@ -179,6 +179,8 @@ export const patientFields = {
     isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined,
   /** When she last gave birth, by the register and the clinics. */
   lastBirthAt: text('lastBirthAt'),
+  /** Only the latest possible day is known. */
+  lastBirthIsOnOrBefore: flag('lastBirthIsOnOrBefore'),
   /** "Theatre 1" or "Recovery", while they are there; the bed stays theirs. */
   away: text('away'),
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { birthDayText } from '#core/clinical/pregnancy';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
@@ -133,7 +134,12 @@ const POSTNATAL: Column<Delivered>[] = [
     value: row => parseMoment(row.deliveredAt),
     cell: row => (
       <span className="ui-whole">
-        Delivered {formatDay(row.deliveredAt)} · {DELIVERY_MODES.label(row.mode)}
+        {[
+          `Delivered ${birthDayText(row.deliveredAt, row.isOnOrBefore)}`,
+          row.mode && DELIVERY_MODES.label(row.mode),
+        ]
+          .filter(Boolean)
+          .join(' · ')}
       </span>
     ),
   },
@@ -156,7 +162,8 @@ const POSTNATAL: Column<Delivered>[] = [
     value: row =>
       [
         `${row.observations ?? 0} postnatal obs`,
-        counted(row.babies ?? 0, 'baby', 'babies'),
+        row.babies && counted(row.babies, 'baby', 'babies'),
+        row.babiesDied && `${counted(row.babiesDied, 'baby', 'babies')} died`,
         row.stillbirths && counted(row.stillbirths, 'stillbirth'),
       ]
         .filter(Boolean)

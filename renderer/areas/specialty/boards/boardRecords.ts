@@ -43,11 +43,14 @@ export const postnatalOf = recordReader('mother', {
   ...PERSON,
   pregnancyId: text('pregnancyId'),
   deliveredAt: text('delivery.deliveredAt'),
+  isOnOrBefore: flag('delivery.isOnOrBefore'),
   mode: text('delivery.mode'),
   pph: text('delivery.pph'),
   estimatedBloodLoss: number('delivery.estimatedBloodLoss'),
   observations: number('postnatal.observations'),
+  /** Those who live. */
   babies: number('babies'),
+  babiesDied: number('babiesDied'),
   stillbirths: number('stillbirths'),
   riskFlags: flags,
 });

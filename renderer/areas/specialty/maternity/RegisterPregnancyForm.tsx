@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
-import { gestationOn, termOf } from '#core/clinical/pregnancy';
+import { birthDayText, gestationOn, termOf } from '#core/clinical/pregnancy';
 import { formatDay, today } from '#core/kit/dates';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -42,7 +42,7 @@ export function RegisterPregnancyForm({
   onClose,
   onSaved,
 }: RegisterPregnancyFormProps) {
-  const { name = '', lastBirthAt = '' } = usePatientRecord(patientId).data ?? {};
+  const { name = '', lastBirthAt = '', lastBirthIsOnOrBefore } = usePatientRecord(patientId).data ?? {};
   const draft = useDraft<RegisterForm, unknown>({
     first: EMPTY_PREGNANCY,
     check: checkPregnancy,
@@ -52,7 +52,7 @@ export function RegisterPregnancyForm({
         !beganBefore(termBy(form), lastBirthAt) ||
         (await askPerson({
           title: `Is this ${name}?`,
-          message: `She gave birth on ${formatDay(lastBirthAt)}, after this pregnancy would have begun.`,
+          message: `She gave birth ${birthDayText(lastBirthAt, lastBirthIsOnOrBefore)}, after this pregnancy would have begun.`,
           confirmLabel: 'Register it all the same',
           cancelLabel: 'Look again',
         }));

@@ -5,9 +5,9 @@ import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { askAboutBirthWeight } from '#core/clinical/growth';
-import type { PregnancyNow } from '#core/clinical/pregnancy';
+import { birthDayText, type PregnancyNow } from '#core/clinical/pregnancy';
 import { statusOf } from '#core/http/ApiError';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -52,7 +52,14 @@ import './birth-form.css';
 interface BabyFormProps {
   desk: BirthDesk;
   title: ReactNode;
-  mother: { id: string; name: string; bloodGroup: string; pregnancy?: PregnancyNow; lastBirthAt: string };
+  mother: {
+    id: string;
+    name: string;
+    bloodGroup: string;
+    pregnancy?: PregnancyNow;
+    lastBirthAt: string;
+    lastBirthIsOnOrBefore?: boolean;
+  };
   birth?: Birth;
   operation?: BirthByOperation;
   begin: BirthForm;
@@ -83,10 +90,14 @@ const COUNTS = [
 ];
 
 /** It is how the wrong one of two namesakes gets a child. */
-const isThisMother = ({ name, lastBirthAt }: BabyFormProps['mother']): Promise<boolean> =>
+const isThisMother = ({
+  name,
+  lastBirthAt,
+  lastBirthIsOnOrBefore,
+}: BabyFormProps['mother']): Promise<boolean> =>
   askPerson({
     title: `Is this ${name}?`,
-    message: `She gave birth on ${formatDay(lastBirthAt)}: less than 24 weeks lie between.`,
+    message: `She gave birth ${birthDayText(lastBirthAt, lastBirthIsOnOrBefore)}: less than 24 weeks lie between.`,
     confirmLabel: 'Register it all the same',
     cancelLabel: 'Look again',
   });
@@ -346,7 +357,9 @@ export function BabyForm(props: BabyFormProps) {
             <p className="bi-mother">Mother’s blood group {mother.bloodGroup}</p>
           )}
           {isNewDelivery && mother.lastBirthAt && (
-            <p className="bi-mother">Last birth {formatDay(mother.lastBirthAt)}</p>
+            <p className="bi-mother">
+              Last birth {birthDayText(mother.lastBirthAt, mother.lastBirthIsOnOrBefore)}
+            </p>
           )}
           {birth && (
             <PatientSearch

@@ -65,7 +65,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
   const { desk, birth, mother, operation, onSaved, onSetupWard, onClose } = props;
   const whole = useWholePatient(mother);
   const { allergies } = usePatientAllergies(mother);
-  const { lastBirthAt = '' } = usePatientRecord(idOf(mother)).data ?? {};
+  const { lastBirthAt = '', lastBirthIsOnOrBefore } = usePatientRecord(idOf(mother)).data ?? {};
   const [groupId] = useState(newDeliveryGroup);
   const [babies, setBabies] = useState<readonly RegisteredBaby[]>([]);
   const [begin, setBegin] = useState(() => (birth ? formOfBirth(birth) : createBirthFormDefaults()));
@@ -115,6 +115,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
         name: whole.name || birth?.motherName || '',
         pregnancy: whole.pregnancy,
         lastBirthAt,
+        lastBirthIsOnOrBefore,
       }}
       onOrder={babies.length === 0 && !birth ? setOrder : undefined}
       onRegistered={registered}
