@@ -6,6 +6,7 @@ import { typedWords } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
+import { facilitiesOf } from '#servers/shared/patientHere';
 import {
   changeSetting,
   dayAfter,
@@ -146,16 +147,20 @@ const percent = (part: number, of: number) => (of === 0 ? null : Math.round((par
 function coverage(call: Call) {
   const day = todayOf(call);
   const since = monthsBefore(day, monthsAsked(call));
-  const babies = new Map(
-    call
-      .table<Patient>('patients')
-      .by('facilityId', call.facilityId)
-      .filter(child => !child.isDeceased && (child.dateOfBirth ?? '').slice(0, 10) >= since)
-      .map(child => [child._id, child]),
-  );
+  // Where a child is registered now: one that has moved here brings its plan along.
+  const babies = call
+    .table<Patient>('patients')
+    .all()
+    .filter(
+      child =>
+        (child.dateOfBirth ?? '').slice(0, 10) >= since &&
+        !child.isDeceased &&
+        child.isActive !== false &&
+        facilitiesOf(child).includes(call.facilityId),
+    );
   const counts = new Map<string, { due: number; given: number; onTime: number }>();
-  for (const row of plansOf(call).by('facilityId', call.facilityId)) {
-    if (!row.scheduleTemplateId || !babies.has(row.patientId)) continue;
+  for (const row of babies.flatMap(({ _id }) => plansOf(call).by('patientId', _id))) {
+    if (!row.scheduleTemplateId) continue;
     const due = row.originalDueDate.slice(0, 10);
     if (due > day) continue;
     const count = counts.get(row.scheduleTemplateId) ?? { due: 0, given: 0, onTime: 0 };
