@@ -5,7 +5,7 @@ import {
   type RecordTab,
   type TabAccess,
 } from '#areas/departments/services/memberRoles';
-import { accountsOf, isAdmin, isPlatformAdmin, roleName } from '../kit/accounts';
+import { accountsOf, isAdmin, isPlatformAdmin, mayWorkIn, roleName } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -131,7 +131,8 @@ export function ownPlaces(call: Call): string[] {
 export function facilityAsked(call: Call): string {
   const { supportFacilityId } = call.query;
   if (!supportFacilityId) return call.facilityId;
-  if (!isPlatformAdmin(call.user)) refuse(403, 'Only platform administrators look into other facilities');
+  if (!isPlatformAdmin(call.user) || !mayWorkIn(call.world, call.user, supportFacilityId))
+    refuse(403, 'Only platform administrators of its country look into other facilities');
   return supportFacilityId;
 }
 

@@ -84,18 +84,24 @@ export const samplesOf = (call: Call): Table => call.table('lis:samples');
 
 export const nameOfUser = ({ user }: Call): string => `${user.firstName} ${user.lastName}`;
 
-/** Whose requests are asked for: those of the laboratory that is named, else of the person's own. */
+/** Where somebody of a laboratory works, whatever they name; a hospital's people name the one that they ask. */
 export const laboratoryOf = (call: Call): string =>
-  call.query.laboratoryId || String(call.user.laboratoryId ?? '') || call.facilityId;
+  String(call.user.laboratoryId ?? '') || call.query.laboratoryId || call.facilityId;
+
+/** Of other laboratories only what was found in patients whom a hospital has sent here. */
+function isOfLaboratory(call: Call, { laboratoryId, referredFromLaboratoryId, patientId }: Request): boolean {
+  const own = laboratoryOf(call);
+  if (!laboratoryId || laboratoryId === own || referredFromLaboratoryId === own) return true;
+  const others = patientId ? requestsOf(call).by('patientId', patientId) : [];
+  return others.some(each => each.laboratoryId === own && each.requestingFacilityId);
+}
 
 /** The laboratory's people see its requests; a hospital's see those of their hospital and what others share with it. */
 export function mayRead(call: Call, request: Request): boolean {
   const { patientId, requestingFacilityId: facilityId, completedAt: resultedAt, tests = [] } = request;
   const testName = tests.map(each => `${each.testCode} ${each.testName}`).join(', ');
-  const isGuest = call.session?.server === 'ehr';
-  return (
-    !isGuest || readable(call, 'lab-results', patientId, [{ facilityId, resultedAt, testName }]).length > 0
-  );
+  if (call.session?.server !== 'ehr') return isOfLaboratory(call, request);
+  return readable(call, 'lab-results', patientId, [{ facilityId, resultedAt, testName }]).length > 0;
 }
 
 export const ownRequests = (call: Call): (Request & Row)[] => {

@@ -99,13 +99,24 @@ function accountIn(call: Call): AccountRow | undefined {
 const needAccount = (call: Call) => accountIn(call) ?? refuse(404, 'There is no such person');
 
 /** Nobody changes a person who sees more than they do, nor a Super Admin without being one. */
-function changeable<Person extends AccountRow | undefined>(call: Call, person: Person): Person {
-  if (!person) return person;
-  if (person.roles.includes('Super Admin') && !call.user.roles.includes('Super Admin'))
+function checkPerson(call: Call, roles: readonly string[], area: Area): void {
+  if (roles.includes('Super Admin') && !call.user.roles.includes('Super Admin'))
     refuse(403, 'Only a Super Admin changes another one');
-  const { geoLevel = 'country', geoCodes = [] } = person as Area;
+  const { geoLevel = 'country', geoCodes = [] } = area;
   if (geoLevel === 'country' || geoCodes.length > 0) checkArea(call, geoLevel, geoCodes);
+}
+
+function changeable<Person extends AccountRow | undefined>(call: Call, person: Person): Person {
+  if (person) checkPerson(call, person.roles, person as Area);
   return person;
+}
+
+/** Somebody who was invited and has no account yet. */
+function needInvitation(call: Call): Invitation & { _id: string } {
+  const invited = call.table<Invitation>(INVITATIONS).get(call.params.id);
+  if (!invited || !isNear(call, invited)) return refuse(404, 'There is no such person');
+  checkPerson(call, [invited.role ?? ''], invited);
+  return invited;
 }
 
 function notOwn(call: Call, { _id }: AccountRow): void {
@@ -199,7 +210,8 @@ export default surveillance(serve => {
         return ministryUserOf(call.world, accountsOf(call.world).update(account._id, changes));
       }
       const invitations = call.table<Invitation>(INVITATIONS);
-      return invitedUser(invitations.update(call.params.id, { role, department, geoLevel, geoCodes }));
+      const { _id } = needInvitation(call);
+      return invitedUser(invitations.update(_id, { role, department, geoLevel, geoCodes }));
     },
     administrators,
   );
@@ -216,7 +228,8 @@ export default surveillance(serve => {
     'resendMinistryInvite',
     call => {
       const invitations = call.table<Invitation>(INVITATIONS);
-      const invitation = invitations.update(call.params.id, { sentAt: new Date().toISOString() });
+      const { _id } = needInvitation(call);
+      const invitation = invitations.update(_id, { sentAt: new Date().toISOString() });
       sendInvitation(call, invitation);
       return answer({ success: true });
     },
@@ -230,7 +243,7 @@ export default surveillance(serve => {
         notOwn(call, account);
         endOtherSignIns(call.world, account._id);
         accountsOf(call.world).remove(account._id);
-      } else if (!call.table(INVITATIONS).remove(call.params.id)) refuse(404, 'There is no such person');
+      } else call.table(INVITATIONS).remove(needInvitation(call)._id);
       logAct(call, 'USER_DELETED', { module: 'Authentication', resourceId: call.params.id });
       return answer({ success: true });
     },
