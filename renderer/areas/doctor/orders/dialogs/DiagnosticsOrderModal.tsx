@@ -83,6 +83,12 @@ function ItemRow({ item, chosen, onToggle, onAnswer }: ItemRowProps) {
   );
 }
 
+/** Nobody is chosen any more once the chosen one has left the list. */
+const placeholderOf = ({ data, loading }: { data?: readonly unknown[]; loading: boolean }): string => {
+  if (data?.length) return 'Select a provider';
+  return loading ? 'Loading…' : 'No external providers available';
+};
+
 /** Tests and pictures by an outside provider, with the patient's consent. */
 export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }: OrderDialogProps) {
   const [place, setPlace] = useState<'internal' | 'external'>('external');
@@ -190,7 +196,7 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
               label="Provider"
               allowDeselect={false}
               disabled={!providers.data?.length}
-              placeholder={providers.loading ? 'Loading…' : 'No external providers available'}
+              placeholder={placeholderOf(providers)}
               data={(providers.data ?? []).map(({ id, name, providerType, veltoConnected }) => ({
                 value: id,
                 label: `${name} (${providerType}) — ${connectionOf(veltoConnected)}`,
