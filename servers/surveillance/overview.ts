@@ -119,10 +119,10 @@ function comparisonRow(
     // Doses are reported, and not how many children live there.
     immunization: { coverage: null },
     mch: { ancVisits: of('MCH'), status: 'normal' },
-    lab: {
-      pending: tests.length > 0 ? sum(tests, each => each.totalTests - each.completed) : null,
-      status: 'normal',
-    },
+    lab:
+      tests.length > 0
+        ? { pending: sum(tests, each => each.totalTests - each.completed), status: 'normal' }
+        : { pending: null },
     alertCount,
     status: dengue > 12 ? 'critical' : alertCount > 0 ? 'alert' : coverage < 80 ? 'watch' : 'normal',
   };
