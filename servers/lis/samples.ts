@@ -7,6 +7,7 @@ import { laboratorySamples } from '../sample/laboratoryWork';
 import {
   inTimeRange,
   laboratoryOf,
+  mayRead,
   nameOfUser,
   openResults,
   ownRequest,
@@ -30,9 +31,10 @@ function samples(call: Call): Fields[] {
   return samplesOf(call)
     .all()
     .filter(each => !each.laboratoryId || each.laboratoryId === laboratory)
-    .map((each): Fields => {
+    .flatMap((each): Fields[] => {
       const request = requestsOf(call).get(each.requestId);
-      return { ...each, request: request && shownRequest(call, request) };
+      if (request && !mayRead(call, request)) return [];
+      return [{ ...each, request: request && shownRequest(call, request) }];
     })
     .filter(({ request }) => !(request as Request | undefined)?.dispatchedAt)
     .sort((a, b) => String(b.collectedAt).localeCompare(String(a.collectedAt)));

@@ -5,7 +5,7 @@ import {
   type RecordTab,
   type TabAccess,
 } from '#areas/departments/services/memberRoles';
-import { accountsOf, isAdmin, isPlatformAdmin, mayWorkIn, roleName } from '../kit/accounts';
+import { accountsOf, isAdmin, isMember, isPlatformAdmin, mayWorkIn, roleName } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -98,7 +98,10 @@ export function accessIn(call: Call, department: Department): Access {
     canAppointAdmins: false,
   };
   const member = memberIn(call, department._id, user._id);
-  const own = member?.status === 'active' && !isExpired(member) ? accessOfMember(member) : undefined;
+  // Who governs a hospital without working there could enter themselves.
+  const worksHere = !isPlatformAdmin(user) || isMember(user, department.facilityId);
+  const isOpen = worksHere && member?.status === 'active' && !isExpired(member);
+  const own = isOpen ? accessOfMember(member) : undefined;
   if (department.headOfDepartmentId === user._id) {
     const rights = { export: true, canManageMembers: true, canAppointAdmins: true };
     return { source: 'head_of_department', tabs: everyTab('edit'), ...rights };
