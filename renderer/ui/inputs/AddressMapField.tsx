@@ -33,7 +33,7 @@ export function AddressMapField(props: AddressMapFieldProps) {
       <TextInput
         className={className}
         label={label}
-        description="The online map is not available here: type the address."
+        description={typing ? undefined : 'The online map is not available here: type the address.'}
         inputWrapperOrder={['label', 'input', 'description', 'error']}
         autoFocus={typing}
         value={value}
