@@ -6,8 +6,8 @@ import type { MedicineToCheck } from '../shared/useCheckedMedicines';
 
 interface RefillDialogProps extends Pick<ActionOptions<unknown>, 'reload'> {
   row: PharmacyPrescriptionRow;
-  /** Gets why it is given on, where something speaks against it by now. */
-  send: (reason: string) => Promise<unknown>;
+  /** Gets why an order is given on where something speaks against it by now; the others need no reason. */
+  send: (reasonFor: (orderId: string) => string) => Promise<unknown>;
   onClose: () => void;
 }
 
@@ -37,7 +37,9 @@ export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) 
     }
     submit="Create refill"
     keep="No refill"
-    send={send}
+    send={(reason, endangered) =>
+      send(id => (endangered[row.lines.findIndex(({ orderId }) => orderId === id)] ? reason : ''))
+    }
     done="Refill created: it waits for review"
     reload={reload}
     onDone={onClose}

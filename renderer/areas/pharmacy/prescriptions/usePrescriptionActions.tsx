@@ -285,9 +285,9 @@ export function usePrescriptionActions({ reload }: Lists) {
           <RefillDialog
             row={first}
             reload={reload}
-            send={reason =>
+            send={reasonFor =>
               decideEach(orderIdsOf(first), id =>
-                pharmacyService.refillPrescription(id, overrideOf(reason)),
+                pharmacyService.refillPrescription(id, overrideOf(reasonFor(id))),
               ).then(failWhole)
             }
             onClose={close}

@@ -9,7 +9,12 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { allergiesChecked } from '../services/medicineChecks';
 import { CheckedMedicines } from './CheckedMedicines';
-import { type CheckOptions, type MedicineToCheck, useCheckedMedicines } from './useCheckedMedicines';
+import {
+  type CheckOptions,
+  isDanger,
+  type MedicineToCheck,
+  useCheckedMedicines,
+} from './useCheckedMedicines';
 
 interface CheckedMedicinesDialogProps extends Pick<ActionOptions<unknown>, 'reload' | 'done' | 'onDone'> {
   title: string;
@@ -26,8 +31,8 @@ interface CheckedMedicinesDialogProps extends Pick<ActionOptions<unknown>, 'relo
   /** Allergies that stand in no record yet. */
   withMore?: (known: AllergyState) => AllergyState;
   checkedText?: (allergies: AllergyState) => string;
-  /** Gets why they are given in spite of a danger; empty where there is none. */
-  send: (reason: string) => Promise<unknown>;
+  /** Gets why they are given in spite of a danger, empty where there is none, and which of them it is about. */
+  send: (reason: string, endangered: readonly boolean[]) => Promise<unknown>;
   onClose: () => void;
 }
 
@@ -40,7 +45,12 @@ export function CheckedMedicinesDialog(props: CheckedMedicinesDialogProps) {
   const allergies = withMore(known.allergies);
   const checked = useCheckedMedicines(patientId, medicines, allergies, options);
   const { isDangerous, reason, mayGoOn } = checked;
-  const sending = useAction(() => send(isDangerous ? reason.trim() : ''), { reload, done, onDone });
+  const endangered = checked.medicines.map(({ concerns }) => concerns.some(isDanger));
+  const sending = useAction(() => send(isDangerous ? reason.trim() : '', endangered), {
+    reload,
+    done,
+    onDone,
+  });
   return (
     <Dialog
       title={<PatientTitle title={title} patient={patient} allergies={known.allergies} />}
