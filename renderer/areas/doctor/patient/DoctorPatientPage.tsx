@@ -119,46 +119,48 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
         RequestConsultation={DepartmentConsultationRequestModal}
         consultations={<PatientConsultationList patientId={patientId} onViewDetail={showConsultation} />}
         actions={
-          !isDead && (
-            <>
-              <MedicalReportsMenu
-                patient={patient}
-                encounter={present && { _id: present.id }}
-                admission={present?.type === 'inpatient' ? { _id: present.id } : null}
-              />
-              <Menu position="bottom-end">
-                <Menu.Target>
-                  <Button variant="default" rightSection={<IconChevronDown size={14} />}>
-                    Order
-                  </Button>
-                </Menu.Target>
-                <Menu.Dropdown>
-                  <Menu.Item onClick={() => showPage('prescribing')}>Medicines</Menu.Item>
-                  {ORDERS.map(entry => (
-                    <Menu.Item key={entry[0]} onClick={() => setOrder(entry)}>
-                      {entry[0]}
-                    </Menu.Item>
-                  ))}
-                  <Menu.Divider />
-                  <Menu.Item onClick={() => open('referral')}>Referral</Menu.Item>
-                  {hasWards &&
-                    (isInpatient ? (
-                      <Menu.Item onClick={() => open('transfer')}>Transfer to another ward</Menu.Item>
-                    ) : (
-                      <Menu.Item onClick={() => open('admission')}>Admission to a ward</Menu.Item>
+          <>
+            <MedicalReportsMenu
+              patient={patient}
+              encounter={present && { _id: present.id }}
+              admission={present?.type === 'inpatient' ? { _id: present.id } : null}
+            />
+            {!isDead && (
+              <>
+                <Menu position="bottom-end">
+                  <Menu.Target>
+                    <Button variant="default" rightSection={<IconChevronDown size={14} />}>
+                      Order
+                    </Button>
+                  </Menu.Target>
+                  <Menu.Dropdown>
+                    <Menu.Item onClick={() => showPage('prescribing')}>Medicines</Menu.Item>
+                    {ORDERS.map(entry => (
+                      <Menu.Item key={entry[0]} onClick={() => setOrder(entry)}>
+                        {entry[0]}
+                      </Menu.Item>
                     ))}
-                </Menu.Dropdown>
-              </Menu>
-              {/* Whoever lies in a ward is rarely seen as an outpatient: the round has its notes and orders. */}
-              <Button
-                variant={isInpatient && !visit ? 'default' : 'filled'}
-                leftSection={<IconStethoscope size={16} />}
-                onClick={() => showPage('visit')}
-              >
-                {visit ? 'Continue visit' : isInpatient ? 'Outpatient visit' : 'New visit'}
-              </Button>
-            </>
-          )
+                    <Menu.Divider />
+                    <Menu.Item onClick={() => open('referral')}>Referral</Menu.Item>
+                    {hasWards &&
+                      (isInpatient ? (
+                        <Menu.Item onClick={() => open('transfer')}>Transfer to another ward</Menu.Item>
+                      ) : (
+                        <Menu.Item onClick={() => open('admission')}>Admission to a ward</Menu.Item>
+                      ))}
+                  </Menu.Dropdown>
+                </Menu>
+                {/* Whoever lies in a ward is rarely seen as an outpatient: the round has its notes and orders. */}
+                <Button
+                  variant={isInpatient && !visit ? 'default' : 'filled'}
+                  leftSection={<IconStethoscope size={16} />}
+                  onClick={() => showPage('visit')}
+                >
+                  {visit ? 'Continue visit' : isInpatient ? 'Outpatient visit' : 'New visit'}
+                </Button>
+              </>
+            )}
+          </>
         }
       />
       {consultation && (
