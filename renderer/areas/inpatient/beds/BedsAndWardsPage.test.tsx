@@ -114,7 +114,9 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   await button('Release and discharge').click();
   // Whoever goes home with it would be out of reach.
   const question = page.getByText(/Nobody has taken note of .*Potassium 7.4 mmol\/L/);
-  await expect.element(question).toHaveTextContent(/Dangerous when last measured: SpO₂ 82\s%.*(just now|ago)/);
+  await expect
+    .element(question)
+    .toHaveTextContent(/Dangerous when last measured: SpO₂ 82\s%.*(just now|ago)/);
   await button('Discharge all the same').click();
   await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
   expect(await stateOf('MW-01')).toBe('occupied');
