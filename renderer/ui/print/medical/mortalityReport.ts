@@ -31,12 +31,7 @@ export const mortalityReport: MedicalDocument = {
         mannerOfDeath choice Manner of death: Natural, Accident, Suicide, Homicide, Undetermined
         autopsyPerformed choice Autopsy performed: Yes, No`),
     },
-    {
-      title: 'Care',
-      fields: fieldsOf(`
-        summaryOfCare long Summary of care
-        notes long Notes`),
-    },
+    { title: 'Care', fields: fieldsOf('summaryOfCare long Summary of care') },
   ],
   save: {
     // Nobody has to have been admitted to die here.
