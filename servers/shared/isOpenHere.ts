@@ -25,11 +25,11 @@ export function isOpenHere(call: Call, route: Route, table: string, row: Row): b
   const here = [...call.hospitals, ...servedHospitals(call)].filter(Boolean);
   if (here.length === 0 && !isPlatformAdmin(call.user)) return true;
   const patient = call.table<Patient>('ehr:patients').get(patientId);
-  if (!facilityId || (GO_WITH_PATIENT.includes(table) && patient))
-    return !patient || isPatientHere(call, patient);
+  if (GO_WITH_PATIENT.includes(table) && patient) return isPatientHere(call, patient);
   if (here.includes(String(facilityId))) return true;
   const written = JSON.stringify(row);
   if (here.some(place => written.includes(place))) return true;
+  if (!facilityId) return !patient || isPatientHere(call, patient);
   if (isPlatformAdmin(call.user) && !patientId) {
     const facility = call.table<Fields>('ehr:facilities').get(facilityId);
     return !facility || governs(call, facility.countryCode);
