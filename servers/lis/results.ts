@@ -177,7 +177,9 @@ export function tellCorrection(
   if (isOver) alerts.remove(result._id);
   const wrong = wrongRead(before, result.values);
   const wasRead = Object.keys(wrong).length > 0;
-  if (wasRead && result.values) resultsOf(call).update(result._id, { correctedAt: new Date().toISOString() });
+  // Saved unchanged it is no longer verified, and was read all the same.
+  if ((wasRead || before.status === 'verified') && result.values)
+    resultsOf(call).update(result._id, { correctedAt: new Date().toISOString() });
   if (wasRead || (isOver && alert.acknowledgedAt))
     tellWard(call, result, request, [alert?.acknowledgedBy], { ...result.wrongCriticals, ...wrong });
 }

@@ -10,6 +10,7 @@ import { accessOfMember, isExpired, membersOf } from './departmentAccess';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 import { dayAfter, OWN_ANTIBODIES_DAYS, recordOfInfant } from './hivCare';
 import { notify } from './notifications';
+import { isOnLeave } from './staffPerson';
 
 const dayOf = ({ dateOfBirth }: Patient) => String(dateOfBirth ?? '').slice(0, 10);
 
@@ -38,9 +39,13 @@ function responsibleFor(call: Call, { assignedOfficerId }: Enrolment, department
     )
     .map(({ userId }) => userId);
   const { headOfDepartmentId: head } = department;
-  if (assignedOfficerId && (assignedOfficerId === head || treating.includes(assignedOfficerId)))
+  if (
+    assignedOfficerId &&
+    !isOnLeave(call, assignedOfficerId) &&
+    (assignedOfficerId === head || treating.includes(assignedOfficerId))
+  )
     return [assignedOfficerId];
-  return head ? [String(head)] : treating;
+  return head && (treating.length === 0 || !isOnLeave(call, head)) ? [String(head)] : treating;
 }
 
 /** A newborn's medicines against HIV begin within hours: the mother's clinic hears of the birth, once for twins. */

@@ -52,7 +52,7 @@ export interface Result {
   acknowledgedAt?: string;
   /** Critical values that were wrong, by their fields, until somebody is told. */
   wrongCriticals?: Fields;
-  /** When a verified value was changed and the ward was told. */
+  /** When a verified value was last saved again: the ward has read it. */
   correctedAt?: string;
   /** The failed control because of which it may be wrong, once the ward was told. */
   doubtedBy?: string;

@@ -173,7 +173,8 @@ function respond(call: Call<'id'>): Row {
     consultant && [consultant.facilityId, ...(consultant.facilityIds ?? [])].includes(call.facilityId);
   if (acceptanceDecision && !isHere)
     refuse(422, 'Choose a doctor who works here and has an account', { code: 'CONSULTANT_MISSING' });
-  if (acceptanceDecision && isOnLeave(call, consultantId))
+  // Whoever takes it over themselves has come in.
+  if (acceptanceDecision && consultantId !== call.user._id && isOnLeave(call, consultantId))
     refuse(422, `${String(consultant?.name)} is on leave today. Choose another doctor.`, {
       code: 'ON_LEAVE',
     });

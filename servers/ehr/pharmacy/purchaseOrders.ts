@@ -35,6 +35,8 @@ interface Order {
   facilityId: string;
   /** Somebody else agrees to it. */
   raisedBy?: string;
+  /** Nor do those who made it dearer. */
+  dearerBy?: readonly string[];
 }
 
 /** Orders that cost more need somebody's agreement. */
@@ -202,15 +204,14 @@ export default routes({ read: 'medication:read', write: 'stock:update' }, ehr =>
     const content = contentOf(call, order);
     // What was rejected waits until somebody submits it again.
     const status = order.status === STATUS.REJECTED ? STATUS.REJECTED : content.status;
-    // Whoever makes it dearer has raised what it costs now.
     const isDearer = costOf(call, { lines: content.lines as Line[] }) > costOf(call, order);
-    const raisedBy = isDearer ? call.user._id : order.raisedBy;
-    return shown(call, ordersOf(call).update(order._id, { ...content, status, raisedBy }));
+    const dearerBy = isDearer ? [...(order.dearerBy ?? []), call.user._id] : order.dearerBy;
+    return shown(call, ordersOf(call).update(order._id, { ...content, status, dearerBy }));
   });
   on('approvePurchaseOrder', call => {
     const order = need(call, call.params.id, STATUS.AWAITING_APPROVAL);
     checkMayDecide(call);
-    if (order.raisedBy === call.user._id && !isAdmin(call.user))
+    if ([order.raisedBy, ...(order.dearerBy ?? [])].includes(call.user._id) && !isAdmin(call.user))
       refuse(403, 'Somebody else has to decide on what you raised');
     const changes = {
       status: STATUS.ORDERED,
