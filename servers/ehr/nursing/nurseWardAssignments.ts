@@ -143,6 +143,7 @@ export function withoutBed(call: Call, own: readonly Assignment[]): Stay[] {
     .table<Encounter>('encounters')
     .by('status', 'active')
     .filter(stay => stay.type === 'IPD' && !stay.bedId && stay.facilityId === call.facilityId)
+    .filter(stay => !call.table('patients').get(stay.patientId)?.isDeceased)
     .filter(stay => !stay.hasDeparted && wardIds.has(String(wardWithoutBed(call, stay))));
 }
 

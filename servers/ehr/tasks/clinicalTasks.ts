@@ -453,7 +453,7 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
     const isLeft = (task: Held) =>
       !task.assigneeId || (isOpen(task) && !(timeOf(task.dueAt) >= end) && hasLeft(task.assigneeId));
     const isHers = (task: Held) =>
-      task.assigneeId === id || (isLeft(task) && wards.includes(String(task.wardId)));
+      task.assigneeId === id || (wards.includes(String(task.wardId)) && isLeft(task));
     const isOfShift = (task: Held) =>
       ['acknowledged', 'in_progress', 'on_hold'].includes(task.status) ||
       !shiftDate ||
