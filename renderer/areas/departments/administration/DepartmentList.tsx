@@ -203,12 +203,23 @@ function Figures({ state: { departments, running, stats, performance } }: { stat
   const handled = asText(performance.data?.patientsHandled) || asText(performance.data?.totalPatientsHandled);
   const revenue = asText(performance.data?.revenue) || asText(performance.data?.totalRevenue);
   const fullest = top?.highestOccupancy;
+  const { inactivePatients, inactiveDepartments, inactive } = performance.data ?? {};
+  const idle = asNumber(inactivePatients);
+  const off = asNumber(inactiveDepartments ?? inactive);
   return (
     <StatTiles
       tiles={[
-        { label: 'Active departments', value: figure(top?.activeDepartments, failed) },
+        {
+          label: 'Active departments',
+          value: figure(top?.activeDepartments, failed),
+          detail: off ? `${off} inactive` : undefined,
+        },
         { label: 'Staff assigned', value: figure(top?.totalStaffAssigned, failed) },
-        { label: 'Patients seen today', value: figure(top?.patientsSeenToday, failed) },
+        {
+          label: 'Patients seen today',
+          value: figure(top?.patientsSeenToday, failed),
+          detail: top?.fastestGrowing && `Fastest growing: ${top.fastestGrowing}`,
+        },
         {
           label: 'Highest occupancy',
           value: figure(top && (fullest ? `${fullest.occupancyPercent}%` : '--'), failed),
@@ -217,6 +228,7 @@ function Figures({ state: { departments, running, stats, performance } }: { stat
         {
           label: 'Patients handled',
           value: figure(performance.data && (handled || '--'), performance.error !== null),
+          detail: idle ? `${idle} inactive` : undefined,
         },
         ...(revenue
           ? [{ label: 'Revenue', value: asNumber(revenue) === undefined ? revenue : formatMoney(revenue) }]
