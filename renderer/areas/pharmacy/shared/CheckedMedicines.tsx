@@ -24,7 +24,7 @@ export function CheckedMedicines({ of, checkedText, isGiven = false }: CheckedMe
       {medicines.map(({ medicine, concerns }) => (
         <section key={medicine.medicationName} className="cm-medicine" aria-label={medicine.medicationName}>
           {isGiven && medicine.dosage === undefined ? (
-            <strong>{medicine.medicationName}</strong>
+            <strong>{medicineFactsOf(medicine).name}</strong>
           ) : (
             <MedicineLine of={medicineFactsOf(medicine)} />
           )}

@@ -1,5 +1,5 @@
 import type { AllergyState } from '#core/clinical/allergyState';
-import { countsFrom, USUAL_GAP_DAYS } from '#core/clinical/vaccineFacts';
+import { countsFrom, gapBefore, USUAL_GAP_DAYS } from '#core/clinical/vaccineFacts';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import { addDays, dateOnly, formatDay, localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { dayToSend, formatShortDate, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
@@ -13,7 +13,6 @@ import {
 import type { ImmunizationRecord, PlannedDose } from '../services/plannedDose';
 import { type DoseSource, doses } from './doseSources';
 
-const DAY = 86_400_000;
 /** Clocks of two computers differ a little. */
 export const AHEAD_MS = 300_000;
 
@@ -24,11 +23,17 @@ export const doseName = ({ vaccineName, doseNumber }: Pick<PlannedDose, 'vaccine
 export const bornFrom = ({ bornAt, dateOfBirth, dateOfBirthEstimated }: Fields): string =>
   dateOfBirthEstimated ? '' : localMoment(asText(bornAt) || dateOnly(asText(dateOfBirth)));
 
-/** What was given in the last four weeks, wherever somebody recorded it; the newest first. */
-export function lately(recorded: readonly ImmunizationRecord[], now: Date): ImmunizationRecord[] {
+/** What was given in the last four weeks, or in so many days, wherever somebody recorded it; the newest first. */
+export function lately(
+  recorded: readonly ImmunizationRecord[],
+  now: Date,
+  days = USUAL_GAP_DAYS,
+): ImmunizationRecord[] {
   const timeOf = (record: ImmunizationRecord) => parseMoment(record.administeredDate)?.getTime() ?? 0;
+  // By days, as the plan counts: whoever comes earlier in the day than last time is not too early.
+  const from = addDays(toIsoDay(now), -days);
   return recorded
-    .filter(record => !record.isVoided && timeOf(record) > now.getTime() - USUAL_GAP_DAYS * DAY)
+    .filter(record => !record.isVoided && toIsoDay(new Date(timeOf(record))) > from)
     .sort((a, b) => timeOf(b) - timeOf(a));
 }
 
@@ -70,7 +75,9 @@ export function cautionFor(
 ): Caution {
   const severe = reactionAgainst(dose, history?.reactions ?? []);
   const reaction = severe ? severe.text || `Severe reaction to ${severe.vaccineName}` : allergyTo?.(dose);
-  const last = lately(history?.recorded ?? [], now).find(record => isSameVaccine(record, dose));
+  const gap = gapBefore(dose);
+  const weeks = Math.floor(gap / 7);
+  const last = lately(history?.recorded ?? [], now, gap).find(record => isSameVaccine(record, dose));
   const isEarlier = (other: PlannedDose) =>
     other._id !== dose._id &&
     isSameVaccine(other, dose) &&
@@ -90,9 +97,9 @@ export function cautionFor(
     : early
       ? `too early, it doesn't count: from ${formatDay(early)} on it does`
       : last
-        ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}`
+        ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}; the gap is ${weeks} weeks`
         : earlier
-          ? `4 weeks after the ${earlier.doseNumber || 'dose before it'}`
+          ? `${weeks} weeks after the ${earlier.doseNumber || 'dose before it'}`
           : missing && `${doseName(missing)} has not been given yet`;
   return { ...(reaction && { reaction }), ...(doubt && { doubt }) };
 }
