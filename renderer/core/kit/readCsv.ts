@@ -23,10 +23,13 @@ function separatorOf(text: string): string {
 
 /** Reads a CSV file with a line of headings; commas, semicolons and tabs are told apart by themselves. */
 export function parseCsv(text: string): CsvTable {
-  const table = text.replace(/^\ufeff/, '');
+  // Some programs name the separator in a line of its own.
+  const [first = '', named] = /^\ufeff?(?:sep=(.)\r?\n)?/i.exec(text) ?? [];
+  const table = text.slice(first.length);
+  const above = named ? 3 : 2;
   const { data, meta, errors } = Papa.parse<Record<string, string>>(table, {
     header: true,
-    delimiter: separatorOf(table),
+    delimiter: named ?? separatorOf(table),
     transformHeader: heading => heading.trim(),
     transform: cell => cell.replace(guarded, '').trim(),
   });
@@ -38,7 +41,7 @@ export function parseCsv(text: string): CsvTable {
   return {
     fields: meta.fields ?? [],
     rows: lines.map(row => all[row]!),
-    lines: lines.map(row => row + 2),
+    lines: lines.map(row => row + above),
     problems: errors
       // Of quotes papaparse tells the row as if the headings were one, too.
       .map(({ type, row, message }) => ({
@@ -46,7 +49,7 @@ export function parseCsv(text: string): CsvTable {
         message,
       }))
       .filter(({ row }) => row === undefined || !isBlank(row))
-      .map(({ row, message }) => (row === undefined ? message : `Line ${row + 2}: ${message}`)),
+      .map(({ row, message }) => (row === undefined ? message : `Line ${row + above}: ${message}`)),
   };
 }
 

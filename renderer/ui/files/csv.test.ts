@@ -70,6 +70,7 @@ test.each([
   ['Name\tNote\nIron\twith food, daily', { Name: 'Iron', Note: 'with food, daily' }],
   ['Name,Note\nIron,"a;b;c;d"', { Name: 'Iron', Note: 'a;b;c;d' }],
   ['Name\nPain, severe', { Name: 'Pain, severe' }],
+  ['sep=;\r\nName;Note\r\nIron;1,5', { Name: 'Iron', Note: '1,5' }],
   ['"Name"\nPain, severe', { Name: 'Pain, severe' }],
 ])('takes no comma of a text or a number for the end of a cell: %j', (text, last) => {
   expect(parseCsv(text).rows.at(-1)).toEqual(last);

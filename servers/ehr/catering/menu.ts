@@ -8,7 +8,7 @@ import {
 import type { FoodAllergen } from '#core/clinical/foodAllergens';
 import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
 import { textOfBytes } from '#core/kit/textOfBytes';
-import { readNumber } from '#core/kit/typedNumber';
+import { NOT_A_NUMBER, readNumber } from '#core/kit/typedNumber';
 import { accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -209,6 +209,7 @@ function readSheet(text: string, watched: readonly FoodAllergen[]) {
       !cell('dish') && 'The dish is missing',
       unknown.length > 0 && `${unknown.join(', ')}: no allergen of the kitchen’s list`,
       'message' in cost && `Cost "${cell('cost')}": ${cost.message}`,
+      cost.state === 'empty' && cell('cost') !== '' && `Cost "${cell('cost')}": ${NOT_A_NUMBER}`,
     ].filter(Boolean);
     if (wrong.length > 0) {
       problems.push({ row: lines[at]!, message: wrong.join('. ') });

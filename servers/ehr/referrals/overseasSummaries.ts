@@ -82,6 +82,13 @@ const OVER = ['resolved', 'inactive', 'remission', 'refuted', 'entered-in-error'
 const NOT_GIVEN = ['not-done', 'entered-in-error'];
 const dayOf = (moment: unknown) => text(moment).slice(0, 10);
 
+/** As bad as the worst reaction that it tells of, or as the danger that somebody has judged. */
+function severityOf({ reaction, criticality }: Fields): string | undefined {
+  const told = list(reaction).map(each => text(each.severity));
+  if (text(criticality) === 'high') told.push('severe');
+  return ['severe', 'moderate', 'mild'].find(each => told.includes(each));
+}
+
 function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
   const [table, name] = KEPT[section];
   const known = call.table(table).by('patientId', call.params.patientId);
@@ -98,9 +105,11 @@ function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
         text(each.status) ||
         undefined,
       date: date || undefined,
-      detail: list(each.reaction)
+      reaction: list(each.reaction)
         .flatMap(reaction => list(reaction.manifestation).map(word))
+        .filter(found => !/not recorded/i.test(found))
         .join(', '),
+      severity: severityOf(each),
       ...(section === 'immunizations' && {
         doseNumber: doseNumberOf(each),
         lotNumber: text(each.lotNumber) || undefined,
@@ -117,6 +126,9 @@ function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
 }
 
 const isNone = (item: { text: string }) => /^no known/i.test(item.text);
+
+const shownItems = (items: ReturnType<typeof itemsOf>) =>
+  items.map(item => ({ ...item, detail: [item.reaction, item.severity].filter(Boolean).join(', ') }));
 
 const quantity = (each: Fields) => {
   const { value, unit } = fields(each.valueQuantity);
@@ -171,9 +183,9 @@ function reviewOf(call: OfPatient, bundle: Fields): Fields {
     },
     patientCheck: patientCheck(call.table<Patient>('patients').need(call.params.patientId), named),
     noKnownAllergies: allergies.find(isNone)?.text,
-    allergies: allergies.filter(each => !isNone(each)),
-    problems: itemsOf(call, bundle, 'problems'),
-    immunizations: itemsOf(call, bundle, 'immunizations'),
+    allergies: shownItems(allergies.filter(each => !isNone(each))),
+    problems: shownItems(itemsOf(call, bundle, 'problems')),
+    immunizations: shownItems(itemsOf(call, bundle, 'immunizations')),
     medications: others(bundle, 'MedicationStatement', 'MedicationRequest'),
     procedures: others(bundle, 'Procedure'),
     results: others(bundle, 'Observation'),
@@ -261,7 +273,8 @@ function add(call: OfDocument) {
         [name]: item.text,
         name: item.text,
         icdCode: item.code || undefined,
-        reaction: item.detail || undefined,
+        reaction: item.reaction || undefined,
+        severity: item.severity,
         ...(isVaccine && {
           administeredDate: item.date,
           vaccineCode: item.code || undefined,

@@ -75,7 +75,7 @@ test('another system reads of a patient what the paper says, and so do we', asyn
   const { review } = await overseasSummariesService.upload(patientId, new File([file], 'summary.json'));
   expect(review).toMatchObject({
     patientCheck: { status: 'match', reasons: [] },
-    allergies: [{ text: 'Penicillin', inRecord: true }, { text: 'Latex' }],
+    allergies: [{ text: 'Penicillin', detail: 'Anaphylaxis, severe', inRecord: true }, { text: 'Latex' }],
     results: expect.arrayContaining([
       expect.objectContaining({ text: 'Potassium', detail: '4.2 mmol/L' }),
       expect.objectContaining({ detail: '120 mmHg / 80 mmHg' }),

@@ -32,6 +32,7 @@ export async function summaryPdf(print: SummaryPrint, issued: Issued): Promise<U
       'Allergies and intolerances',
       print.allergies.length ? lines(print.allergies) : ['No information about allergies.'],
     ],
+    ['Blood group', print.bloodGroup ? [print.bloodGroup] : []],
     ['Active problems', print.problems.length ? lines(print.problems) : ['No information about problems.']],
     ['Diagnoses at visits and admissions', lines(print.pastIllnesses)],
     [
@@ -97,6 +98,15 @@ function vitalEntry(subject: Fields, reading: SummaryFacts['vitals'][number]): E
     }),
   );
 }
+
+const bloodGroupEntry = (subject: Fields, group: string): Entry =>
+  entryOf({
+    resourceType: 'Observation',
+    status: 'final',
+    code: { ...loinc('882-1'), text: 'Blood group' },
+    subject,
+    valueString: group,
+  });
 
 interface Section {
   code: string;
@@ -188,18 +198,21 @@ function sectionsOf(facts: SummaryFacts, print: SummaryPrint, subject: Fields): 
     {
       code: '30954-2',
       title: 'Results',
-      entries: facts.results.map(each =>
-        entryOf(
-          known({
-            resourceType: 'Observation',
-            status: 'final',
-            code: { text: each.text },
-            subject,
-            effectiveDateTime: each.at,
-            ...measured(each.value, each.unit),
-          }),
+      entries: [
+        ...(print.bloodGroup ? [bloodGroupEntry(subject, print.bloodGroup)] : []),
+        ...facts.results.map(each =>
+          entryOf(
+            known({
+              resourceType: 'Observation',
+              status: 'final',
+              code: { text: each.text },
+              subject,
+              effectiveDateTime: each.at,
+              ...measured(each.value, each.unit),
+            }),
+          ),
         ),
-      ),
+      ],
     },
     { code: '8716-3', title: 'Vital signs', entries: facts.vitals.map(each => vitalEntry(subject, each)) },
     {
