@@ -122,7 +122,7 @@ export const SPECIALTY_KEYWORDS: readonly (readonly [code: string, ...keywords: 
   ['PEDIATRICS', 'pediatr', 'paediatr'],
   ['OBSTETRICS', 'obstetric'],
   ['GYNECOLOGY', 'gynecol', 'gynaecol'],
-  ['ENT', 'ent', 'otolaryngol', 'ear nose'],
+  ['ENT', 'ent', 'otolaryngol', 'ear nose', 'ear, nose'],
   ['OPHTHALMOLOGY', 'ophthalmol', 'eye'],
   ['DERMATOLOGY', 'dermatol', 'skin'],
   ['PSYCHIATRY', 'psychiatr', 'mental health'],

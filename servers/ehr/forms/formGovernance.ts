@@ -5,7 +5,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import { searchForm } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { blockHints, standardBlocks, touchpoints } from '#servers/sample/formsNational';
-import { noteActivity } from '#servers/shared/activity';
+import { activityOf, noteActivity } from '#servers/shared/activity';
 import {
   blockPolicyOf,
   EVERY_COUNTRY,
@@ -138,13 +138,15 @@ function setLimits(call: Call<'facilityId'>) {
   };
   ownLimitsOf(call).remove(facility._id);
   ownLimitsOf(call).add({ _id: facility._id, ...own, reason });
-  noteActivity(call, {
+  const noted = noteActivity(call, {
     action: 'update',
     module: 'forms',
     resource: 'Form limits',
     resourceId: facility._id,
     summary: reason,
   });
+  // Whoever governs works for no hospital; the one that it is about reads it in its own trail.
+  activityOf(call).update(noted._id, { facilityId: facility._id });
   const { applies, inUse } = limitRow(call, facility);
   const warnings = [
     inUse.activeForms > applies.maxActiveForms &&
