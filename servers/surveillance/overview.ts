@@ -307,7 +307,10 @@ export default surveillance((serve, server) => {
       const was = cases(earlier.get(code) ?? []);
       const change = was === 0 ? 0 : ((value - was) * 100) / was;
       const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
-      const status = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
+      const open = alertRows.filter(each => each.programCode === code && each.status !== 'resolved');
+      const counted = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
+      // A sum that stays level may hide an outbreak that has raised its alert.
+      const status = open.some(({ severity }) => severity === 'critical') ? 'critical' : counted;
       return {
         id: code,
         code,
@@ -316,8 +319,7 @@ export default surveillance((serve, server) => {
         category,
         metricLabel,
         performanceStatus: status === 'watch' ? 'alert' : status,
-        activeAlerts: alertRows.filter(each => each.programCode === code && each.status !== 'resolved')
-          .length,
+        activeAlerts: open.length,
         indicatorCount: indicatorsOf(call).filter(each => each.programId === _id).length,
         primaryMetric: {
           value,
@@ -356,7 +358,8 @@ export default surveillance((serve, server) => {
       return {
         ...risk,
         region: AREAS.find(each => each.code === risk.districtCode)?.name,
-        leadingProgramme: risk.indicatorCode,
+        // The gravest first; one alone would speak for the district.
+        leadingProgramme: risk.indicatorCodes.join(', '),
         disease: risk.indicatorCodes.map(code => INDICATORS.get(code)?.name ?? code).join(', '),
         riskLevel: score >= 70 ? 'very_high' : score >= 40 ? 'high' : score >= AT_RISK ? 'moderate' : 'low',
         trend: perDay > baselineMean * 1.2 ? 'rising' : perDay < baselineMean * 0.8 ? 'declining' : 'stable',
