@@ -44,7 +44,9 @@ export async function buildOneOffPage(page: OneOffPage): Promise<Map<string, Ser
           id === entry
             ? page.code
             : id === '\0vitest'
-              ? 'export const inject = () => globalThis.veltoServers'
+              ? `export const inject = () => globalThis.veltoServers;
+                 export const onTestFinished = () => {};
+                 export const TestRunner = { getCurrentTest: () => undefined };`
               : undefined,
       },
     ],

@@ -19,8 +19,9 @@ export function useReferralAllergies(referral: Referral | undefined): AllergySta
   if (isOwn) return own.allergies;
   const sent = referral.sentAt ?? referral.createdAt;
   return allergyState({
-    // Refused is the record of somebody who is not known here yet; any other failure may hide an allergy.
-    entries: foundHere ?? (isRefusal(error) ? [] : null),
+    // Refused is the record of somebody who is not known here yet; any other failure may hide an allergy, and so may a
+    // referral that says nothing of them.
+    entries: foundHere ?? (isRefusal(error) && referral.allergies !== undefined ? [] : null),
     listed: referral.allergies ?? '',
     oldness: foundHere?.length ? undefined : sent ? `as sent ${formatDay(sent, 'short')}` : 'as sent',
   });
