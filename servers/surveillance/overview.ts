@@ -307,10 +307,7 @@ export default surveillance((serve, server) => {
       const was = cases(earlier.get(code) ?? []);
       const change = was === 0 ? 0 : ((value - was) * 100) / was;
       const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
-      const open = alertRows.filter(each => each.programCode === code && each.status !== 'resolved');
-      const counted = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
-      // A sum that stays level may hide an outbreak that has raised its alert.
-      const status = open.some(({ severity }) => severity === 'critical') ? 'critical' : counted;
+      const status = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
       return {
         id: code,
         code,
@@ -319,7 +316,8 @@ export default surveillance((serve, server) => {
         category,
         metricLabel,
         performanceStatus: status === 'watch' ? 'alert' : status,
-        activeAlerts: open.length,
+        activeAlerts: alertRows.filter(each => each.programCode === code && each.status !== 'resolved')
+          .length,
         indicatorCount: indicatorsOf(call).filter(each => each.programId === _id).length,
         primaryMetric: {
           value,
@@ -358,8 +356,7 @@ export default surveillance((serve, server) => {
       return {
         ...risk,
         region: AREAS.find(each => each.code === risk.districtCode)?.name,
-        // The gravest first; one alone would speak for the district.
-        leadingProgramme: risk.indicatorCodes.join(', '),
+        leadingProgramme: risk.indicatorCode,
         disease: risk.indicatorCodes.map(code => INDICATORS.get(code)?.name ?? code).join(', '),
         riskLevel: score >= 70 ? 'very_high' : score >= 40 ? 'high' : score >= AT_RISK ? 'moderate' : 'low',
         trend: perDay > baselineMean * 1.2 ? 'rising' : perDay < baselineMean * 0.8 ? 'declining' : 'stable',
