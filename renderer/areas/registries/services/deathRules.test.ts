@@ -7,6 +7,7 @@ import {
   formatCertifierName,
   getBodyCustodyState,
   isTimeLaterThanNowToday,
+  notExamined,
 } from './deathRules';
 
 const death = (fields: Fields) => toDeceasedListRow({ _id: 'd1', ...fields });
@@ -33,6 +34,20 @@ test.each([
   // The age that a record has stated since is not that of the death.
   expect(death({ deceased: { dateOfBirth, age: 99 }, dateOfDeath })).toMatchObject({ age, isNeonatal });
 });
+
+test.each([
+  ['Natural', undefined, ''],
+  ['', undefined, ''],
+  ['Homicide', undefined, 'Manner: homicide. No autopsy was ordered.'],
+  ['Undetermined', 'cancelled', 'Manner: undetermined. The autopsy was cancelled.'],
+  ['Homicide', 'reviewed', ''],
+])(
+  'a death with the manner "%s" and an autopsy that is %s asks before the body leaves',
+  (manner, status, asked) => {
+    const latestAutopsy = status && { id: 'a', status };
+    expect(notExamined(death({ mannerOfDeath: manner, latestAutopsy }))).toBe(asked);
+  },
+);
 
 describe('the certificate', () => {
   const autopsy = (status: string) => ({ latestAutopsy: { id: 'a', status, caseNumber: 'PM-1' } });

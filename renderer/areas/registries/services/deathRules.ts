@@ -59,6 +59,12 @@ export const autopsyHoldsBody = (autopsy: Pick<AutopsyOfDeath, 'status'> | undef
 export const AUTOPSY_HOLDS_BODY =
   'The body can be released once the autopsy findings are reviewed, or the autopsy is cancelled.';
 
+/** What is to be answered before a body leaves that the police may need: nothing of a natural death, or after an autopsy. */
+export function notExamined({ manner, autopsy }: Pick<DeceasedListRow, 'manner' | 'autopsy'>): string {
+  if (!manner || /^natural/i.test(manner) || (autopsy && autopsy.status !== 'cancelled')) return '';
+  return `Manner: ${manner.toLowerCase()}. ${autopsy ? 'The autopsy was cancelled.' : 'No autopsy was ordered.'}`;
+}
+
 export interface CertificateState {
   status: 'Issued' | 'Withheld' | 'Pending';
   label: string;

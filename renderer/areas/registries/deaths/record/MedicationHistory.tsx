@@ -12,6 +12,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Timeline } from '#ui/page/Timeline';
+import { diedText } from '../../services/deathRules';
 
 /** What only ended with the death was taken until then. */
 const endedWithDeath = ({ stoppedAt }: MedicationOrder, diedAt: string) =>
@@ -22,11 +23,16 @@ function stateOf(order: MedicationOrder, diedAt: string): string {
   return medicineState(order) === 'current' ? 'Active' : inWords(order.status);
 }
 
+/** The hour of a death may be unknown, and then that of its stop is, too. */
+const stopText = (order: MedicationOrder, diedAt: string) =>
+  endedWithDeath(order, diedAt)
+    ? `stopped ${diedText(order.stoppedAt)}, at the death`
+    : `stopped ${formatDateTime(order.stoppedAt, 'short')}`;
+
 const timesOf = (order: MedicationOrder, diedAt: string) =>
   [
     `Ordered ${formatDateTime(order.prescribedAt, 'short', 'at an unknown time')}`,
-    order.stoppedAt &&
-      `stopped ${formatDateTime(order.stoppedAt, 'short')}${endedWithDeath(order, diedAt) ? ', at the death' : ''}`,
+    order.stoppedAt && stopText(order, diedAt),
   ]
     .filter(Boolean)
     .join(' · ');

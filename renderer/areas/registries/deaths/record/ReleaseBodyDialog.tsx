@@ -1,4 +1,4 @@
-import { Alert, Button, TextInput } from '@mantine/core';
+import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheckFilled } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDateTime, formatDay } from '#core/kit/dates';
@@ -9,7 +9,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { releaseBody } from '../../services/bodyRelease';
 import type { DeceasedListRow } from '../../services/death';
-import { AUTOPSY_HOLDS_BODY, autopsyHoldsBody, recipientOf } from '../../services/deathRules';
+import { AUTOPSY_HOLDS_BODY, autopsyHoldsBody, notExamined, recipientOf } from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
 
 interface ReleaseBodyDialogProps {
@@ -33,12 +33,9 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
   const [typed, setTyped] = useState<string>();
   const recipient = typed ?? named;
   const isHeld = autopsyHoldsBody(known.autopsy);
-  // Nobody has judged whether the police need the body: whoever gives it away has to know.
-  const isExamined = Boolean(known.autopsy) && known.autopsy?.status !== 'cancelled';
-  const doubt =
-    known.manner && !/^natural/i.test(known.manner) && !isExamined
-      ? `Manner: ${known.manner.toLowerCase()}. No autopsy was ordered.`
-      : '';
+  // Nobody has judged whether the police need the body: whoever gives it away answers for that.
+  const doubt = notExamined(known);
+  const [isAnswered, setAnswered] = useState(false);
   const isLooking = look.loading;
   const bay = known.morgueBay;
 
@@ -63,7 +60,9 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
             color="red"
             mr="auto"
             loading={release.busy}
-            disabled={isLooking || isHeld || known.isReleased || !recipient.trim()}
+            disabled={
+              isLooking || isHeld || known.isReleased || !recipient.trim() || (doubt !== '' && !isAnswered)
+            }
             onClick={() => release.run()}
           >
             Release body
@@ -87,6 +86,14 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
         onChange={event => setTyped(event.currentTarget.value)}
         mb="md"
       />
+      {doubt && !isHeld && !known.isReleased && (
+        <Checkbox
+          label={`${doubt} The body may leave all the same.`}
+          checked={isAnswered}
+          onChange={event => setAnswered(event.currentTarget.checked)}
+          mb="md"
+        />
+      )}
       {isLooking ? (
         <Alert color="gray" role="status">
           Looking whether an autopsy needs the body…
@@ -104,7 +111,7 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
           color={doubt ? 'orange' : 'info'}
           icon={doubt ? <IconAlertTriangle size={18} /> : <IconCircleCheckFilled size={18} />}
         >
-          {doubt} No autopsy needs the body: looked up now, {formatDateTime(found.at, 'short')}.{' '}
+          No autopsy holds the body: looked up now, {formatDateTime(found.at, 'short')}.{' '}
           {bay && `${bay} becomes free. `}Compare the tag on the body before it leaves.
         </Alert>
       ) : (
