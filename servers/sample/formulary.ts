@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { sampleId } from '../kit/sample';
 import { harbour } from './facilities';
 
@@ -258,8 +259,6 @@ export interface SampleDrug {
   quantityOnHand: number;
   facilityId: string;
 }
-
-const capital = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
 
 function standingOf(word: string | undefined) {
   const [kind, ...approver] = (word ?? '').split(' ');

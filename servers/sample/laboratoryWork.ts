@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, LABORATORY_ID } from './facilities';
@@ -59,7 +60,6 @@ const CONTAINERS: Record<string, string> = {
   urine: 'Urine Cup',
 };
 
-const raised = (text = '') => text.charAt(0).toUpperCase() + text.slice(1);
 const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE).toISOString();
 const testsOf = (codes: readonly string[]) =>
   codes.map(code => ({ _id: masterTestId(code), testCode: code, testName: TESTS.get(code)?.name }));
@@ -254,7 +254,7 @@ export const laboratorySamples = (sample: Sample): object[] =>
       laboratoryId: LABORATORY_ID,
       requestId: request._id,
       barcode: `LAB${String(260_100 + index)}`,
-      sampleType: raised(sampleType),
+      sampleType: capital(sampleType ?? ''),
       containerType: CONTAINERS[sampleType] ?? 'Other',
       collectedByName: COLLECTORS[index % COLLECTORS.length],
       collectedAt,

@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { sampleId } from '../kit/sample';
 import { type SampleDrug, sampleDrugs } from './formulary';
 
@@ -126,8 +127,6 @@ sitagliptin|diabetes medicines|tablet 50 mg,100 mg
 telmisartan|angiotensin blockers|tablet 40 mg,80 mg
 tiotropium|bronchodilators|inhaler 18 mcg
 valsartan|angiotensin blockers|tablet 80 mg,160 mg`;
-
-const capital = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
 
 type Product = Pick<SampleDrug, 'genericName' | 'drugClass' | 'dosageForm' | 'strength'>;
 

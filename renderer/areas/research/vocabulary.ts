@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { LEAVING_REASONS, RESEARCH_AUDIT_EVENTS, type ResearchRight } from './services/researchRules';
 
@@ -110,11 +111,11 @@ const OTHER_REASONS: Readonly<Record<string, string>> = {
 export function reasonLabel(reason: string): string {
   const known = { ...OTHER_REASONS, ...LEAVING_REASONS } as Record<string, string>;
   const words = reason.replace(/_+/g, ' ');
-  return known[reason] ?? words.charAt(0).toUpperCase() + words.slice(1);
+  return known[reason] ?? capital(words);
 }
 
 /** "54 y · Female", as far as it is known. */
 export function ageAndSex({ age, sex }: { age: number | undefined; sex: string }): string {
-  const word = sex.charAt(0).toUpperCase() + sex.slice(1);
+  const word = capital(sex);
   return [age !== undefined && `${age} y`, word].filter(Boolean).join(' · ');
 }

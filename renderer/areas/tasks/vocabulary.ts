@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 /** "normal" is an older word for medium. Only what presses has a colour, or nobody sees it. */
@@ -53,12 +54,12 @@ export function taskTypeLabel(type: unknown): string {
   const text = String(type ?? '').trim();
   if (TASK_TYPES.has(text)) return TASK_TYPES.label(text);
   const words = text.replace(/[_-]+/g, ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return capital(words);
 }
 
 const SHIFTS = vocabulary({ morning: ['Morning'], afternoon: ['Afternoon'], night: ['Night'] });
 export const SHIFT_OPTIONS = SHIFTS.options;
 export const shiftLabel = (shiftType: unknown): string => {
   const label = SHIFTS.label(String(shiftType ?? '').toLowerCase());
-  return label.charAt(0).toUpperCase() + label.slice(1);
+  return capital(label);
 };

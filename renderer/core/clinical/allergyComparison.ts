@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { ALLERGY_FAMILIES, COMBINATIONS, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
 import { medicineKey, medicineWords, namesWithin } from './medicineWords';
@@ -168,7 +169,6 @@ const SEVERE =
 const maybeSevere = ({ reaction = '', severity = '' }: Allergy) =>
   `${reaction}${severity}`.trim() === '' || SEVERE.test(`${reaction} ${severity}`);
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const small = (text: string) =>
   /^[A-Z]{2}/.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1);
 const shared = <T>(one: ReadonlySet<T>, other: ReadonlySet<T>) => [...one].filter(each => other.has(each));

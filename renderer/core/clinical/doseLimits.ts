@@ -1,4 +1,5 @@
 import { parseDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { COMBINATIONS } from './allergyFamilies';
 import { DOSES } from './doseTable';
 import { usualAgeAt } from './growth';
@@ -347,7 +348,6 @@ function forPurpose(rows: readonly Row[], { drug, brand, instructions }: DosedMe
   return named.length > 0 ? named : [...rows];
 }
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const isOfKidneys = (condition: string) => condition.startsWith('kidneys ');
 /** A row of 0 says that it isn't given at all. */
 const isNever = ({ limits }: Row) => limits.some(({ amount }) => amount === 0);

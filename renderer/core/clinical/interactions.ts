@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import { substancesIn } from './allergyComparison';
 import type { MedicineConcern } from './medicineChecks';
 import { medicineKey } from './medicineWords';
@@ -150,8 +151,6 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF for Children',
   },
 ];
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 type Test = (medicine: MetMedicine) => boolean;
 let tests: Test[][] | undefined;

@@ -1,5 +1,6 @@
 import { asText, type Fields } from '#core/kit/answers';
 import { readNumber } from '#core/kit/typedNumber';
+import { capital } from '#core/kit/words';
 import { isKnownMedicine, substancesIn } from './allergyComparison';
 import {
   checkDose,
@@ -44,8 +45,6 @@ export interface OrderedMedicine {
   durationUnit?: string;
   instructions?: string;
 }
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** "At once, then every 4 hours" is more than one dose. */
 const AT_ONCE = /^(stat|at once|immediately|once only|(one|single) dose)\b(?!.*\b(then|and)\b)/i;

@@ -1,4 +1,5 @@
 import { readableUnits } from '#core/display/measures';
+import { capital } from '#core/kit/words';
 import { substancesIn } from './allergyComparison';
 import type { MetMedicine } from './interactions';
 import type { MedicineConcern } from './medicineChecks';
@@ -117,8 +118,6 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     source: 'BNF',
   },
 ];
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
   const number = Number(/\d+(?:\.\d+)?/.exec(value)?.[0]);

@@ -3,6 +3,7 @@ import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
+import { capital } from '#core/kit/words';
 import { looksLikeId, segmentsOf } from '#core/offline/localIds';
 import type { SyncQueueRow, WriteSubject } from '#core/offline/store';
 import { ownerOf } from './owners';
@@ -100,7 +101,7 @@ function actionOf({ endpoint, operation, collection }: Write): string {
   if (isRecord) return `Change of ${singular(collection)}`;
   const isList = operation === 'create' && (/[^s]s$/.test(last) || last in IRREGULAR);
   const text = isList ? `new ${singular(last)}` : inWords(last);
-  return text.charAt(0).toUpperCase() + text.slice(1);
+  return capital(text);
 }
 
 interface KnownFields {

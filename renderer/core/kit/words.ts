@@ -1,5 +1,8 @@
 import { asText } from './answers';
 
+/** "severe pain" as "Severe pain"; what follows stays as it is. */
+export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** A code as people read it: "self_pay", "self-pay" and "selfPay" are "Self pay". */
 export function inWords(code: unknown): string {
   const words = asText(code)
@@ -9,7 +12,7 @@ export function inWords(code: unknown): string {
   // Abbreviations such as "ICU" stay as they are; a whole code in capitals is none.
   const isShouted = words.length > 4 && words === words.toUpperCase();
   const small = isShouted ? words.toLowerCase() : words.replace(/\b[A-Z][a-z]+/g, word => word.toLowerCase());
-  return small.charAt(0).toUpperCase() + small.slice(1);
+  return capital(small);
 }
 
 /** 7 as "07". */

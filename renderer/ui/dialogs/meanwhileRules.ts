@@ -1,4 +1,5 @@
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 
 type NameIn<Form> = keyof Form & string;
 
@@ -51,7 +52,7 @@ const sameValue = (one: unknown, other: unknown) =>
 /** "dateOfBirth" reads "Date of birth". */
 const inWords = (name: string) => {
   const words = name.replace(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase();
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return capital(words);
 };
 
 /** What somebody else has changed since `first`, and would be overwritten by `yours`. */

@@ -1,6 +1,7 @@
 import { formatClock } from '#core/display/dates';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { PRINT_FONT } from './printFont';
 import { PRINT_STYLE } from './printStyle';
 
@@ -72,10 +73,7 @@ export const nameFromParts = (first: unknown, last: unknown): string =>
 export const personName = (person: Fields): string =>
   asText(person.name) || nameFromParts(person.firstName, person.lastName);
 
-export const raised = (value: unknown): string => {
-  const text = asText(value);
-  return text.charAt(0).toUpperCase() + text.slice(1);
-};
+export const raised = (value: unknown): string => capital(asText(value));
 
 export const spaced = (value: unknown): string => asText(value).replaceAll('_', ' ');
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo } from 'react';
 import { getPageFeature, usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
+import { capital } from '#core/kit/words';
 import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
 import { avatarOf } from '#core/session/sessionUser';
 import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
@@ -49,8 +50,6 @@ const PAGE_TITLES: Record<string, string> = {
   calendar: 'Calendar',
 };
 
-const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-
 /** The frame of every role dashboard; the page owns its entries and decides what each of them shows. */
 export function RoleDashboardShell(props: RoleDashboardShellProps) {
   const { user, navItems, selectedNav, onNavClick, roleLabel, collapsible = false } = props;
@@ -96,7 +95,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
       className={props.containerClassName}
       source={source}
       above={props.offlineBanner}
-      breadcrumb={[capitalised(props.server ? roleLabel : getFacilityName() || name), title]}
+      breadcrumb={[capital(props.server ? roleLabel : getFacilityName() || name), title]}
       banner={asksRecords && <ReadOnlyModuleBanner feature={getPageFeature(active)} />}
       actions={
         <>

@@ -9,6 +9,7 @@ import { medicinesIn } from '#core/clinical/regimenText';
 import { type DangerousResult, resultConcerns } from '#core/clinical/resultDangers';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { type DateValue, dateOnly } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -91,8 +92,6 @@ const takes = (call: Call, patientId: unknown): Fields[] => [
 
 const allergiesOf = (call: Call, patient: Patient) =>
   allergyEntriesOf(call, patient).filter(({ allergen }) => !/no known/i.test(allergen));
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 function allergyWarningsOf(call: Call, order: Fields, patient: Patient): Fields[] {
   const { name } = knownAs(call, order);

@@ -5,6 +5,7 @@ import {
   vitalSign,
 } from '#areas/research/services/cohortCriteria';
 import { ageOf, monthsBefore } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
@@ -91,7 +92,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
     ({ values }) =>
     ({ gender = '' }) => ({
       isMet: values.includes(gender),
-      found: gender.charAt(0).toUpperCase() + gender.slice(1),
+      found: capital(gender),
     }),
   diagnosis: ({ codes, activeOnly, withinMonths }) => {
     const since = sinceMonths(withinMonths);

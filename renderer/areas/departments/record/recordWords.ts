@@ -1,4 +1,5 @@
 import { asText } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How an enrolment can end. */
@@ -60,10 +61,7 @@ export const FOLLOW_UP_STATUSES = vocabulary({
 
 export { CONTACT_CHANNELS, CONTACT_OUTCOMES } from '../vocabulary';
 
-const spoken = (code: unknown) => {
-  const words = asText(code).replaceAll('_', ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
-};
+const spoken = (code: unknown) => capital(asText(code).replaceAll('_', ' '));
 
 function riskValue(detail: unknown): string {
   try {

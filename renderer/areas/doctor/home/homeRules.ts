@@ -6,6 +6,7 @@ import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { capital } from '#core/kit/words';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type {
   CriticalField,
@@ -97,12 +98,11 @@ const STATUS_LABELS: Record<string, string> = {
   stable: 'Stable',
 };
 
-const capitalised = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
 export const wordsOf = (code: string): string =>
   code
     .split(/[_\s]+/)
     .filter(Boolean)
-    .map(capitalised)
+    .map(capital)
     .join(' ');
 
 /** The state of a visit, else of the patient, in words. */
@@ -162,7 +162,7 @@ export interface DayCount {
 
 /** The appointments of a week by weekday, however the server named the days. */
 export function weeklyActivity({ labels, appointments }: AnalyticsChartSeries): DayCount[] {
-  const days = WEEKDAYS.map(day => ({ label: capitalised(day), value: 0 }));
+  const days = WEEKDAYS.map(day => ({ label: capital(day), value: 0 }));
   const count = Math.max(labels.length, appointments.length);
   for (let at = 0; at < count; at++) {
     const label = asText(labels[at]);

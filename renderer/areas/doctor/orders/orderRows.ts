@@ -6,6 +6,7 @@ import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFact
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { DoctorOrder } from '../services/doctorOrder';
 
@@ -88,7 +89,7 @@ export const orderStates = vocabulary({
 export const stateLabel = (state: string): string => {
   const key = keyOf(state);
   if (orderStates.has(key)) return orderStates.label(key);
-  return state ? state.charAt(0).toUpperCase() + state.slice(1) : 'Pending';
+  return state ? capital(state) : 'Pending';
 };
 export const stateColor = (state: string): string =>
   orderStates.has(keyOf(state)) ? orderStates.color(keyOf(state)) : 'warning';

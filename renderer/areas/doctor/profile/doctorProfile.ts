@@ -1,5 +1,6 @@
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { type DoctorPerformance, type DoctorProfile, doctorsService } from '../services/doctorsService';
 
 const MISSING = '--';
@@ -88,5 +89,5 @@ export const figuresOf = (stats: Fields): [label: string, value: string][] =>
     const number = asNumber(value);
     if (number === undefined) return [];
     const words = name.replace(/([A-Z])/g, ' $1').toLowerCase();
-    return [[words.charAt(0).toUpperCase() + words.slice(1), number.toLocaleString('en')]];
+    return [[capital(words), number.toLocaleString('en')]];
   });

@@ -1,5 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { inWords } from '#core/kit/words';
+import { capital, inWords } from '#core/kit/words';
 import type { AuditEvent } from '../services/activityLogService';
 import { auditMetadata, formatAuditValue, isSecret } from './auditRules';
 
@@ -72,7 +72,7 @@ function snapshotOf(value: unknown): [field: string, value: unknown][] {
     const part = record[name];
     if (!isRecord(part)) continue;
     for (const [field, held] of Object.entries(part)) {
-      const joined = prefix ? prefix + field.charAt(0).toUpperCase() + field.slice(1) : field;
+      const joined = prefix ? prefix + capital(field) : field;
       if (isPlain(held) && !isPlain(fields[joined])) fields[joined] = held;
     }
   }

@@ -2,7 +2,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { endOfDay, monthsBefore, parseDay, parseMoment } from '#core/kit/dates';
 import { daysOfPeriod, type PeriodPreset } from '#core/kit/periods';
-import { inWords } from '#core/kit/words';
+import { capital, inWords } from '#core/kit/words';
 import type { AuditEvent } from '../services/activityLogService';
 
 export const AUDIT_PERIODS: readonly PeriodPreset[] = [
@@ -218,7 +218,7 @@ export function auditAction(event: AuditEvent): { label: string; kind: ActionKin
   if (event.resource === 'Care Team' && action === 'delete') return { label: 'Unassigned', kind };
   if (action === 'create') return { label: CREATED[module] ?? 'Create', kind };
   const words = action.replaceAll('_', ' ');
-  return { label: words.charAt(0).toUpperCase() + words.slice(1), kind };
+  return { label: capital(words), kind };
 }
 
 const SENTENCES: Readonly<Record<string, string>> = {

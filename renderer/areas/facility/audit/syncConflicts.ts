@@ -2,6 +2,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
+import { capital } from '#core/kit/words';
 import { formatAuditValue, isSecret } from './auditRules';
 
 const nameIn = (value: unknown) =>
@@ -69,7 +70,7 @@ export function conflictKind({ kind, score }: SyncConflict): { kind: string; lab
 
 export function conflictState({ isResolved, status }: SyncConflict): string {
   if (isResolved) return 'Resolved';
-  return status ? status.charAt(0).toUpperCase() + status.slice(1).toLowerCase() : 'Pending';
+  return status ? capital(status.toLowerCase()) : 'Pending';
 }
 
 const STRATEGIES: Readonly<Record<string, string>> = {
@@ -100,7 +101,7 @@ export const fieldName = (field: string): string =>
     .replace(/([A-Z])/g, ' $1')
     .split(/[\s_]+/)
     .filter(Boolean)
-    .map(word => word.charAt(0).toUpperCase() + word.slice(1))
+    .map(capital)
     .join(' ');
 
 const textOf = (field: string, value: unknown) => (isSecret(field) ? '(hidden)' : formatAuditValue(value));

@@ -6,6 +6,7 @@ import { type ActivePatient, activePatientOf } from '#areas/patients/services/ac
 import { ANALYTICS_PERIODS, type AnalyticsPeriod } from '#areas/reports/services/dashboardAnalyticsService';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -34,7 +35,7 @@ const SOMETIMES = 60_000;
 
 const periods = ANALYTICS_PERIODS.map(value => ({
   value,
-  label: value.charAt(0).toUpperCase() + value.slice(1),
+  label: capital(value),
 }));
 
 /** The state of the hospital in one screen: where everybody at the desk begins. */

@@ -1,5 +1,6 @@
 import { asText, isRecord } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { Patient } from '../services/patient';
 
 /** What the server prints on a card. */
@@ -45,10 +46,7 @@ export const cardInitials = (fullName: string | undefined): string => {
 export const cardDate = (value: string | undefined): string =>
   formatDay(dateOnly(value) || value, 'short', 'N/A');
 
-export const capitalized = (value: unknown): string => {
-  const text = asText(value);
-  return text.charAt(0).toUpperCase() + text.slice(1);
-};
+export const capitalized = (value: unknown): string => capital(asText(value));
 
 export const isRegisteredAt = (
   { facilityIds }: Pick<Patient, 'facilityIds'>,

@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 /** A language as the patient record names it. */
 export interface Language {
   code: string;
@@ -46,5 +47,5 @@ export function languageLabel(value: unknown): string {
   const text = typeof value === 'string' ? value.trim() : '';
   if (!text) return '--';
   const word = text.toLowerCase();
-  return BY_CODE.get(word) ?? BY_WORD.get(word) ?? text.charAt(0).toUpperCase() + text.slice(1);
+  return BY_CODE.get(word) ?? BY_WORD.get(word) ?? capital(text);
 }

@@ -1,5 +1,6 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { byGravity } from '../prescriptions/cdsAlertTier';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -72,7 +73,7 @@ export function normaliseCdsSeverity(value: unknown): SafetySeverity | undefined
 /** "wrong_dose" as people read it. */
 export function readableTitle(code: unknown): string {
   const text = displayText(code).replace(/[_-]+/g, ' ').trim();
-  return text && text.charAt(0).toUpperCase() + text.slice(1);
+  return text && capital(text);
 }
 
 /** How long ago something was reported. */

@@ -1,5 +1,6 @@
 import type { Fields } from '#core/kit/answers';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { DataSharingRequest, RecordLocation } from '../services/dataSharingService';
 import { type HistoryScopePayload, PRESET_ORDER, sharedSectionLabel } from '../services/historyScope';
 
@@ -142,6 +143,5 @@ export function narrowingPresetOptions(requested: string | undefined) {
     rank === undefined
       ? ['minimum']
       : Object.keys(PRESET_ORDER).filter(preset => PRESET_ORDER[preset]! < rank);
-  const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
   return [{ value: '', label: 'As requested' }, ...narrower.map(value => ({ value, label: capital(value) }))];
 }

@@ -1,6 +1,7 @@
 import { Button, Checkbox, CloseButton, Group, Menu, Select, Text, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { capital } from '#core/kit/words';
 import { NumberField } from '#ui/inputs/NumberField';
 import { countText } from '../pieces';
 import {
@@ -215,7 +216,7 @@ const INPUTS: { [Type in CriterionType]: (props: InputsProps<Type>) => React.Rea
     ['female', 'male', 'other'].map(sex => (
       <Tick
         key={sex}
-        label={sex.charAt(0).toUpperCase() + sex.slice(1)}
+        label={capital(sex)}
         checked={c.values.includes(sex)}
         onTick={is => set({ values: is ? [...c.values, sex] : c.values.filter(each => each !== sex) })}
       />

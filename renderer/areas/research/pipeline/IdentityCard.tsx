@@ -2,6 +2,7 @@ import { Button, TextInput } from '@mantine/core';
 import { IconEyeOff, IconPhone } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ageOf, formatDay, formatTime } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
@@ -46,7 +47,7 @@ export function IdentityCard({ candidateId, studyId, isNotCalled }: IdentityCard
       <PageCard title="Who this is">
         <div className="rs-identity">
           <p className="rs-name">{name || 'No name on record'}</p>
-          <p>{[born, sex.charAt(0).toUpperCase() + sex.slice(1), number].filter(Boolean).join(' · ')}</p>
+          <p>{[born, capital(sex), number].filter(Boolean).join(' · ')}</p>
           {!isNotCalled && (
             <p className="rs-phone">
               <IconPhone size={18} aria-hidden="true" /> {phone || 'No telephone number'}

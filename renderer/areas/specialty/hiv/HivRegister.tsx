@@ -8,6 +8,7 @@ import {
 import { CONTACT_OUTCOMES } from '#areas/departments/vocabulary';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -187,7 +188,7 @@ function Cascade({ departmentId, officerId, canEdit, onSelect }: SpecialtyRegist
               onOpen={choose}
             />
             <PageCard
-              title={title.charAt(0).toUpperCase() + title.slice(1)}
+              title={capital(title)}
               count={total(found)}
               flush
               tools={

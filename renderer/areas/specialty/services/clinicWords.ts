@@ -1,7 +1,5 @@
 import { asText } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 
 /** A code as people read it, with whatever capitals it has: "lost_to_follow_up" is "Lost to follow up". */
-export function humanizeKey(key: unknown): string {
-  const words = asText(key).replaceAll('_', ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
+export const humanizeKey = (key: unknown): string => capital(asText(key).replaceAll('_', ' '));

@@ -6,6 +6,7 @@ import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { APPOINTMENT_STATUSES } from '#areas/frontdesk/vocabulary';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -28,7 +29,7 @@ import { usePresence } from '../management/useStaff';
 import { useStaffRights } from '../management/useStaffRights';
 import { isAtWork, presenceOf } from '../services/onShift';
 import { accountOf, type StaffMember, staffMemberOf } from '../services/staffMember';
-import { classifyShiftBlock, dayName, isOnDutyNow } from '../services/weeklyHours';
+import { classifyShiftBlock, isOnDutyNow } from '../services/weeklyHours';
 import { AssignedPatientsDialog } from '../shared/assigned-patients/AssignedPatientsDialog';
 import { WorkScheduleCard } from '../shared/work-schedule/WorkScheduleCard';
 import { useStaffSteps } from '../steps/useStaffSteps';
@@ -333,7 +334,7 @@ function Slots({ slots, onOpen }: SlotsProps) {
             {row => (
               <Row
                 key={row._id}
-                title={`${dayName(SLOT_DAYS[row.dayOfWeek ?? 0]!)} ${row.startTime.slice(0, 5)} – ${row.endTime.slice(0, 5)}`}
+                title={`${capital(SLOT_DAYS[row.dayOfWeek ?? 0]!)} ${row.startTime.slice(0, 5)} – ${row.endTime.slice(0, 5)}`}
                 detail={[
                   shiftCode(classifyShiftBlock(row)).label,
                   row.maxPatientsPerSlot && `Max ${row.maxPatientsPerSlot}`,

@@ -1,10 +1,11 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { capital } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import { dayName, type WeeklyAvailability } from '../services/weeklyHours';
+import type { WeeklyAvailability } from '../services/weeklyHours';
 import { hoursBetween } from '../services/workSchedule';
 import { type SlotForm, saveSlot } from './doctorFacts';
 import { SLOT_DAYS, type WeeklySlot } from './slotRules';
@@ -21,7 +22,7 @@ interface SlotDialogProps {
   onClose: () => void;
 }
 
-const DAYS = SLOT_DAYS.map((day, index) => ({ value: String(index), label: dayName(day) }));
+const DAYS = SLOT_DAYS.map((day, index) => ({ value: String(index), label: capital(day) }));
 /** Monday first, as people read a week. */
 const WEEK_OF_DAYS = [...DAYS.slice(1), DAYS[0]!];
 

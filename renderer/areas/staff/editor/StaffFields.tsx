@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { USERNAME_RULE_TEXT } from '#areas/auth/services/usernameRules';
 import { NurseChartActionsPicker } from '#areas/nursing/shared/NurseChartActionsPicker';
 import { NurseScopePicker } from '#areas/nursing/shared/NurseScopePicker';
+import { capital } from '#core/kit/words';
 import { getFacilityId } from '#core/session/sessionStore';
 import { choiceOf } from '#ui/dialogs/choiceOf';
 import type { useDraft } from '#ui/dialogs/useDraft';
@@ -11,7 +12,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { PageCard } from '#ui/page/PageCard';
 import { StaffAvailabilityEditor } from '../hours/StaffAvailabilityEditor';
-import { dayName, WEEK } from '../services/weeklyHours';
+import { WEEK } from '../services/weeklyHours';
 import {
   ALL_STAFF_ROLES,
   hasLicence,
@@ -270,8 +271,8 @@ function Hours({ draft: { values, change }, readOnly }: { draft: StaffDraft; rea
       </span>
       <ol>
         {WEEK.map(day => (
-          <li key={day} data-on={works(day) || undefined} title={dayName(day)}>
-            {dayName(day).slice(0, 3)}
+          <li key={day} data-on={works(day) || undefined} title={capital(day)}>
+            {capital(day).slice(0, 3)}
           </li>
         ))}
       </ol>

@@ -1,9 +1,10 @@
 import { ActionIcon, Button, Select, Switch, Text } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { useState } from 'react';
+import { capital } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import { type AvailabilityBlock, dayName, WEEK, type Weekday } from '../services/weeklyHours';
+import { type AvailabilityBlock, WEEK, type Weekday } from '../services/weeklyHours';
 import {
   asOnMonday,
   type EditorWeek,
@@ -106,7 +107,7 @@ interface DayRowProps {
 }
 
 function DayRow({ day, blocks, onChange }: DayRowProps) {
-  const name = dayName(day);
+  const name = capital(day);
   const set = (place: number, fields: Partial<AvailabilityBlock>) =>
     onChange(blocks.map((block, at) => (at === place ? { ...block, ...fields } : block)));
   return (

@@ -1,6 +1,6 @@
+import { capital } from '#core/kit/words';
 import {
   type AvailabilityBlock,
-  dayName,
   dayOfBlocks,
   normalizeAvailability,
   WEEK,
@@ -117,7 +117,7 @@ export function editorResult(week: EditorWeek): StaffHours & { availability: Wee
   const isWholeDay = startTime === '00:00' && ['23:59', '00:00'].includes(endTime);
   const preset = first && isPreset(first.shift) ? AVAILABILITY_SLOT_PRESETS[first.shift].timing : 'Custom';
   return {
-    workingDays: (working.length > 0 ? working : WEEKDAYS).map(dayName),
+    workingDays: (working.length > 0 ? working : WEEKDAYS).map(capital),
     startTime,
     endTime,
     timing: isWholeDay ? '24 Hours' : preset,
@@ -128,5 +128,5 @@ export function editorResult(week: EditorWeek): StaffHours & { availability: Wee
 /** The first day of whose hours one time is missing. */
 export const unfinishedDay = (week: EditorWeek): string | undefined => {
   const day = WEEK.find(each => week[each].some(({ startTime, endTime }) => !startTime || !endTime));
-  return day && dayName(day);
+  return day && capital(day);
 };

@@ -1,8 +1,9 @@
+import { capital } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson } from '../services/staffService';
-import { dayName, resolveDayShift, todayDayKey, WEEK } from '../services/weeklyHours';
+import { resolveDayShift, todayDayKey, WEEK } from '../services/weeklyHours';
 import { loadWeek, type WeeklyOverviewEntry } from '../services/weeklyOverview';
 import { hoursBetween } from '../services/workSchedule';
 import { shiftCode } from '../vocabulary';
@@ -19,11 +20,11 @@ export function WeekOf({ entry, person }: { entry?: WeeklyOverviewEntry; person?
         return (
           <li
             key={day}
-            title={[dayName(day), label, hours].filter(Boolean).join(' · ')}
+            title={[capital(day), label, hours].filter(Boolean).join(' · ')}
             aria-current={day === today ? 'date' : undefined}
             style={code === 'off' ? undefined : { background: `var(--mantine-color-${color}-0)` }}
           >
-            <small>{dayName(day).slice(0, 3)}</small>
+            <small>{capital(day).slice(0, 3)}</small>
             <span aria-hidden>{letter}</span>
             <span className="spn-spoken">{label}</span>
           </li>

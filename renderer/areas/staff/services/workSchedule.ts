@@ -1,6 +1,7 @@
 import { serverNow } from '#core/http/serverTime';
 import { asText, isRecord } from '#core/kit/answers';
-import { dayName, minutesOf, todayDayKey, WEEK, type WeeklyHours } from './weeklyHours';
+import { capital } from '#core/kit/words';
+import { minutesOf, todayDayKey, WEEK, type WeeklyHours } from './weeklyHours';
 
 /** When somebody usually works. */
 export interface WorkSchedule {
@@ -27,7 +28,7 @@ export function hoursBetween(from: unknown, to: unknown): number | undefined {
 function lastWorked(days: readonly string[], now: Date): string {
   for (let back = 0; back <= 7; back++) {
     const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() - back, 12);
-    if (!days.includes(dayName(todayDayKey(day).key))) continue;
+    if (!days.includes(capital(todayDayKey(day).key))) continue;
     return back === 0 ? 'Today' : back === 1 ? 'Yesterday' : `${back} days ago`;
   }
   return '—';
@@ -49,12 +50,12 @@ export function computeWorkSchedule(staff: WeeklyHours, now: Date = serverNow())
     ),
   }));
   const days = known
-    ? byDay.filter(({ day }) => blocksOf(day).length > 0).map(({ day }) => dayName(day))
+    ? byDay.filter(({ day }) => blocksOf(day).length > 0).map(({ day }) => capital(day))
     : [...(staff.workingDays ?? [])];
   const ofToday = blocksOf(today);
   const start = asText(ofToday[0]?.startTime) || staff.startTime || '';
   const end = asText(ofToday.at(-1)?.endTime) || staff.endTime || '';
-  const worksToday = days.includes(dayName(today));
+  const worksToday = days.includes(capital(today));
   const total = toTenth(byDay.reduce((sum, { hours }) => sum + hours, 0));
   const usual = hoursBetween(start, end);
   const perDay = known

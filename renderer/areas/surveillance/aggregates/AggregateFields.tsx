@@ -1,6 +1,6 @@
 import { Select } from '@mantine/core';
+import { capital } from '#core/kit/words';
 import { GEOGRAPHY_LEVELS } from '../services/surveillanceScope';
-import { capital } from '../shared/counts';
 import { DayRange } from '../shared/DayRange';
 import { useAreas } from '../shared/useAreas';
 import { useGeoScope } from '../shared/useGeoScope';

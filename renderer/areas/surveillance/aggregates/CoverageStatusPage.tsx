@@ -1,6 +1,7 @@
 import { Select, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { Page } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -8,7 +9,6 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import type { Column } from '#ui/table/tableRules';
 import { facilityFreshnessOf } from '../services/facilityFreshness';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
-import { capital } from '../shared/counts';
 import { PagedTable } from '../shared/PagedTable';
 import { useAreas } from '../shared/useAreas';
 import { useGeoScope } from '../shared/useGeoScope';

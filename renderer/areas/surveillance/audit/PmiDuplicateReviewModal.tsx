@@ -1,5 +1,6 @@
 import { Button, Textarea } from '@mantine/core';
 import { useState } from 'react';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Decisions } from '../duplicates/Decisions';
@@ -8,7 +9,7 @@ import { PairComparison } from '../duplicates/PairComparison';
 import type { EventSummary, PatientIdentityPair } from '../services/patientIdentityPair';
 import { useSurveillanceNames } from '../shared/useSurveillanceNames';
 import { classColor, scoreColor, scoreText } from './auditColumns';
-import { capitalised, longDay } from './auditRules';
+import { longDay } from './auditRules';
 import { DecisionMessage } from './DecisionMessage';
 import { nameOfCode } from './events/eventLogRules';
 import { useDecision } from './useDecision';
@@ -96,7 +97,7 @@ function Review({ item, onClose, onResolve }: PmiDuplicateReviewModalProps & { i
       )}
     >
       <div className="sd-head">
-        <Tag color={classColor(item.matchClass)}>{capitalised(item.matchClass)} Match</Tag>
+        <Tag color={classColor(item.matchClass)}>{capital(item.matchClass)} Match</Tag>
         <span>
           <Tag color={scoreColor(item.score)}>{scoreText(item.score)}</Tag> similarity score
         </span>

@@ -1,6 +1,6 @@
 import { asNumber, asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
-import { twoDigits } from '#core/kit/words';
+import { capital, twoDigits } from '#core/kit/words';
 import { PLAIN_CSV, toCsv } from '#ui/files/csv';
 import type { EventSummary, PatientIdentityPair, RecordVersion } from '../services/patientIdentityPair';
 import type { SurveillanceAuditLog } from '../services/surveillanceAuditLog';
@@ -126,8 +126,6 @@ export function reprocessedText(answer: unknown): string {
   return `✓ Reprocessed ${many(days, 'day')} · ${many(asNumber(result.alertsCreated) ?? 0, 'alert')} generated`;
 }
 
-export const capitalised = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1);
-
 /** An event of a pair in one line; without its summary the beginning of its identifier. */
 export function eventLine(event: EventSummary | undefined, id: string): string {
   if (event) return `${event.programCode || '—'} · ${shortDay(event.eventDate)}`;
@@ -137,7 +135,7 @@ export function eventLine(event: EventSummary | undefined, id: string): string {
 /** How a pair reads in the audit; what nobody has decided for good still waits. */
 export function pairDecision({ status }: PatientIdentityPair): string {
   if (status === 'auto_matched') return 'Auto-Matched';
-  return ['accepted', 'rejected', 'resolved'].includes(status) ? capitalised(status) : 'Pending';
+  return ['accepted', 'rejected', 'resolved'].includes(status) ? capital(status) : 'Pending';
 }
 
 /** What was chosen of several versions of one record, as the queue is told. */

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
-import { twoDigits } from '#core/kit/words';
+import { capital, twoDigits } from '#core/kit/words';
 import type { InsightLevel } from '../vocabulary';
 
 /** The answer without its wrapper. */
@@ -9,7 +9,6 @@ const bodyFields = (answer: unknown): Fields | undefined => {
   return isRecord(body) ? body : undefined;
 };
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 const listIn = (...values: unknown[]): Fields[] | undefined =>
   (values.find(Array.isArray) as unknown[] | undefined)?.filter(isRecord);

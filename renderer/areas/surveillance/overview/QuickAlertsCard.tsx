@@ -3,6 +3,7 @@ import { IconAlertTriangleFilled, IconDots, IconInfoCircle, IconTrendingUp } fro
 import { type CSSProperties, useState } from 'react';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -10,7 +11,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { askNewAlerts } from '../services/overviewFigures';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
-import { alertsInAll, capital } from '../shared/counts';
+import { alertsInAll } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
 import { alertGravity } from '../vocabulary';
 

@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { ChartValue } from '../shared/indexChartRules';
 import { alertGravity, PATIENT_ACTIVITY_SERIES } from '../vocabulary';
 
@@ -114,8 +115,6 @@ const STAGES = [
   'treated',
   'referred',
 ];
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 export function flowStages(answer: unknown): FlowStageCard[] {
   const root = inside(answer);

@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Checkbox, Select } from '@mantine/core';
 import { IconPencil } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
@@ -9,7 +10,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type SurveillanceStockItem, surveillanceStockItemOf } from '../services/pharmacyStock';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
-import { capital, countText } from '../shared/counts';
+import { countText } from '../shared/counts';
 import { PagedTable } from '../shared/PagedTable';
 import { useGeoScope } from '../shared/useGeoScope';
 import { usePaged } from '../shared/usePaged';

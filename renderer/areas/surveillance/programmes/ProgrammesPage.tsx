@@ -2,6 +2,7 @@ import { Button, Group, Title, UnstyledButton } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { raise } from '#core/events/windowEvents';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -19,7 +20,6 @@ import {
   surveillanceProgrammeOf,
 } from '../services/surveillanceProgramme';
 import { maySurveillance } from '../services/surveillanceRights';
-import { capital } from '../shared/counts';
 import { AddIndicatorDialog, EditIndicatorDialog } from './IndicatorDialogs';
 import { ProgrammeFormDialog } from './ProgrammeFormDialog';
 import { ProgrammeIndicatorsTable } from './ProgrammeIndicatorsTable';

@@ -1,6 +1,6 @@
 import { parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { SurveillanceIndicator, SurveillanceProgramme } from '../services/surveillanceProgramme';
-import { capital } from '../shared/counts';
 
 export interface Choice {
   value: string;

@@ -9,6 +9,7 @@ import {
   listOf,
 } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 
 const FREE = '—';
 
@@ -60,13 +61,11 @@ export const REPORT_FREQUENCIES = [
   { value: 'monthly', label: 'Monthly' },
 ];
 
-const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-
 export function normalizeReportStatus(status: unknown): string {
   const text = asText(status);
   const code = text.toLowerCase().trim();
   if (!code) return 'Ready';
-  return Object.hasOwn(STATUS_WORDS, code) ? STATUS_WORDS[code]! : capitalised(text);
+  return Object.hasOwn(STATUS_WORDS, code) ? STATUS_WORDS[code]! : capital(text);
 }
 
 export function reportTitleOf(report: Fields): string {
@@ -88,7 +87,7 @@ export function reportCategoryOf(report: Fields): string {
 
 export function formatReportPeriod(report: Fields): string {
   const { period, periodStart, periodEnd } = report;
-  const frequency = capitalised(asText(report.frequency));
+  const frequency = capital(asText(report.frequency));
   const day = (value: unknown) => formatDay(asText(value));
   if (asText(period)) return asText(period);
   if (periodStart && periodEnd)

@@ -2,6 +2,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { looksLikeId } from '#core/offline/localIds';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import { type ClinicalTask, taskStatusOf } from '../services/clinicalTask';
@@ -23,10 +24,13 @@ function personName(person: unknown): string {
   return looksLikeId(text) ? '' : text;
 }
 
-const readable = (key: string) => {
-  const words = key.replace(/([a-z])([A-Z])/g, '$1 $2').replace(/[_-]+/g, ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1).toLowerCase();
-};
+const readable = (key: string) =>
+  capital(
+    key
+      .replace(/([a-z])([A-Z])/g, '$1 $2')
+      .replace(/[_-]+/g, ' ')
+      .toLowerCase(),
+  );
 
 function lateNote({ completedLate, lateCompletionReason, completionNotes }: ClinicalTask): string {
   const late = completedLate && lateCompletionReason && `Late: ${lateCompletionReason}`;

@@ -13,6 +13,7 @@ import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { resolveStaffUserId } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
+import { capital } from '#core/kit/words';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -34,7 +35,6 @@ import { PreferenceCards } from './PreferenceCards';
 import './sessions.css';
 
 const DAYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'];
-const dayName = (day: string) => day.charAt(0).toUpperCase() + day.slice(1);
 
 type SessionForm = Omit<TheatreSession, '_id'>;
 
@@ -133,7 +133,7 @@ function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDia
         <Select
           label="Day of Week"
           required
-          data={DAYS.map(value => ({ value, label: dayName(value) }))}
+          data={DAYS.map(value => ({ value, label: capital(value) }))}
           allowDeselect={false}
           {...draft.field('dayOfWeek')}
         />
@@ -260,7 +260,7 @@ function WeekSchedule({ theatres, canManage }: SessionsProps) {
                   <tr>
                     <th>Theatre</th>
                     {DAYS.map(day => (
-                      <th key={day}>{dayName(day).slice(0, 3)}</th>
+                      <th key={day}>{capital(day).slice(0, 3)}</th>
                     ))}
                   </tr>
                 </thead>
@@ -287,7 +287,7 @@ function WeekSchedule({ theatres, canManage }: SessionsProps) {
                                 size="compact-xs"
                                 variant="subtle"
                                 title="Add session"
-                                aria-label={`Add session in ${theatre.name} on ${dayName(day)}`}
+                                aria-label={`Add session in ${theatre.name} on ${capital(day)}`}
                                 onClick={() => setEditing(newSession(theatre._id, day))}
                               >
                                 <IconPlus size={14} />

@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import type { Fields } from '../../../kit/table';
 import { countsOf, eachDay } from '../days';
 import { clinicPatientsOf, clinicRecords, type ReportTable } from './people';
@@ -44,13 +45,14 @@ export const monthlyTables: Readonly<Record<string, ReportTable>> = {
   }),
 };
 
-const words = (name: string) => {
-  const text = name
-    .replace(/([A-Z]+)/g, ' $1')
-    .replaceAll('_', ' ')
-    .trim();
-  return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
-};
+const words = (name: string) =>
+  capital(
+    name
+      .replace(/([A-Z]+)/g, ' $1')
+      .replaceAll('_', ' ')
+      .trim()
+      .toLowerCase(),
+  );
 
 /** A national return as rows: each of its figures, with the list and the line in which it stands. */
 export function returnRows(answer: Fields): Fields[] {

@@ -1,12 +1,10 @@
+import { capital } from '#core/kit/words';
 import { staffDisplayName } from '#ui/inputs/staffDirectory';
 import type { DepartmentEvent, DepartmentMember, MembershipChange } from '../../services/workspace/people';
 import { SPECIALTY_MODULE_LABELS } from '../../vocabulary';
 
 /** "refer_out" → "Refer out". */
-export function readable(code: string): string {
-  const words = code.replaceAll('_', ' ').trim();
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
+export const readable = (code: string): string => capital(code.replaceAll('_', ' ').trim());
 
 /** The first that an action holds decides, so that a new action of the server finds its colour too. */
 const TONES: readonly [RegExp, string][] = [

@@ -1,3 +1,4 @@
+import { capital } from '#core/kit/words';
 import {
   CHANGE_WORDS,
   DISCHARGE_CHECK_PLACES,
@@ -115,6 +116,6 @@ export function newlyAwaited(
   const fillers = listed([...new Set(roles)].map(plural));
   return {
     places: listed([...new Set(places.map(({ touchpoint }) => pointLabel(meta, touchpoint)))]),
-    fillers: fillers.charAt(0).toUpperCase() + fillers.slice(1),
+    fillers: capital(fillers),
   };
 }

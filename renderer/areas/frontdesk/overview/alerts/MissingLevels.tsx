@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { capital } from '#core/kit/words';
 import type { LoadedState } from '#ui/data/useLoaded';
 import type { AlertLevel, PatientAlerts } from './patientAlerts';
 
@@ -15,7 +16,7 @@ export function MissingLevels({ levels, from }: MissingLevelsProps) {
   return (
     <div className="ov-missing" role="alert">
       <IconAlertTriangle size={16} />
-      <span>{level.charAt(0).toUpperCase() + level.slice(1)} patients could not be loaded.</span>
+      <span>{capital(level)} patients could not be loaded.</span>
       <Button variant="subtle" size="compact-xs" color="red" onClick={from.reload} loading={from.refreshing}>
         Try again
       </Button>

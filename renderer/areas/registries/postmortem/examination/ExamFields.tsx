@@ -2,6 +2,7 @@ import { ActionIcon, Button, Select, Text, Textarea, TextInput } from '@mantine/
 import { IconX } from '@tabler/icons-react';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -115,9 +116,7 @@ export function ExamDateField(props: DateProps) {
 
 type Option = string | { value: string; label: string };
 const optionOf = (option: Option) =>
-  typeof option === 'string'
-    ? { value: option, label: option.charAt(0).toUpperCase() + option.slice(1) }
-    : option;
+  typeof option === 'string' ? { value: option, label: capital(option) } : option;
 
 export function ExamSelectField(props: ExamFieldProps & { options?: readonly Option[] }) {
   const { data, path, onChange, readOnly, options = [] } = props;

@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import type { AutopsyPhoto, AutopsyReport } from '../../services/postmortem';
 import {
   AUTOPSY_REPORT_SECTIONS,
@@ -134,7 +135,7 @@ export function AutopsyReportDocument({ report, photos, ref }: DocumentProps) {
         <dl>
           <Line label="Name">{asText(deceased.name) || '—'}</Line>
           <Line label="Velto ID">{asText(deceased.mrn) || '—'}</Line>
-          <Line label="Sex">{sex ? sex.charAt(0).toUpperCase() + sex.slice(1) : '—'}</Line>
+          <Line label="Sex">{sex ? capital(sex) : '—'}</Line>
           <Line label="Date of birth">{reportDay(deceased.dateOfBirth)}</Line>
           {asText(deceased.nationalId) && <Line label="National ID">{asText(deceased.nationalId)}</Line>}
           <Line label="Date of death">{reportMoment(death.dateOfDeath)}</Line>

@@ -1,5 +1,6 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 
 export const AUTOPSY_REPORT_LABELS: Readonly<Record<string, string>> = {
   examinerName: 'Examiner',
@@ -42,7 +43,7 @@ export function reportLabel(key: string): string {
     .replace(/([a-z0-9])(?=[A-Z])/g, '$1 ')
     .replaceAll('_', ' ')
     .toLowerCase();
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return capital(words);
 }
 
 function unitOf(section: string, key: string): string {

@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { ConditionTag, conditionOf } from '#areas/patients/shared/ConditionTag';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -22,7 +23,6 @@ interface AssignedPatientsDialogProps {
   onClose: () => void;
 }
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const TYPE_COLORS: Readonly<Record<string, string>> = { IPD: 'indigo', OPD: 'cyan', ED: 'red', NICU: 'pink' };
 
 const columnsFor = (onView: (patient: AssignedPatientRow) => void): Column<AssignedPatientRow>[] => [

@@ -1,6 +1,7 @@
 import { Switch, Text } from '@mantine/core';
 import { type Availability, userSettingsService } from '#areas/auth/services/userSettingsService';
 import { isRecord } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { PageCard } from '#ui/page/PageCard';
@@ -21,8 +22,6 @@ async function load(): Promise<Availability> {
   if (!isRecord(answer)) throw new Error('Failed to load availability.');
   return answer;
 }
-
-const named = (day: string) => day.charAt(0).toUpperCase() + day.slice(1);
 
 /** The settings tab with the hours at which patients can book with the person signed in. */
 export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProps) {
@@ -50,7 +49,7 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
         const { enabled, start, end } = shown[day];
         const time = (which: 'start' | 'end', value: string) => (
           <TimeInput
-            aria-label={`${named(day)} ${which}`}
+            aria-label={`${capital(day)} ${which}`}
             w={96}
             value={value}
             disabled={hours.locked}
@@ -60,8 +59,8 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
         return (
           <div key={day} className="hours-day">
             <Switch
-              label={named(day)}
-              aria-label={`Toggle ${named(day)}`}
+              label={capital(day)}
+              aria-label={`Toggle ${capital(day)}`}
               checked={enabled}
               disabled={hours.locked}
               onChange={event =>

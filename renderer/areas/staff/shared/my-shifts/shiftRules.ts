@@ -1,6 +1,7 @@
 import { counted } from '#core/display/counts';
 import { wallTimeOf } from '#core/display/facilityTime';
 import { addDays, type DateValue, formatTime, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { shortDay, weekdayAndDay } from '../../roster/rosterRules';
 
 /** As much of a shift as these rules read; both the roster and its attendance fit. */
@@ -152,8 +153,6 @@ export function nextShift<Shift extends TimedShift>(shifts: readonly Shift[], no
     coming[0]
   );
 }
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 export const nextShiftHeading = (shift: TimedShift, now: Date): string =>
   shift.attendance?.clockInAt || instant(shift.shiftStart) <= now.getTime()

@@ -1,6 +1,7 @@
+import { capital } from '#core/kit/words';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
-import { dayName, todayDayKey, WEEK, type WeeklyHours } from '../../services/weeklyHours';
+import { todayDayKey, WEEK, type WeeklyHours } from '../../services/weeklyHours';
 import { computeWorkSchedule } from '../../services/workSchedule';
 import './work-schedule.css';
 
@@ -16,11 +17,11 @@ export function WorkScheduleCard({ staff }: { staff: WeeklyHours }) {
         {WEEK.map(day => (
           <li
             key={day}
-            title={dayName(day)}
-            data-on={days.includes(dayName(day)) || undefined}
+            title={capital(day)}
+            data-on={days.includes(capital(day)) || undefined}
             aria-current={day === today ? 'date' : undefined}
           >
-            {dayName(day).slice(0, 3).toUpperCase()}
+            {capital(day).slice(0, 3).toUpperCase()}
           </li>
         ))}
       </ol>

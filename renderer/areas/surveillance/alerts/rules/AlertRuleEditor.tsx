@@ -1,5 +1,6 @@
 import { SegmentedControl, Select, Switch, TextInput } from '@mantine/core';
 import { useMemo, useRef } from 'react';
+import { capital } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
@@ -10,7 +11,6 @@ import { recordInList } from '../../services/recordInList';
 import { type SurveillanceAlertRule, surveillanceAlertRuleOf } from '../../services/surveillanceAlertRule';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { surveillanceIndicatorOf, surveillanceProgrammeOf } from '../../services/surveillanceProgramme';
-import { capital } from '../../shared/counts';
 import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { useSurveillanceNames } from '../../shared/useSurveillanceNames';

@@ -1,7 +1,7 @@
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useToday } from '#ui/data/useToday';
 import type { SurveillanceAlertRule } from '../../services/surveillanceAlertRule';
-import { capital } from '../../shared/counts';
 import { severityTone } from '../alertRules';
 import { formatCount, isSuppressed } from './ruleRules';
 import '../alerts.css';

@@ -1,6 +1,7 @@
 import { Select, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -8,7 +9,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import type { Column } from '#ui/table/tableRules';
 import { type FacilityFreshnessItem, facilityFreshnessOf } from '../../services/facilityFreshness';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
-import { capital, tileValue } from '../../shared/counts';
+import { tileValue } from '../../shared/counts';
 import { PagedTable } from '../../shared/PagedTable';
 import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';

@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -13,7 +14,7 @@ import {
   type ProgrammePerformanceRecord,
   programmePerformanceOf,
 } from '../../services/surveillanceProgramme';
-import { capital, counted, countText, tileValue } from '../../shared/counts';
+import { counted, countText, tileValue } from '../../shared/counts';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { facilityFreshness } from '../../vocabulary';
 import { coverageSummary, programmesOf, statusOfProgramme } from './complianceRules';

@@ -1,4 +1,5 @@
 import { asNumber, asText, expectRecord, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { MINISTRY_USER_ROLES } from '../../services/ministryRoles';
 import type { MinistryUser } from '../../services/ministryUser';
 
@@ -52,7 +53,7 @@ export const whoIs = ({ name, email }: Pick<MinistryUser, 'name' | 'email'>): st
 export const withStored = (options: readonly { value: string; label: string }[], stored: string) =>
   !stored || options.some(({ value }) => value === stored)
     ? [...options]
-    : [...options, { value: stored, label: stored.charAt(0).toUpperCase() + stored.slice(1) }];
+    : [...options, { value: stored, label: capital(stored) }];
 
 export const ROLE_OPTIONS = MINISTRY_USER_ROLES.map(role => ({
   value: role as string,
