@@ -53,8 +53,6 @@ export function todayDayKey(date: Date = serverNow()): { key: Weekday; index: nu
   return { key: WEEK[index]!, index };
 }
 
-export const dayName = (day: Weekday): string => day.charAt(0).toUpperCase() + day.slice(1);
-
 /** Which kind of shift some hours are: by their name, else by when they begin. */
 export function classifyShiftBlock(block: {
   shiftType?: unknown;

@@ -15,7 +15,6 @@ export const tileValue = (
 ): string | null | undefined =>
   from.data === undefined ? (from.error ? null : undefined) : countText(value);
 
-export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 /** "not reported" as "Not Reported". */
 export const capitals = (text: string): string =>
   text.replace(/(^|[\s-])\p{L}/gu, letter => letter.toUpperCase());
