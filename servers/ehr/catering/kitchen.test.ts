@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { CATERING_ROUTES, type CateringRoute } from '#areas/catering/services/cateringRoutes';
+import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { addDays } from '#core/kit/dates';
 import { fillPath } from '#core/kit/paths';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -225,7 +226,7 @@ test('a dinner that nobody has signed for by midnight can be signed for until br
   });
   const date = addDays(today, -1);
   await world.put('ehr', 'meal-deliveries', [
-    { ...of(today, 'breakfast'), dispatchedAt: undefined },
+    ...CATERING_MEALS.map(meal => ({ ...of(today, meal), dispatchedAt: null })),
     { ...of(date, 'dinner'), receivedAt: undefined },
   ]);
   const late = async () => [
@@ -235,7 +236,7 @@ test('a dinner that nobody has signed for by midnight can be signed for until br
   expect(await late()).toMatchObject([[{ date, meal: 'dinner' }], [{ wardId, wardName: 'Surgical Ward' }]]);
   await world.put('ehr', 'meal-deliveries', [of(today, 'breakfast')]);
   expect(await late()).toEqual([[], []]);
-  await world.put('ehr', 'meal-deliveries', [{ ...of(today, 'breakfast'), dispatchedAt: undefined }]);
+  await world.put('ehr', 'meal-deliveries', [{ ...of(today, 'breakfast'), dispatchedAt: null }]);
   await nurse('receiveDelivery', [`${date}.dinner`, wardId], { outcome: 'correct' });
   expect(await late()).toEqual([[], []]);
 });

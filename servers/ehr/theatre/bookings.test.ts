@@ -77,6 +77,13 @@ test('an operation is planned only in a theatre that exists, and on a day to com
 });
 
 test('one patient gets one theatre, people stand in one emergency at a time, and all of them hear of it', async () => {
+  // Nobody stands in an operation that was planned for this hour.
+  const planned = await world.records('ehr', 'theatre-bookings');
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    planned.map(each => ({ ...each, status: 'cancelled' })),
+  );
   const slot = (patientId: string) =>
     post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
   const [one, other, third] = patients as [string, string, string];
