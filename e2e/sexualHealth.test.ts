@@ -68,8 +68,8 @@ test('somebody tests positive, starts treatment, names a partner and a child, an
   await button(session, 'Refer for ART').click();
   const referral = page.getByRole('dialog', { name: 'New referral' });
   await button(referral, 'Next').click();
-  await referral.getByRole('combobox', { name: 'Department' }).click();
-  await page.getByRole('option', { name: 'ART Clinic' }).click();
+  const department = referral.getByRole('combobox', { name: 'Department' });
+  await expect.poll(() => department.inputValue()).toBe('ART Clinic');
   await button(referral, 'Next').click();
   await button(referral, 'Send referral').click();
   await session.getByText('Referred.', { exact: false }).waitFor();

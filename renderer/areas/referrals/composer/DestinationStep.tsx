@@ -6,6 +6,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { departmentOptions } from '../case/RedirectTarget';
+import type { ReceivingDepartment } from '../services/destinations';
 import type { Referral } from '../services/referral';
 import { receivingFacilityOf, referralsService } from '../services/referralsService';
 import { BYPASS_REASONS } from '../vocabulary';
@@ -74,10 +75,8 @@ export function DestinationStep(props: DestinationStepProps) {
 }
 
 /** The departments that a caller had in mind come first. */
-const meantFirst = <Row extends { templateCode?: string }>(
-  departments: readonly Row[],
-  templates: readonly string[] | undefined,
-): Row[] => departments.toSorted((a, b) => Number(isMeant(b, templates)) - Number(isMeant(a, templates)));
+const meantFirst = (departments: readonly ReceivingDepartment[], templates: readonly string[] | undefined) =>
+  departments.toSorted((a, b) => Number(isMeant(b, templates)) - Number(isMeant(a, templates)));
 
 function Receiver({ draft, change, busy, destination, departmentTemplates }: DestinationStepProps) {
   const { departments, clinicians, route } = destination;

@@ -1,4 +1,10 @@
-import type { DestinationEntry, OutsideFacilityEntry, RoutePreview } from '../services/destinations';
+import { specialtyOfDepartment } from '#areas/specialty/vocabulary';
+import type {
+  DestinationEntry,
+  OutsideFacilityEntry,
+  ReceivingDepartment,
+  RoutePreview,
+} from '../services/destinations';
 import { dotted } from '../shared/joinedText';
 import { levelDirection } from '../vocabulary';
 
@@ -24,11 +30,11 @@ export function destinationStatus(entry: DestinationEntry, enforcing = false): D
   return { kind: effect === 'warn' ? 'warn' : 'ok', selectable: true, message: message ?? '' };
 }
 
-/** Whether a caller that begins a referral had this department in mind. */
-export const isMeant = (
-  { templateCode }: { templateCode?: string },
-  templates: readonly string[] | undefined,
-): boolean => templates?.includes(templateCode ?? '') ?? false;
+/** Whether a caller that begins a referral had this department in mind: by its template, or by its specialty. */
+export const isMeant = (department: ReceivingDepartment, meant: readonly string[] = []): boolean =>
+  [department.templateCode, specialtyOfDepartment(department)?.code].some(
+    code => code !== undefined && meant.includes(code),
+  );
 
 type Leveled = Pick<DestinationEntry, 'levelLabel' | 'tier' | 'tierEstimated'>;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DestinationEntry } from '../services/destinations';
-import { destinationStatus, destinationSubline, routeNote } from './destinationRules';
+import { destinationStatus, destinationSubline, isMeant, routeNote } from './destinationRules';
 import {
   buildReferralPayload,
   type ReferralDraft,
@@ -132,6 +132,16 @@ test('a forbidden destination can be chosen as long as the rule is only recorded
   expect(destinationSubline(place({ tier: 4, direction: 'up', distanceKm: 7.54 }))).toBe(
     'Level 4 · ↑ Higher level · 7.5 km',
   );
+});
+
+test.each([
+  [{ name: 'ART Clinic', templateCode: 'ART' }, true],
+  [{ name: 'Ward 7', specialtyCode: 'HIV_CARE' }, true],
+  [{ name: 'Day Care Centre', templateCode: 'HIV_CARE' }, true],
+  [{ name: 'Sexual Health Clinic', templateCode: 'STI' }, false],
+  [{ name: 'Records' }, false],
+])('a referral for HIV care means %o: %s', (department, expected) => {
+  expect(isMeant(department, ['HIV_CARE'])).toBe(expected);
 });
 
 test('a refused referral says which rule of the way it met', () => {
