@@ -1,6 +1,6 @@
 import { formatDay } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
-import { todayOf } from '../kit/wallClock';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
 import type { ExposedInfantRow } from '../sample/clinicsHiv';
 import type { Patient } from '../sample/patients';
@@ -9,7 +9,9 @@ import { keptOf } from './clinics';
 import { accessOfMember, isExpired, membersOf } from './departmentAccess';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 import { dayAfter, OWN_ANTIBODIES_DAYS, recordOfInfant } from './hivCare';
+import type { Pregnancy } from './maternity';
 import { notify } from './notifications';
+import { birthOf } from './pregnancyNow';
 import { isOnLeave } from './staffPerson';
 
 const dayOf = ({ dateOfBirth }: Patient) => String(dateOfBirth ?? '').slice(0, 10);
@@ -20,15 +22,53 @@ const childrenOf = (call: Call, motherId: string) =>
     .by('linkedMotherId', motherId)
     .filter(child => child.isActive !== false && !child.isDeceased);
 
-/** The days on which a client gave birth to a child that the clinic does not follow yet. */
-export function birthsToFollow(call: Call, enrolment: Enrolment): string[] {
+export interface BirthToFollow {
+  day: string;
+  /** Her clinic has only closed the pregnancy: the child may have been born days before. */
+  isOnOrBefore: boolean;
+}
+
+/** Two births of one woman lie further apart. */
+const ONE_BIRTH_DAYS = 180;
+const isOneBirth = (day: string, other: string) =>
+  dayAfter(day, -ONE_BIRTH_DAYS) < other && other < dayAfter(day, ONE_BIRTH_DAYS);
+
+/** Of a child that was born elsewhere there is no record: only the pregnancies of its mother tell of it. */
+function bornElsewhere(call: Call, motherId: string, infants: readonly ExposedInfantRow[]): BirthToFollow[] {
+  const recorded = call.table<Patient>('ehr:patients').by('linkedMotherId', motherId).map(dayOf);
+  return call
+    .table<Pregnancy>('ehr:pregnancies')
+    .by('patientId', motherId)
+    .flatMap(pregnancy => {
+      const { birthIds = [], stillbirths = 0, babies = stillbirths > 0 ? 0 : 1 } = pregnancy;
+      const birth = birthOf(pregnancy);
+      if (!birth || birthIds.length > 0) return [];
+      const day = dayThere(call, birth.at);
+      const followed = infants.filter(({ dob }) => isOneBirth(day, dob.slice(0, 10))).length;
+      if (followed >= babies || recorded.some(each => isOneBirth(day, each))) return [];
+      return [{ day, isOnOrBefore: birth.isOnOrBefore }];
+    });
+}
+
+/** The births of a client whose child the clinic does not follow yet. */
+export function birthsToFollow(call: Call, enrolment: Enrolment): BirthToFollow[] {
   const youngest = dayAfter(todayOf(call), -OWN_ANTIBODIES_DAYS);
+  const infants = keptOf<ExposedInfantRow>(call, 'ehr:hiv-infants', enrolment).filter(
+    ({ voided }) => !voided,
+  );
   const born = childrenOf(call, enrolment.patientId).map(dayOf);
-  const followed = keptOf<ExposedInfantRow>(call, 'ehr:hiv-infants', enrolment)
-    .filter(infant => !infant.voided && !recordOfInfant(call, infant)?.isDeceased)
+  const followed = infants
+    .filter(infant => !recordOfInfant(call, infant)?.isDeceased)
     .map(({ dob }) => dob.slice(0, 10));
   const count = (days: readonly string[], day: string) => days.filter(each => each === day).length;
-  return [...new Set(born)].filter(day => day >= youngest && count(born, day) > count(followed, day)).sort();
+  return [
+    ...[...new Set(born)]
+      .filter(day => count(born, day) > count(followed, day))
+      .map(day => ({ day, isOnOrBefore: false })),
+    ...bornElsewhere(call, enrolment.patientId, infants),
+  ]
+    .filter(({ day }) => day >= youngest)
+    .sort((a, b) => a.day.localeCompare(b.day));
 }
 
 /** The case officer, else the head, else all who treat there: an officer who has left the clinic hears nothing of its clients. */
@@ -58,7 +98,7 @@ export function tellOfExposed(call: Call, { motherId = '', childPatientId = '' }
   for (const enrolment of enrolmentsOf(call).by('patientId', motherId)) {
     const department = call.table<Department>('ehr:departments').get(enrolment.departmentId);
     if (enrolment.status !== 'active' || department?.specialtyModule !== 'hiv_care') continue;
-    if (!birthsToFollow(call, enrolment).includes(day)) continue;
+    if (!birthsToFollow(call, enrolment).some(birth => birth.day === day)) continue;
     // Devices show it to whoever stands beside: nothing ties a name to the clinic.
     for (const userId of responsibleFor(call, enrolment, department))
       notify(call, userId, {

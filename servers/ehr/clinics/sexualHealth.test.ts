@@ -599,9 +599,30 @@ test('the ART clinic alone hears that a client gave birth, once for twins, and i
   expect(told.map(each => [each.recipientUserId, each.title])).toEqual([[officer, 'Gave birth']]);
   expect(JSON.stringify(told)).not.toMatch(/\bART\b|HIV/);
   for (const expected of [[today()], [today()], []]) {
-    expect(hivPatientOf(await clinic.hivPatient(art, enrolmentId)).birthsToFollow).toEqual(expected);
+    const { birthsToFollow } = hivPatientOf(await clinic.hivPatient(art, enrolmentId));
+    expect(birthsToFollow.map(({ day }) => day)).toEqual(expected);
     await clinic.saveHivInfant(art, enrolmentId, undefined, { name: 'Baby', dob: today() });
   }
+});
+
+test('whoever is found to have HIV after a birth elsewhere is asked for that child, not for one born dead', async () => {
+  const { patientId } = await client('female');
+  const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
+  const ago = (days: number) => addDays(today(), -days);
+  const delivered = { patientId, status: 'delivered', ancVisits: [] };
+  await world.put('ehr', 'pregnancies', [
+    { ...delivered, estimatedDeliveryDate: ago(30), closedAt: `${ago(38)}T02:00:00.000Z` },
+    {
+      ...delivered,
+      estimatedDeliveryDate: ago(420),
+      delivery: { deliveredAt: ago(420) },
+      stillbirths: 1,
+    },
+  ]);
+  const births = async () => hivPatientOf(await clinic.hivPatient(art, enrolmentId)).birthsToFollow;
+  expect(await births()).toMatchObject([{ day: ago(38), isOnOrBefore: true }]);
+  await clinic.saveHivInfant(art, enrolmentId, undefined, { name: 'Baby', dob: ago(45) });
+  expect(await births()).toEqual([]);
 });
 
 test('a result that nobody could read waits for the laboratory no more once somebody has looked at it', async () => {

@@ -68,7 +68,7 @@ function AddInfant({ client, onClose }: { client: HivClient; onClose: () => void
     first: {
       name: '',
       sex: null as string | null,
-      dob: patient.birthsToFollow[0] ?? '',
+      dob: patient.birthsToFollow.find(({ isOnOrBefore }) => !isOnOrBefore)?.day ?? '',
       birthWeightKg: '' as number | '',
       deliveryPlace: '',
       prophylaxis: '',

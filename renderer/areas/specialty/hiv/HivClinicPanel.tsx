@@ -5,6 +5,7 @@ import {
   getSupportFacility,
 } from '#areas/departments/services/departmentWorkspaceService';
 import { HctOverlay } from '#areas/registries/shared/HctOverlay';
+import { birthDayText } from '#core/clinical/pregnancy';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -114,9 +115,9 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           {writes.notice}
         </Alert>
       )}
-      {patient?.birthsToFollow.map(day => (
+      {patient?.birthsToFollow.map(({ day, isOnOrBefore }) => (
         <Alert key={day} color="red" role="alert" p="xs">
-          Gave birth on {formatDay(day)}: add the infant.
+          Gave birth {birthDayText(day, isOnOrBefore)}: add the infant.
         </Alert>
       ))}
       <Loaded from={loaded} failed="The record of this client could not be loaded.">
