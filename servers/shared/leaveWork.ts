@@ -1,4 +1,5 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { counted } from '#core/display/counts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -194,7 +195,7 @@ function leaveAppointments(call: Call, { userId, name }: Person): void {
   for (const { _id } of left)
     appointments.update(_id, { providerId: '', doctorId: '', doctorName: '', providerScheduleId: undefined });
   if (left.length === 0) return;
-  const count = left.length === 1 ? '1 appointment needs' : `${left.length} appointments need`;
+  const count = counted(left.length, 'appointment needs', 'appointments need');
   for (const id of peopleWith(call, 'receptionist'))
     notify(call, id, {
       title: 'Appointments without a doctor',

@@ -1,4 +1,5 @@
 import { countsFrom, gapBefore, sharesVaccine } from '#core/clinical/vaccineFacts';
+import { counted } from '#core/display/counts';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -322,7 +323,7 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     warnings: [
       ...(gap < least
         ? [
-            `Given ${gap} ${gap === 1 ? 'day' : 'days'} after the dose before it; the gap is ${Math.floor(least / 7)} weeks.`,
+            `Given ${counted(gap, 'day')} after the dose before it; the gap is ${Math.floor(least / 7)} weeks.`,
           ]
         : []),
       ...(counts ? [] : ['Too early: it does not count, and the dose of the plan is still to be given.']),

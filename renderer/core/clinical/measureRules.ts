@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { NOT_A_NUMBER, readNumber, typedNumber } from '#core/kit/typedNumber';
 import type { VitalJudgement } from './vitalLimits';
 
@@ -91,7 +92,7 @@ export function countMeasures(fields: readonly MeasureField[], texts: MeasureTex
   return { entered: typed.length, refused: refused.length };
 }
 
-const values = (count: number) => (count === 1 ? '1 value' : `${count} values`);
+const values = (count: number) => counted(count, 'value');
 
 /** What stands beside the button that saves. */
 export const measureStatus = ({ entered, refused }: { entered: number; refused: number }): string => {

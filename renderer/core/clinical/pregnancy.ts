@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { addDays, dateOnly, formatDay, parseDay } from '#core/kit/dates';
 
 const TERM_DAYS = 280;
@@ -53,5 +54,5 @@ export const birthDayText = (at: string, isOnOrBefore = false): string =>
 /** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026". */
 export function pregnancyText({ weeks, bornAt, isOnOrBefore }: PregnancyNow): string {
   if (bornAt) return `Gave birth ${isOnOrBefore ? 'on or before ' : ''}${formatDay(bornAt, 'short')}`;
-  return weeks === undefined ? 'Pregnant' : `Pregnant, ${weeks} ${weeks === 1 ? 'week' : 'weeks'}`;
+  return weeks === undefined ? 'Pregnant' : `Pregnant, ${counted(weeks, 'week')}`;
 }

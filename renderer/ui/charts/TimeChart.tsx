@@ -1,5 +1,6 @@
 import { useElementSize } from '@mantine/hooks';
 import { type PointerEvent, type ReactNode, useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatDateTime } from '#core/kit/dates';
 import { momentColumn } from '#ui/table/columns';
 import { ChartFrame } from './ChartFrame';
@@ -86,7 +87,7 @@ export function TimeChart(props: TimeChartProps) {
       .filter(({ key }) => newest.values[key] !== undefined)
       .map(({ key, label }) => `${label} ${shown(newest.values[key]!)} ${unit}`)
       .join(', ');
-  const count = rows.length === 1 ? '1 reading' : `${rows.length} readings`;
+  const count = counted(rows.length, 'reading');
   return (
     <ChartFrame
       title={title}

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import { useId } from 'react';
+import { counted } from '#core/display/counts';
 import { bandOf, type ScoreBand, type ScoreOption } from './scores';
 import './scores.css';
 
@@ -65,7 +66,7 @@ export function ScoreTotal({ label, total, left, bands }: ScoreTotalProps) {
       <div aria-live="polite">
         <span>{label}</span>
         {total === undefined ? (
-          <p>{left === 1 ? '1 answer is missing' : `${left} answers are missing`}</p>
+          <p>{counted(left, 'answer is missing', 'answers are missing')}</p>
         ) : (
           <p>
             <strong>{total}</strong> {band?.label}

@@ -1,5 +1,6 @@
 import { Button, Tabs, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { mayLeave } from '../dialogs/unsaved';
 import type { OnBar, SettingsBar } from './useSettingsBar';
 import './settings.css';
@@ -50,7 +51,7 @@ export function SettingsTabs({ tabs, initialTab }: SettingsTabsProps) {
         <section className="settings-footer" aria-label="Unsaved changes">
           <span className="settings-dot" />
           <Text role="status" size="sm" fw={500} flex={1}>
-            {bar.dirtyCount} unsaved change{bar.dirtyCount === 1 ? '' : 's'}
+            {counted(bar.dirtyCount, 'unsaved change')}
           </Text>
           <Button variant="default" disabled={bar.saving} onClick={bar.onDiscard}>
             Discard

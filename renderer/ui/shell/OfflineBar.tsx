@@ -1,6 +1,7 @@
 import { useWindowEvent } from '@mantine/hooks';
 import { IconCheck, IconRefresh, IconWifiOff } from '@tabler/icons-react';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { apiClient } from '#core/http/apiClient';
 import { getPendingCount } from '#core/offline/pendingCounts';
@@ -11,8 +12,8 @@ import { useAppEvent } from './useAppEvent';
 import { useIsServerAvailable } from './usePresence';
 import './shell.css';
 
-const changes = (n: number) => `${n} change${n === 1 ? '' : 's'}`;
-const pendingChanges = (n: number) => `${n} pending change${n === 1 ? '' : 's'}`;
+const changes = (n: number) => counted(n, 'change');
+const pendingChanges = (n: number) => counted(n, 'pending change');
 
 /**
  * Whether this machine has a link and its server answers, and the writes that wait; sends them as soon as the

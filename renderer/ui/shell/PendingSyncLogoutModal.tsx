@@ -1,4 +1,5 @@
 import { Button, Text } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { ModalFrame } from '../dialogs/ModalFrame';
 
 interface PendingSyncLogoutModalProps {
@@ -21,8 +22,7 @@ export function PendingSyncLogoutModal(props: PendingSyncLogoutModalProps) {
   return (
     <ModalFrame title="Unsaved Changes" size={480} onClose={cancel} onEscape={cancel}>
       <Text fw={500}>
-        ⚠️ You have {pendingCount} unsaved change{pendingCount === 1 ? '' : 's'} that haven't been synced to
-        the server.
+        ⚠️ You have {counted(pendingCount, 'unsaved change')} that haven't been synced to the server.
       </Text>
       <Text size="sm" c="dimmed" mt={4} mb="md" role="status">
         {isSyncing

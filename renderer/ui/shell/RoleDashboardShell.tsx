@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo } from 'react';
 import { getPageFeature, usePermissions } from '#core/access/accessControl';
+import { counted } from '#core/display/counts';
 import { getUserDisplayName } from '#core/display/names';
 import { capital } from '#core/kit/words';
 import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
@@ -77,9 +78,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
       icon: item.id === active ? (item.iconActive ?? item.icon) : item.icon,
       sub: item.sub,
       badges: [
-        ...(item.taskBadge
-          ? [{ count: tasks, title: tasks === 1 ? '1 new task' : `${tasks} new tasks` }]
-          : []),
+        ...(item.taskBadge ? [{ count: tasks, title: counted(tasks, 'new task') }] : []),
         ...(item.badge ? [{ count: item.badge, title: item.badgeTitle }] : []),
       ],
     }));

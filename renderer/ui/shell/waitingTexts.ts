@@ -1,7 +1,8 @@
+import { counted } from '#core/display/counts';
 import { momentText } from '#core/kit/dates';
 import type { WaitingWork } from '#core/offline/waitingWork';
 
-const entries = (count: number) => `${count} ${count === 1 ? 'entry' : 'entries'}`;
+const entries = (count: number) => counted(count, 'entry', 'entries');
 
 /** Whose work waits on this computer, for whoever can call them. */
 export function waitingText(people: readonly WaitingWork[]): string {

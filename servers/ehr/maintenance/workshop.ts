@@ -1,4 +1,5 @@
 import { isOutOfUse, isPurchaseOver } from '#areas/maintenance/services/maintenanceWords';
+import { counted } from '#core/display/counts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -97,8 +98,6 @@ function updateSettings(call: Call): Fields {
   return { ...settingsOf(call) };
 }
 
-const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`;
-
 function dashboard(call: Call): Fields {
   needWorkshop(call);
   issueServicing(call);
@@ -171,7 +170,7 @@ function dashboard(call: Call): Fields {
       ...(assets.some(({ condition }) => isOutOfUse(condition))
         ? [
             {
-              text: `${plural(assets.filter(({ condition }) => isOutOfUse(condition)).length, 'asset')} out of use`,
+              text: `${counted(assets.filter(({ condition }) => isOutOfUse(condition)).length, 'asset')} out of use`,
               tone: 'info',
             },
           ]

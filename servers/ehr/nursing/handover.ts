@@ -1,4 +1,5 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { counted } from '#core/display/counts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
@@ -183,7 +184,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const urgent = [
     ...openCriticals(call, undefined, patient._id).map(({ text }) => `Critical, not noted yet: ${text}.`),
     ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
-    late > 0 && `${late} ${late === 1 ? 'dose is' : 'doses are'} more than an hour late.`,
+    late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
   ].filter(Boolean);
   const tasks = call
     .table('clinical-tasks')

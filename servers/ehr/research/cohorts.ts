@@ -5,6 +5,7 @@ import {
   isSameDefinition,
   readDefinition,
 } from '#areas/research/services/cohortCriteria';
+import { counted } from '#core/display/counts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -148,9 +149,7 @@ function feasibility(call: Call<'study'>): Fields {
     threshold,
     warnings: [
       ...(scope !== 'facility' && others.length === 0 ? ['No other site of this area is connected.'] : []),
-      ...(silent > 0
-        ? [`${silent} ${silent === 1 ? 'site does' : 'sites do'} not answer such questions.`]
-        : []),
+      ...(silent > 0 ? [`${counted(silent, 'site does', 'sites do')} not answer such questions.`] : []),
     ],
     sites: sites.map(({ site, there, matches }) => {
       const people = livingPatients(there);

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { addDays } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
@@ -63,7 +64,7 @@ function plannedIn(call: Call, theatre: TheatreRow): BookingRow[] {
 function needEmpty(call: Call, theatre: TheatreRow): void {
   const planned = plannedIn(call, theatre);
   if (planned.length === 0) return;
-  const operations = planned.length === 1 ? '1 operation' : `${planned.length} operations`;
+  const operations = counted(planned.length, 'operation');
   refuse(409, `${theatre.name} has ${operations} planned. Move them first, then close it.`, {
     code: 'THEATRE_IN_USE',
     bookings: planned.map(each => shownBooking(call, each)),

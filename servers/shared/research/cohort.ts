@@ -4,6 +4,7 @@ import {
   criterionLabel,
   vitalSign,
 } from '#areas/research/services/cohortCriteria';
+import { counted } from '#core/display/counts';
 import { ageOf, monthsBefore } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import type { Call } from '#servers/kit/routes';
@@ -395,9 +396,8 @@ export function runShown(counts: CohortCounts, threshold: number, isExact = true
     otherUnits > 0 &&
       `Results in another unit than the criterion's were left out, of ${otherUnits < threshold ? `fewer than ${threshold}` : some} patients.`,
     otherCodes > 0 &&
-      `Diagnoses are recorded in ICD 10 here: other codes were left out, in ${otherCodes} ${otherCodes === 1 ? 'criterion' : 'criteria'}.`,
-    questions > 0 &&
-      `${questions} ${questions === 1 ? 'question is' : 'questions are'} answered at screening, not here.`,
+      `Diagnoses are recorded in ICD 10 here: other codes were left out, in ${counted(otherCodes, 'criterion', 'criteria')}.`,
+    questions > 0 && `${counted(questions, 'question is', 'questions are')} answered at screening, not here.`,
   ];
   return {
     base: ofAll,

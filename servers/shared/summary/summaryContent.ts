@@ -1,5 +1,6 @@
 import { formatAgeSpan } from '#areas/registries/services/childMeasurements';
 import { medicineFactsOf, wordedRhythm } from '#core/clinical/medicineFacts';
+import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
@@ -185,7 +186,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
       : []),
     ...[...left].map(([kind, count]) => ({
       level: 'info',
-      message: `${count} ${count === 1 ? 'entry' : 'entries'} about ${kind} left out.`,
+      message: `${counted(count, 'entry', 'entries')} about ${kind} left out.`,
     })),
   ];
   return { facts, checks };

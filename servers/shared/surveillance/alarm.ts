@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import type { Call } from '#servers/kit/routes';
 import type { AlertRuleRow } from '#servers/sample/surveillance/alertRules';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
@@ -78,7 +79,7 @@ function findingOf(
     .map(([code, told]) => [code, cases(told)] as const)
     .sort(([, a], [, b]) => b - a);
   const where = geographyLevel === 'district' ? '' : `, ${whereText(districts)}`;
-  const count = `${observedValue} ${observedValue === 1 ? 'case' : 'cases'} on ${dayText(day)}`;
+  const count = `${counted(observedValue, 'case')} on ${dayText(day)}`;
   return {
     description: `${place} · ${count}${where}, usual ${baselineValue}`,
     districtCodes: districts.map(([code]) => code),

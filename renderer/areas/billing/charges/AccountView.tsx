@@ -128,7 +128,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
     done: false,
     failed: 'Failed to post bed charges. Make sure a bed rate is configured for the ward.',
     onDone: posted => {
-      if (posted > 0) Toast.success(`Posted ${posted} bed-day charge${posted === 1 ? '' : 's'} up to today.`);
+      if (posted > 0) Toast.success(`Posted ${counted(posted, 'bed-day charge')} up to today.`);
       else Toast.info('Bed charges are already up to date — no new days to post.');
     },
   });

@@ -1,5 +1,6 @@
 import { Button, Checkbox, Group, Text } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { isRefusal } from '#core/http/ApiError';
 import { sumMoney } from '#core/kit/cents';
@@ -66,7 +67,7 @@ export function BulkGenerateInvoicesModal({ onClose, onSuccess }: BulkGenerateIn
     setLeft(next);
   };
   const isAll = chosen.length === accounts.length;
-  const invoices = (count: number) => `${count} Invoice${count === 1 ? '' : 's'}`;
+  const invoices = (count: number) => counted(count, 'Invoice');
 
   return (
     <Dialog

@@ -5,6 +5,7 @@ import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import type { Stay } from '#areas/inpatient/services/stay';
+import { counted } from '#core/display/counts';
 import { asText } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -112,7 +113,7 @@ const visitLabel = ({ type, date, refNumber, status }: VisitOption): string =>
 export function visitChoices(visits: readonly VisitOption[], saved?: { id: string; type: VisitKind }) {
   const groups = GROUPS.map(([type, name]) => {
     const own = visits.filter(visit => visit.type === type);
-    const count = `${own.length} ${own.length === 1 ? 'record' : 'records'}`;
+    const count = counted(own.length, 'record');
     return {
       group: `${name} · ${count}`,
       items: own.map(visit => ({ value: visit.id, label: visitLabel(visit) })),

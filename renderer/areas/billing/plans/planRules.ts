@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { minusMoney, sumMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
@@ -33,7 +34,7 @@ export const overdueInstallments = ({ status, installments }: PaymentPlan): numb
 export function overdueText(plan: PaymentPlan): string | undefined {
   const late = overdueInstallments(plan);
   const owed = sumMoney(plan.installments.filter(({ status }) => status === 'overdue').map(owedOn));
-  return late > 0 ? `${late} ${late === 1 ? 'is' : 'are'} overdue: ${formatMoney(owed)}` : undefined;
+  return late > 0 ? `${counted(late, 'is', 'are')} overdue: ${formatMoney(owed)}` : undefined;
 }
 
 export const remainingOf = ({ totalAmount, paidAmount }: PaymentPlan): number =>

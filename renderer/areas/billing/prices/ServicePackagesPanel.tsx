@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -33,11 +34,7 @@ const columns: Column<ServicePackage>[] = [
     cell: ({ name, components }) => (
       <>
         {name}
-        {components.length > 0 && (
-          <CutText>
-            {components.length} {components.length === 1 ? 'item' : 'items'} included
-          </CutText>
-        )}
+        {components.length > 0 && <CutText>{counted(components.length, 'item')} included</CutText>}
       </>
     ),
   },

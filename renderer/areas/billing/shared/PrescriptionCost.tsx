@@ -3,6 +3,7 @@ import {
   pricedPartOf,
   summarisePrescriptionPricing,
 } from '#areas/pharmacy/services/prescriptionPricing';
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { asText } from '#core/kit/answers';
 
@@ -68,7 +69,7 @@ export function PrescriptionEstimatedTotal({
   return (
     <div className={className}>
       Estimated total <MoneyValue value={total} />
-      {unpriced > 0 && ` (${unpriced} item${unpriced === 1 ? '' : 's'} without a price)`}
+      {unpriced > 0 && ` (${counted(unpriced, 'item')} without a price)`}
     </div>
   );
 }

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { addDaysIso, formatOpsDay, formatOpsDayMonth, weekStartIso } from '#core/display/facilityTime';
 import type { MenuAnswer, MenuGap, MenuItem } from '../services/cateringRecords';
 import type { MenuTarget } from '../services/cateringService';
@@ -48,7 +49,7 @@ export function menuDetail(
 }
 
 export const mealsWithoutDish = (count: number): string =>
-  `${count} ${count === 1 ? 'meal has' : 'meals have'} a diet with no dish.`;
+  `${counted(count, 'meal has', 'meals have')} a diet with no dish.`;
 
 /** The dishes of a cell: the usual one, the light one, those of special diets. */
 export const dishesAt = (items: readonly MenuItem[], dayIndex: number, meal: string): MenuItem[] =>

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { formatOpsDateShort } from '#core/display/facilityTime';
 import { asNumber } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
@@ -23,7 +24,7 @@ export function itemsShown(items: readonly CateringStockItem[], filter: string, 
 export function lowInWords(items: readonly CateringStockItem[]): { lead: string; names: string } | undefined {
   const low = items.filter(item => item.low);
   if (low.length === 0) return undefined;
-  const lead = `${low.length} ${low.length === 1 ? 'item is' : 'items are'} at or below the reorder level:`;
+  const lead = `${counted(low.length, 'item is', 'items are')} at or below the reorder level:`;
   return { lead, names: `${low.map(({ name }) => name.toLowerCase()).join(', ')}.` };
 }
 

@@ -162,8 +162,7 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
               ))}
               {beds.check.length > 0 && (
                 <h3 className="ml-check">
-                  {beds.check.length} {beds.check.length === 1 ? 'allergy' : 'allergies'} to check with the
-                  ward
+                  {counted(beds.check.length, 'allergy', 'allergies')} to check with the ward
                 </h3>
               )}
               {beds.check.map(({ ward, bed, who, text }) => (

@@ -1,5 +1,6 @@
 import { Alert, Button, Checkbox } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatOpsDateLong } from '#core/display/facilityTime';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -93,8 +94,8 @@ export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
       </section>
       {unconfirmed > 0 && (
         <Alert color="warning" mt="sm">
-          {unconfirmed} {unconfirmed === 1 ? 'patient has' : 'patients have'} no confirmed diet. They are
-          counted as normal.
+          {counted(unconfirmed, 'patient has', 'patients have')} no confirmed diet. They are counted as
+          normal.
         </Alert>
       )}
       <Checkbox

@@ -392,7 +392,7 @@ function StatementCard({
     );
   const isLate = statementCutoff !== '' && minutesOf(statementCutoff) <= minutes;
   const until = statementCutoff || 'the breakfast cut off';
-  const open = `${unconfirmed} ${unconfirmed === 1 ? 'patient has' : 'patients have'} no confirmed diet yet.`;
+  const open = `${counted(unconfirmed, 'patient has', 'patients have')} no confirmed diet yet.`;
   return (
     <PageCard title="Bed statement">
       <p className="ml-quiet">

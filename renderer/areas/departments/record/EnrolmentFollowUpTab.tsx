@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Select, Text, TextInput } from '@mantine/core';
 import { IconPhone } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatDateTime, formatDay, today } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -134,11 +135,7 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
                     title={
                       <>
                         {FOLLOW_UP_TYPES.label(each.type)} · {formatDay(each.dueAt)}{' '}
-                        {late > 0 && (
-                          <em className="de-late">
-                            {late} {late === 1 ? 'day' : 'days'} late
-                          </em>
-                        )}
+                        {late > 0 && <em className="de-late">{counted(late, 'day')} late</em>}
                       </>
                     }
                     detail={<FollowUpDetail of={each} />}

@@ -5,6 +5,7 @@ import { type DepartmentRecord, departmentsService } from '#areas/departments/se
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { namedVisitOf, patientOf } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { counted } from '#core/display/counts';
 import { asText, expectList, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -137,7 +138,7 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
             />
             {departments.data && (
               <Text size="sm" c="gray.7" role="status">
-                {shown.length} department{shown.length === 1 ? '' : 's'} available
+                {counted(shown.length, 'department')} available
               </Text>
             )}
           </div>

@@ -4,6 +4,7 @@ import { PrescriptionEstimatedTotal } from '#areas/billing/shared/PrescriptionCo
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormularyCache';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { counted } from '#core/display/counts';
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -128,7 +129,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       forget();
       if (found.length === 0) close();
       const late = getIsNetworkAvailable() ? '' : '. The record will show the time at which it is sent.';
-      return `${signed.length === 1 ? '1 medicine' : `${signed.length} medicines`} prescribed for ${name}${late}`;
+      return `${counted(signed.length, 'medicine')} prescribed for ${name}${late}`;
     },
     { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
   );

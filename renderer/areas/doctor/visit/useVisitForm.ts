@@ -4,6 +4,7 @@ import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
+import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { getIsNetworkAvailable } from '#core/offline/availability';
@@ -166,7 +167,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
         );
       onSaved?.({ keptOpen: isKeptOpen });
       onClose();
-      const also = signed > 0 ? `, ${signed === 1 ? '1 medicine' : `${signed} medicines`} prescribed` : '';
+      const also = signed > 0 ? `, ${counted(signed, 'medicine')} prescribed` : '';
       // No server takes the time of a late visit.
       const late = getIsNetworkAvailable()
         ? ''

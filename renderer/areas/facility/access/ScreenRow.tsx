@@ -2,6 +2,7 @@ import { Switch, UnstyledButton } from '@mantine/core';
 import { IconChevronDown, IconChevronRight } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ScreenOperation } from '#core/access/accessService';
+import { counted } from '#core/display/counts';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import {
@@ -195,7 +196,7 @@ function TaskLine({ task, access }: { task: EditorTask; access: PersonAccessStat
   );
 }
 
-const operationsOf = (count: number) => (count === 1 ? '1 operation' : `${count} operations`);
+const operationsOf = (count: number) => counted(count, 'operation');
 
 /** One right that opens screens, with all that belongs to them. */
 export function ScreenRow({ row, access }: RowProps) {

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAnswered } from '#ui/data/useAnswered';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -44,7 +45,7 @@ function WaitingOffer({ of: { pharmacyId, pharmacyName, movable }, onDone }: Wai
       name={
         back.done
           ? `Prescriptions ${place}`
-          : `${movable} ${movable === 1 ? 'prescription waits' : 'prescriptions wait'} ${place}`
+          : `${counted(movable, 'prescription waits', 'prescriptions wait')} ${place}`
       }
       hint={!back.done && 'Nobody at the linked pharmacy sees them'}
       save={back}

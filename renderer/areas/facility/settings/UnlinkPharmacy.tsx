@@ -1,5 +1,6 @@
 import { Button, Radio } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -42,7 +43,7 @@ interface UnlinkPharmacyProps {
   onUnlinked: (said: string) => void;
 }
 
-const prescriptions = (count: number) => (count === 1 ? '1 prescription' : `${count} prescriptions`);
+const prescriptions = (count: number) => counted(count, 'prescription');
 
 /** Asked where "Unlink…" was pressed: nobody looks for prescriptions at a pharmacy that is no longer theirs. */
 export function UnlinkPharmacy({ facilityId, pharmacy, onKeep, onUnlinked }: UnlinkPharmacyProps) {

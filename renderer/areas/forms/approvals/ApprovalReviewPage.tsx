@@ -1,6 +1,7 @@
 import { Button, Textarea } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatDateTime } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -10,7 +11,6 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { DischargeWarning, PlaceList, RetiredNote } from '../editor/publish/Consequences';
 import { FormChangeList } from '../editor/publish/FormChangeList';
-import { counted } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
 import { changedScales } from '../services/draftChanges';
 import { isError } from '../services/draftCheck';

@@ -1,5 +1,5 @@
+import { counted } from '#core/display/counts';
 import { formatDay, MONTHS } from '#core/kit/dates';
-import { counted } from '../services/builderWords';
 import type { departmentFormsService } from '../services/departmentForms';
 
 type Missing = Omit<Awaited<ReturnType<typeof departmentFormsService.missingForms>>, 'patients' | '_id'>;

@@ -9,9 +9,10 @@ import {
   useRef,
   useState,
 } from 'react';
+import { counted } from '#core/display/counts';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import type { SortItem } from '#ui/sortable/SortArea';
-import { counted, fieldTypeName } from '../services/builderWords';
+import { fieldTypeName } from '../services/builderWords';
 import { diffDraftFields } from '../services/draftChanges';
 import { groupLintIssues, isSaidAtOnce, type LintIssue, ruleIssues } from '../services/draftCheck';
 import {

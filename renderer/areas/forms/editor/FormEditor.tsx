@@ -1,6 +1,7 @@
 import { ActionIcon, Button, UnstyledButton } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -9,7 +10,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
-import { counted, IMPORT_ENGINE_WORDS, wordFor } from '../services/builderWords';
+import { IMPORT_ENGINE_WORDS, wordFor } from '../services/builderWords';
 import { diffDraftFields, written } from '../services/draftChanges';
 import type { LintIssue } from '../services/draftCheck';
 import type { ImportedForm } from '../services/formBuilderApi';

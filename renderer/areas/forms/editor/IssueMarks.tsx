@@ -1,5 +1,5 @@
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
-import { counted } from '../services/builderWords';
 import { isError, type LintIssue } from '../services/draftCheck';
 
 interface IssuesProps {

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconCamera, IconFiles } from '@tabler/icons-react';
 import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { movedTo } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -8,7 +9,6 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { CameraDialog } from '#ui/files/CameraDialog';
 import type { ImportedPage } from '../editor/FormEditor';
 import { RowButtons } from '../editor/settings/ChoiceListEditor';
-import { counted } from '../services/builderWords';
 import type { ImportedForm } from '../services/formBuilderApi';
 import { useCustomFormsApi } from '../shared/customFormsApi';
 import { addPages, kindOf, PAPER_FORM_TYPES } from './importRules';

@@ -1,9 +1,10 @@
 import { Button, Checkbox, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { counted, LIBRARY_FIT_LABELS, wordFor } from '../services/builderWords';
+import { LIBRARY_FIT_LABELS, wordFor } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
 import type { LibraryTemplate } from '../services/formLibrary';
 import { LibraryTemplatePreview } from './LibraryTemplatePreview';

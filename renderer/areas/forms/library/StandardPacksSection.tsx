@@ -1,10 +1,10 @@
 import { Button, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { counted } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
 import type { StandardPack } from '../services/formLibrary';
 import { FORM_STATUS_LABELS } from '../vocabulary';

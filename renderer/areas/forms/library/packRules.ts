@@ -1,4 +1,4 @@
-import { counted } from '../services/builderWords';
+import { counted } from '#core/display/counts';
 import type { adoptedPackOf } from '../services/formLibrary';
 
 const notLimitedText = (places: readonly string[]) =>

@@ -129,7 +129,3 @@ export const IMPORT_ENGINE_WORDS: Readonly<Record<string, string>> = {
   tesseract: 'the basic text reader',
   text: 'its text',
 };
-
-/** "3 fields", "1 field". */
-export const counted = (count: number, word: string, many = `${word}s`): string =>
-  `${count} ${count === 1 ? word : many}`;

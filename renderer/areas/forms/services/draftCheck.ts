@@ -1,4 +1,5 @@
-import { counted, fieldTypeName } from './builderWords';
+import { counted } from '#core/display/counts';
+import { fieldTypeName } from './builderWords';
 import { codeProblem } from './draftCodes';
 import { type BuilderTouchpoint, placesWithoutOneDepartment } from './draftPlaces';
 import { conditionsOf } from './draftReferences';

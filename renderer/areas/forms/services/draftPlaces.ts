@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { FOLLOW_UP_TYPES, wordFor } from './builderWords';
 import type { FollowUpRule, FormAudience, FormDraft, FormPlacement } from './formPlaces';
 
@@ -118,7 +119,7 @@ export function describeFollowUpRule(
   memberRole: (code: string) => string = code => code,
 ): string {
   const what = title || wordFor(FOLLOW_UP_TYPES, type);
-  const days = `${dueInDays} ${dueInDays === 1 ? 'day' : 'days'}`;
+  const days = counted(dueInDays, 'day');
   return `${what} in ${days}${preset ? ` for ${memberRole(preset)}` : ''}, when ${when || '…'}`;
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import type { FormAnswers } from './formDefinition';
 import { answerOf } from './formRules';
 
@@ -71,7 +72,7 @@ function tokensOf(formula: string): Token[] {
 
 function countText(name: string, [fewest, most]: readonly [number, number]): string {
   if (fewest !== most) return `${name}() takes ${fewest} to ${most} values`;
-  return `${name}() takes ${fewest} ${fewest === 1 ? 'value' : 'values'}`;
+  return `${name}() takes ${counted(fewest, 'value')}`;
 }
 
 const isFunction = (name: string): name is FormulaFunction => Object.hasOwn(FORMULA_FUNCTIONS, name);

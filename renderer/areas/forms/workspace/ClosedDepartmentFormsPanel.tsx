@@ -1,13 +1,14 @@
 import { Button, Select } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { statusOf } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { DischargeWarning } from '../editor/publish/Consequences';
-import { counted, wordFor } from '../services/builderWords';
+import { wordFor } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
 import type { CustomFormSummary, DepartmentWindDown, FormBuilderMeta } from '../services/formBuilding';
 import './workspace.css';

@@ -1,5 +1,6 @@
 import { Alert, Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { BedCards } from '#ui/clinical/BedPicker';
@@ -117,7 +118,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
           ) : (
             <>
               <Text size="sm" c="dimmed" mb="xs">
-                {free.length} available bed{free.length === 1 ? '' : 's'} in {ward}
+                {counted(free.length, 'available bed')} in {ward}
                 {requirements.length > 0 && ' (sorted by equipment match)'}
               </Text>
               <BedCards label="Available beds" beds={free} value={chosen?.id ?? ''} onChange={choose} />

@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Group, SegmentedControl, Select, Text, VisuallyHidden } from '@mantine/core';
 import { IconDots, IconLayoutGrid, IconList, IconSquares } from '@tabler/icons-react';
 import { type ReactNode, useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -70,7 +71,7 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
   const chosen = ticked ? beds.filter(({ id }) => ticked.has(id)) : [];
   const change = useAction(() => applyBulkBedStatus(chosen, target ?? ''), {
     reload: [state.beds, state.wards, state.cleaning],
-    done: count => `${count} bed${count === 1 ? '' : 's'} changed`,
+    done: count => `${counted(count, 'bed')} changed`,
     onDone: () => {
       setTicked(new Set());
       setTarget(null);

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import type { ApiError } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
@@ -22,7 +23,7 @@ export function failedBedsText(failed: readonly FailedBed[], target: string): st
   const reason = isForbidden(first.error)
     ? `you don't have permission to ${wasCleaned ? 'mark beds clean' : 'change these beds'}`
     : apiErrorMessage(first.error, 'the server refused the change').replace(/\.$/, '');
-  const beds = `${failed.length} bed${failed.length === 1 ? '' : 's'}`;
+  const beds = counted(failed.length, 'bed');
   return `${beds} not changed (${numbers.join(', ')}${failed.length > 5 ? '…' : ''}): ${reason}.`;
 }
 

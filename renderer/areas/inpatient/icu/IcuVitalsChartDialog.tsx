@@ -2,6 +2,7 @@ import { Button, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { limitsNote } from '#core/clinical/vitalLimits';
+import { counted } from '#core/display/counts';
 import { asNumber, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -243,7 +244,7 @@ function CorrectReading({ admission, reading, onBack, onSaved }: CorrectReadingP
       <Text size="sm" mb="sm" role="status" c={field('texts').error ? 'red.8' : undefined}>
         {field('texts').error ??
           (changed.length > 0
-            ? `${changed.length} ${changed.length === 1 ? 'value' : 'values'} changed`
+            ? `${counted(changed.length, 'value')} changed`
             : 'Change a value to correct it')}
       </Text>
       <TextInput

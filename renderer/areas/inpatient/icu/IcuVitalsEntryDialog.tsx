@@ -2,6 +2,7 @@ import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { limitsNote } from '#core/clinical/vitalLimits';
+import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { MeasuresDialog } from '#ui/clinical/MeasuresDialog';
@@ -54,7 +55,7 @@ function Entry({ admissions, onClose, onSuccess }: IcuVitalsEntryDialogProps) {
   return (
     <MeasuresDialog
       title={isOne ? <OneTitle stay={only} /> : 'ICU / HDU Vitals Entry'}
-      sub={`Record vitals for ${people.length} ${people.length === 1 ? 'patient' : 'patients'}${
+      sub={`Record vitals for ${counted(people.length, 'patient')}${
         isOne ? ` · Bed ${bedOfStay(only)}` : ''
       }`}
       size={isOne ? 'min(1320px, 97vw)' : 1000}

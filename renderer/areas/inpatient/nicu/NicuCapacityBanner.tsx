@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Progress, Text } from '@mantine/core';
 import { useState } from 'react';
 import type { NicuCapacity } from '#areas/registries/services/nicuCalls';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { MarkWardAsNicuDialog } from './MarkWardAsNicuDialog';
 
@@ -36,9 +37,7 @@ export function NicuCapacityBanner(props: NicuCapacityBannerProps) {
         </span>
         <Tag color={isFull ? 'critical' : 'good'}>{isFull ? 'Full' : `${availableBeds} free`}</Tag>
         {unbedded > 0 && (
-          <Tag color="warning">
-            {unbedded === 1 ? '1 baby has no NICU bed' : `${unbedded} babies have no NICU bed`}
-          </Tag>
+          <Tag color="warning">{counted(unbedded, 'baby has no NICU bed', 'babies have no NICU bed')}</Tag>
         )}
         {wards.length > 1 &&
           wards.map(ward => (

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import type { NicuHistoryStay } from '#areas/registries/services/nicuCalls';
 import { registryService } from '#areas/registries/services/registryService';
+import { counted } from '#core/display/counts';
 import { isBirthManagementEnabled } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -29,7 +30,7 @@ export function NicuHistoryCard({ patientId, className }: NicuHistoryCardProps) 
   const hidden = stays.length - AT_ONCE;
   return (
     <div className={className}>
-      <PageCard title="NICU history" tools={stays.length === 1 ? '1 stay' : `${stays.length} stays`}>
+      <PageCard title="NICU history" tools={counted(stays.length, 'stay')}>
         {stays.slice(0, isAll ? undefined : AT_ONCE).map((stay, index) => (
           <Stay key={stay.id ?? index} stay={stay} />
         ))}

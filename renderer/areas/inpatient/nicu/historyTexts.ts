@@ -1,4 +1,5 @@
 import type { NicuHistoryStay } from '#areas/registries/services/nicuCalls';
+import { counted } from '#core/display/counts';
 import { paddedDay } from '#core/display/dates';
 import { asNumber, asText } from '#core/kit/answers';
 
@@ -26,7 +27,7 @@ const day = (value: unknown) => paddedDay(asText(value), '--');
 
 export function stayDates({ status, admissionDate, dischargeDate, lengthOfStayDays: days }: NicuHistoryStay) {
   const until = status === 'active' ? 'now' : day(dischargeDate);
-  return `${day(admissionDate)} – ${until}${days ? ` (${days} ${days === 1 ? 'day' : 'days'})` : ''}`;
+  return `${day(admissionDate)} – ${until}${days ? ` (${counted(days, 'day')})` : ''}`;
 }
 
 export function bornText(stay: NicuHistoryStay): string {

@@ -94,7 +94,7 @@ export function wardBody(draft: WardDraft, isNew: boolean): Fields {
 export function bedCountText(ward: Ward): { text: string; hint?: string } {
   const beds = ward.totalBeds;
   const capacity = capacityOf(ward);
-  if (capacity === undefined || capacity === beds) return { text: `${beds} ${beds === 1 ? 'Bed' : 'Beds'}` };
+  if (capacity === undefined || capacity === beds) return { text: counted(beds, 'Bed') };
   return {
     text: `${beds} of ${capacity} Beds`,
     hint: `${counted(beds, 'bed')} created; capacity is set to ${capacity}`,

@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { isRefusal, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -261,7 +262,7 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
                   loading={dispatch.busy}
                   onClick={async () => (await dispatch.run(ready)) && unchoose()}
                 >
-                  Dispatch {ready.length} {ready.length === 1 ? 'result' : 'results'}
+                  Dispatch {counted(ready.length, 'result')}
                 </Button>
               );
             }}

@@ -1,5 +1,6 @@
 import { ActionIcon, Alert, Button, Group, Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { readableUnits } from '#core/display/measures';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -183,7 +184,7 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
         {
           label: 'Reagents',
           fields: ['reagents'],
-          text: ({ reagents: list }) => `${list.length} ${list.length === 1 ? 'reagent' : 'reagents'}`,
+          text: ({ reagents: list }) => counted(list.length, 'reagent'),
         },
         { label: 'Turnaround in hours', fields: ['tat'] },
         { label: 'Available', fields: ['isAvailable'] },

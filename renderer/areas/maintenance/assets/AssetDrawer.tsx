@@ -1,6 +1,7 @@
 import { Alert, Anchor, Button, Textarea } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatOpsDateShort, formatOpsDayMonth, wallTimeOf } from '#core/display/facilityTime';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -105,8 +106,7 @@ export function AssetDrawer({ id, onClose, onOpen, onNavigate }: EntryProps) {
               <section>
                 <h3>History</h3>
                 <p className="mt-quiet">
-                  This year: {shown.jobsThisYear} job{shown.jobsThisYear === 1 ? '' : 's'},{' '}
-                  {money(shown.costThisYear)}
+                  This year: {counted(shown.jobsThisYear, 'job')}, {money(shown.costThisYear)}
                 </p>
                 <table className="mt-lines mt-told">
                   <thead>

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { addDaysIso } from '#core/display/facilityTime';
 import type { ImportReport } from '#ui/files/ImportDialog';
 import type { AssetImport, MaintenanceAsset } from '../services/maintenanceRecords';
@@ -24,7 +25,7 @@ export const inOrder = (
 /** "13 assets across 1 location." */
 export function placesText(assets: readonly MaintenanceAsset[]): string {
   const places = new Set(assets.map(({ location }) => location)).size;
-  return `${assets.length} assets across ${places} location${places === 1 ? '' : 's'}.`;
+  return `${assets.length} assets across ${counted(places, 'location')}.`;
 }
 
 const FIRST = 20;
@@ -41,7 +42,7 @@ export function importReport({ count, problems, preview }: AssetImport): ImportR
     ready: count,
     summary: [
       `${count} assets will be added${count > FIRST ? ' (the first 20 shown)' : ''}`,
-      problems.length > 0 && `${problems.length} row${problems.length === 1 ? '' : 's'} skipped`,
+      problems.length > 0 && `${counted(problems.length, 'row')} skipped`,
     ]
       .filter(Boolean)
       .join(' · '),

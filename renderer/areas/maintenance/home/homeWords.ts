@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import type { MaintenanceHome } from '../services/maintenanceRecords';
 
 /** By the facility's clock, in minutes since midnight. */
@@ -14,7 +15,7 @@ export function summaryOf(
   const due = servicing.filter(({ nextDue }) => nextDue <= today);
   const others = due.length > 1 ? ` and ${due.length - 1} more` : '';
   return [
-    `${counts.newSince} new request${counts.newSince === 1 ? '' : 's'} since yesterday.`,
+    `${counted(counts.newSince, 'new request')} since yesterday.`,
     counts.emergency > 0 && `${counts.emergency} emergency open.`,
     due[0] && `${due[0].asset || 'Servicing'}${others} due today.`,
   ]

@@ -1,5 +1,6 @@
 import { Alert } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { statusOf } from '#core/http/ApiError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -32,7 +33,7 @@ const columnsOf = (currency: string): Column<ProcurementRequest>[] => [
     id: 'waiting',
     title: 'Waiting',
     width: 90,
-    value: row => `${row.waitingDays} day${row.waitingDays === 1 ? '' : 's'}`,
+    value: row => counted(row.waitingDays, 'day'),
   },
   {
     id: 'priority',

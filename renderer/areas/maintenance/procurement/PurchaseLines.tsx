@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import type { ProcurementRequest } from '../services/maintenanceRecords';
 import { byWhom } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
@@ -47,7 +48,7 @@ export function PurchaseLines({ purchase }: { purchase: ProcurementRequest }) {
             <td colSpan={4}>
               {[
                 agreed ? `${limit}: ${agreed}` : limit,
-                `${quotes.length} quote${quotes.length === 1 ? '' : 's'}`,
+                counted(quotes.length, 'quote'),
                 decisionNote && `“${decisionNote}”`,
               ]
                 .filter(Boolean)

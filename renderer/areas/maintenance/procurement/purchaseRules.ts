@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import type { MaintenanceSettings } from '../services/maintenanceRecords';
 
 type Rules = Pick<MaintenanceSettings, 'approvalLimit' | 'quotes'>;
@@ -38,7 +39,7 @@ export function approvalNote(
 /** "3 days" of those that wait for somebody; nothing of the others. */
 export const waitingText = ({ status, waitingDays }: { status: string; waitingDays: number }): string =>
   ['awaiting_approval', 'approved', 'ordered', 'part_received'].includes(status)
-    ? `${waitingDays} day${waitingDays === 1 ? '' : 's'}`
+    ? counted(waitingDays, 'day')
     : '';
 
 /** Where it is needed: at the fault, or in the store that raised it. */

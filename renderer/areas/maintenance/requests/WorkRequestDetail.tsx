@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { counted } from '#core/display/counts';
 import { formatOpsDateShort } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { Loaded } from '#ui/data/Loaded';
@@ -172,14 +173,12 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
   );
 }
 
-const plural = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
-
 /** 1440 as "24 hours", 20160 as "14 days". */
 export function durationText(minutes: number): string {
-  if (minutes < 60) return plural(minutes, 'minute');
+  if (minutes < 60) return counted(minutes, 'minute');
   return minutes <= 2880
-    ? plural(Math.round(minutes / 6) / 10, 'hour')
-    : plural(Math.round(minutes / 144) / 10, 'day');
+    ? counted(Math.round(minutes / 6) / 10, 'hour')
+    : counted(Math.round(minutes / 144) / 10, 'day');
 }
 
 /** What each stage has to tell; what lies ahead says only what it waits for. */

@@ -2,6 +2,7 @@ import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
+import { counted } from '#core/display/counts';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { idOf, isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -24,7 +25,7 @@ import { TakenOverDialogs } from './TakenOverDialogs';
 import { followTakeOver, type TakenOver } from './takeOver';
 import './handover.css';
 
-const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
+const plural = (count: number) => counted(count, 'patient');
 
 /** What taking over has left open comes back until she has answered it: no other list shows these patients. */
 const openQuestions = (nurseId: string) =>

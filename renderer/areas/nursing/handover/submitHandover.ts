@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { statusOf } from '#core/http/ApiError';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { type Fields, isRecord, listOf } from '#core/kit/answers';
@@ -76,7 +77,7 @@ async function giveOn(draft: HandoverDraft): Promise<GivenOn> {
     known.filter((_, at) => isMeant(answers[at]!));
   const failed = of(each => each.status === 'rejected' && !isThereAlready(each.reason)).length;
   if (failed > 0) {
-    const whom = `${failed} patient${failed === 1 ? '' : 's'}`;
+    const whom = counted(failed, 'patient');
     throw new PartlyHandedOver(
       `Handover could not be saved for ${whom}. Your shift has not been ended — please try again.`,
       // What waits on this device nobody has received.

@@ -7,6 +7,7 @@ import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre'
 import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { nameWithMark } from '#core/display/babies';
+import { counted } from '#core/display/counts';
 import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -39,11 +40,9 @@ export interface MarPanelProps {
 
 const OLDEST_PLAN_MS = 12 * 3_600_000;
 
-const count = (number: number, word: string) => `${number} ${word}${number === 1 ? '' : 's'}`;
-
 function headOf({ toGive, later }: PatientDoses): string {
   const next = later[0] && `later this shift: ${later.length}, next at ${momentText(later[0].scheduledTime)}`;
-  const now = toGive.length > 0 ? `${count(toGive.length, 'dose')}, late ones first` : 'nothing now';
+  const now = toGive.length > 0 ? `${counted(toGive.length, 'dose')}, late ones first` : 'nothing now';
   return [now, next].filter(Boolean).join(' · ');
 }
 
@@ -149,7 +148,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
                 {doses.recorded.length > 0 && (
                   <Group
                     title="Recorded this shift"
-                    note={`${count(doses.recorded.length, 'dose')}, latest first`}
+                    note={`${counted(doses.recorded.length, 'dose')}, latest first`}
                   >
                     {doses.recorded.map(dose => (
                       <RecordedDose key={dose.key} dose={dose} />

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asText, type Fields } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 
@@ -150,7 +151,7 @@ export function nurseScopePreviewText(count: number | undefined, state: PreviewS
   if (state.failed || count === undefined) return undefined;
   if (count === 0 && state.fresh) return 'Nobody yet — patients appear here as they are assigned to her.';
   if (count === 0) return 'Right now this would show her no patients.';
-  return `Right now this would show her ${count === 1 ? '1 patient' : `${count} patients`}.`;
+  return `Right now this would show her ${counted(count, 'patient')}.`;
 }
 
 export function describeNurseScope(scope: NurseScope, { now = Date.now() }: { now?: number } = {}) {

@@ -1,4 +1,5 @@
 import { keptItem } from '#core/cache/keptItem';
+import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 
@@ -139,9 +140,9 @@ export function formatTimeAgo(time: DateValue, now: DateValue = new Date()): str
   if (at === undefined) return null;
   const minutes = Math.floor(((parseMoment(now) ?? new Date()).getTime() - at) / 60_000);
   if (minutes <= 0) return 'just now';
-  if (minutes < 60) return minutes === 1 ? '1 minute ago' : `${minutes} minutes ago`;
+  if (minutes < 60) return counted(minutes, 'minute ago', 'minutes ago');
   const hours = Math.floor(minutes / 60);
-  if (hours < 24) return hours === 1 ? '1 hour ago' : `${hours} hours ago`;
+  if (hours < 24) return counted(hours, 'hour ago', 'hours ago');
   const days = Math.floor(hours / 24);
   return days === 1 ? 'yesterday' : `${days} days ago`;
 }

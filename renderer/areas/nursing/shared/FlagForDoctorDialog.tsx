@@ -2,6 +2,7 @@ import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from 
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { staffService } from '#areas/staff/services/staffService';
+import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -128,8 +129,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
     setProblem('');
     void send.run();
   };
-  const label =
-    chosen.length === 0 ? 'Send' : `Send to ${chosen.length === 1 ? '1 doctor' : `${chosen.length} doctors`}`;
+  const label = chosen.length === 0 ? 'Send' : `Send to ${counted(chosen.length, 'doctor')}`;
   const whom = [patientName, patientMrn].filter(Boolean).join(' · ') || 'This patient';
 
   return (

@@ -1,5 +1,6 @@
 import { Checkbox, Chip, Group, Text, TextInput } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { isOfflineError } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -127,7 +128,7 @@ export function NurseScopePicker(props: NurseScopePickerProps) {
     department: (
       <Text size="sm">
         {departmentCount > 0
-          ? `She is a member of ${departmentCount} department${departmentCount === 1 ? '' : 's'}. Change that from the Departments screen.`
+          ? `She is a member of ${counted(departmentCount, 'department')}. Change that from the Departments screen.`
           : 'She is not a member of any department yet. Add her to one from the Departments screen first.'}
       </Text>
     ),

@@ -1,4 +1,5 @@
 import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
+import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { momentText, parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
@@ -30,8 +31,7 @@ const HOUR = 3_600_000;
 function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
   const at = parseMoment(bed?.nextDoseAt)?.getTime();
   if (!bed || at === undefined) return [];
-  const what =
-    bed.dosesDue > 0 ? `Medicines, ${bed.dosesDue} dose${bed.dosesDue === 1 ? '' : 's'}` : 'Medicines';
+  const what = bed.dosesDue > 0 ? `Medicines, ${counted(bed.dosesDue, 'dose')}` : 'Medicines';
   return [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
 }
 

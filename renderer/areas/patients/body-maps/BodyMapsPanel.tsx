@@ -1,5 +1,6 @@
 import { Button, Checkbox, Group, SegmentedControl } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import type { DateValue } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -244,7 +245,7 @@ function factsOf(map: BodyMap, isOfVisit: boolean): string {
   const size =
     map.kind === 'burn' && typeof map.tbsaPercent === 'number'
       ? `${map.tbsaPercent}% TBSA`
-      : `${count} mark${count === 1 ? '' : 's'}`;
+      : counted(count, 'mark');
   const visit = ENCOUNTER_KIND_LABELS[map.encounterType ?? ''];
   return [
     map.kind === 'surgical' && map.theatreBooking?.procedureName,

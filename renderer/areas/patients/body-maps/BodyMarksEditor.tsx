@@ -1,5 +1,6 @@
 import { Select } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -205,7 +206,7 @@ export function BodyMarksEditor(props: MapEditorProps & { kind?: 'injury' | 'sur
                     {markTypeLabel(mark.type)}
                     <small>
                       {regionLabel(mark.regionId)}
-                      {count > 0 && ` · ${count} photo${count === 1 ? '' : 's'}`}
+                      {count > 0 && ` · ${counted(count, 'photo')}`}
                     </small>
                   </span>
                 </button>

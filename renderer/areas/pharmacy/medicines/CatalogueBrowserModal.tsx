@@ -1,6 +1,7 @@
 import { Button, Checkbox, Group, Text, UnstyledButton } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -21,7 +22,7 @@ const SIZE = 50;
 function addedText({ added, skipped = 0, capped }: AddedDrugs, asked: number): string {
   return [
     `${medicineCount(added ?? asked)} added`,
-    skipped > 0 && `${skipped} ${skipped === 1 ? 'was' : 'were'} already on your list`,
+    skipped > 0 && `${counted(skipped, 'was', 'were')} already on your list`,
     capped && 'more matched than can be added at once: add again for the rest',
   ]
     .filter(Boolean)

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, idOf, isRecord } from '#core/kit/answers';
 import { FACILITY_ADMINS, holdsRole } from '#core/kit/roles';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -96,8 +97,7 @@ export const countByStatus = (rows: readonly FacilityDrug[], status: FormularySt
   rows.filter(row => formularyStatusOf(row) === status).length;
 
 /** "1 medicine", "600 medicines" */
-export const medicineCount = (count: number): string =>
-  `${count.toLocaleString('en')} ${count === 1 ? 'medicine' : 'medicines'}`;
+export const medicineCount = (count: number): string => counted(count, 'medicine');
 
 export const DOSAGE_FORMS: readonly string[] =
   `Tablet,Capsule,Syrup,Suspension,Injection,Infusion,Cream,Ointment,Drops,Inhaler,Suppository,Patch,

@@ -1,4 +1,5 @@
 import { CloseButton, Text } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { holdsTyped } from '#core/kit/searchText';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -49,12 +50,7 @@ export function PayerCoveragePanel({ patientId, lines, schemes, onChange }: Paye
   return (
     <section className="sale-payers" aria-label="Payer coverage">
       <h3>
-        Payer coverage{' '}
-        <span>
-          {schemes.length === 0
-            ? 'Self-pay'
-            : `${schemes.length} ${schemes.length === 1 ? 'payer' : 'payers'}`}
-        </span>
+        Payer coverage <span>{schemes.length === 0 ? 'Self-pay' : counted(schemes.length, 'payer')}</span>
       </h3>
       {schemes.map(scheme => (
         <p key={scheme.id}>

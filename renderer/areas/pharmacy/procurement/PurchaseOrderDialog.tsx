@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import type { ActionOptions } from '#ui/data/useAction';
@@ -91,7 +92,7 @@ function Editor({ suppliers, whole, reload, onClose }: EditorProps) {
       const count = body.lines.length;
       return whole
         ? 'Purchase order updated.'
-        : `Purchase order created with ${count} line${count === 1 ? '' : 's'}. If it exceeds the facility approval threshold it will need approving before it can be received.`;
+        : `Purchase order created with ${counted(count, 'line')}. If it exceeds the facility approval threshold it will need approving before it can be received.`;
     },
     meanwhile: whole && {
       read: async () => orderFormOf(await stockProcurementApi.getPurchaseOrder(idOf(whole))),

@@ -2,6 +2,7 @@ import { Alert, Button, Group, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
 import { useMemo, useRef, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { asNumber } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -203,7 +204,7 @@ export function ReplenishmentTab() {
             </Text>
           )}
           <Button loading={create.busy} onClick={order}>
-            Create {orderCount} purchase order{orderCount === 1 ? '' : 's'}
+            Create {counted(orderCount, 'purchase order')}
           </Button>
         </Group>
       </ChosenBar>

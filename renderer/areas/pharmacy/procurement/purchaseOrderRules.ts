@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { dateOnly, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -242,8 +243,6 @@ export function receiptBody(poId: string, form: ReceiptForm): Fields & { lines: 
 
 export function receivedText({ lines }: { lines: Fields[] }): string {
   const damaged = lines.filter(line => line.damaged).length;
-  const more = damaged
-    ? ` ${damaged} damaged line${damaged === 1 ? '' : 's'} logged for audit but NOT added to stock.`
-    : '';
+  const more = damaged ? ` ${counted(damaged, 'damaged line')} logged for audit but NOT added to stock.` : '';
   return `Goods received. Stock and batches updated.${more}`;
 }

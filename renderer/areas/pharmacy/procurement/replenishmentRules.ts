@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText } from '#core/kit/answers';
 import type { ReorderSuggestion } from '../services/stockProcurementApi';
 
@@ -47,13 +48,11 @@ export function ordersBySupplier(items: readonly ReorderSuggestion[], typed: Ord
   return { orders: [...orders.values()], skipped };
 }
 
-const count = (number: number, word: string) => `${number} ${word}${number === 1 ? '' : 's'}`;
-
 /** What became of the orders that were created. */
 export function createdText(created: readonly SupplierOrder[], skipped: number): string {
-  const list = created.map(({ supplierName, lines }) => `${supplierName} (${count(lines.length, 'line')})`);
+  const list = created.map(({ supplierName, lines }) => `${supplierName} (${counted(lines.length, 'line')})`);
   const left = skipped > 0 ? ` ${skipped} item(s) skipped — no supplier on record.` : '';
-  return `Created ${count(created.length, 'purchase order')}: ${list.join(', ')}. Any order over the facility approval threshold will need approving before goods can be received.${left}`;
+  return `Created ${counted(created.length, 'purchase order')}: ${list.join(', ')}. Any order over the facility approval threshold will need approving before goods can be received.${left}`;
 }
 
 export const ABC_HINTS: Readonly<Record<string, string>> = {

@@ -1,4 +1,5 @@
 import { medicineFactsOf, medicineParts } from '#core/clinical/medicineFacts';
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -124,7 +125,7 @@ export function daysAgoText(moment: DateValue, now = new Date()): string {
   if (days === 1) return 'Yesterday';
   if (days < 30) return `${days} days ago`;
   const months = Math.floor(days / 30);
-  return months === 1 ? '1 month ago' : `${months} months ago`;
+  return counted(months, 'month ago', 'months ago');
 }
 
 export const referralDay = (row: PharmacyReferralRow): string => formatDay(row.date, 'short', 'N/A');

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
@@ -86,7 +87,7 @@ export function formatTimeAgo(moment: string, now = Date.now()): string {
   const [hours, rest] = [Math.floor(minutes / 60), minutes % 60];
   if (hours < 24) return rest > 0 ? `${hours} h ${rest} m ago` : `${hours} h ago`;
   const days = Math.floor(hours / 24);
-  return `${days} ${days === 1 ? 'day' : 'days'} ago`;
+  return `${counted(days, 'day')} ago`;
 }
 
 /** The first value given under any of these names, in the order of the names. */

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { countText } from '../services/countedUnits';
 import type { SuppliedWard, WardLine, WardRecord } from '../services/wardSupplyCalls';
@@ -47,4 +48,4 @@ export function itemStatus({ quantity, issued }: WardLine): { label: string; col
 export const amountText = (count: number | undefined, unit: string): string =>
   count === undefined ? '—' : unit ? countText(count, unit.replace(/s$/, '')) : count.toLocaleString('en');
 
-export const itemsText = (count: number): string => `${count} item${count === 1 ? '' : 's'}`;
+export const itemsText = (count: number): string => counted(count, 'item');

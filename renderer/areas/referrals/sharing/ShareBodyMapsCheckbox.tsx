@@ -1,5 +1,6 @@
 import { Checkbox } from '@mantine/core';
 import { bodyMapsService } from '#areas/patients/services/bodyMapsService';
+import { counted } from '#core/display/counts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 
@@ -24,7 +25,7 @@ export function ShareBodyMapsCheckbox(props: ShareBodyMapsCheckboxProps) {
   if (count === 0) return null;
   return (
     <Checkbox
-      label={`Share this patient’s ${count} body map${count === 1 ? '' : 's'} (injuries, burns, surgical sites)`}
+      label={`Share this patient’s ${counted(count, 'body map')} (injuries, burns, surgical sites)`}
       description="Body maps are not part of any preset. Only when ticked here do they go in the shared history and on the referral letter — the maps from this visit — under the patient’s consent below."
       checked={checked}
       disabled={disabled}

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { RoleHolder } from '#ui/shell/adminNavRules';
 import { isPostmortemAdmin } from '#ui/shell/adminNavRules';
@@ -31,7 +32,7 @@ export function DeceasedManagementTabs({ active, user, onNavigate }: DeceasedMan
             ...(waiting > 0 && {
               count: waiting,
               color: 'warning',
-              hint: waiting === 1 ? '1 autopsy needs your action' : `${waiting} autopsies need your action`,
+              hint: counted(waiting, 'autopsy needs your action', 'autopsies need your action'),
             }),
           },
         ]}

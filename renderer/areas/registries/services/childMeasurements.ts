@@ -1,4 +1,5 @@
 import { kilograms } from '#areas/patients/services/latestWeight';
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
 
@@ -130,8 +131,6 @@ export function buildWeightGrowthSeries(
     points,
   };
 }
-
-const counted = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
 
 /** "12 days", "6 weeks", "9 months", "2 years". */
 export function formatAgeSpan(days: number): string {

@@ -1,5 +1,6 @@
 import { type CausesOfDeath, readCauses } from '#core/clinical/causeOfDeath';
 import { ageText, statedAge } from '#core/display/ages';
+import { counted } from '#core/display/counts';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
@@ -33,8 +34,6 @@ function isNeonatal(record: Fields): boolean {
     (lived !== undefined && Math.floor(lived / DAY) < NEONATAL_DAYS)
   );
 }
-
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
 
 /** At the death, whatever the record of the patient has stated since. Newborns are counted in hours and days. */
 function ageAtDeath(record: Fields): string {

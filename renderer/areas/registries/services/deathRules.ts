@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
@@ -204,7 +205,7 @@ export function getBodyCustodyState(
     return { status: 'Released', detail: recipientOf(death) || nobody };
   }
   const heldDays = daysSince(death.diedAt, now);
-  const held = heldDays < 1 ? '<1 day' : heldDays === 1 ? '1 day' : `${heldDays} days`;
+  const held = heldDays < 1 ? '<1 day' : counted(heldDays, 'day');
   return { status: death.morgueBay || 'Assign Bay', detail: `Held ${held}`, heldDays };
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber } from '#core/kit/answers';
 import { type DateValue, dateOnly, MONTHS, parseDay, parseMoment } from '#core/kit/dates';
 import type { PlannedDose } from './plannedDose';
@@ -100,8 +101,6 @@ export const PLAN_STATUS_FILTERS = {
   due: (dose: OpenFacts) => dose.status === 'due' && !dose.windowClosed,
   missed: (dose: OpenFacts) => dose.windowClosed && !dose.immunizationRecordId,
 } as const;
-
-const counted = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
 
 /** The age at which a dose is due: "At birth", "6 weeks", "9 months", "2 years". */
 export function formatAgeInDays(value: unknown): string {

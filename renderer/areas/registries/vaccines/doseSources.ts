@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { dateOnly } from '#core/kit/dates';
 import { formatShortDate } from '../services/doseStatus';
 import type { VaccineStockBatch, VaccineStockItem } from '../services/immunizationService';
@@ -26,7 +27,7 @@ export function stockItemMatchesVaccine(item: Pick<VaccineStockItem, 'drugName'>
   return names.map(plain).some(name => name.length > 1 && drug.includes(name));
 }
 
-export const doses = (count: number): string => `${count} ${count === 1 ? 'dose' : 'doses'}`;
+export const doses = (count: number): string => counted(count, 'dose');
 
 const openDoses = (batch: VaccineStockBatch) => batch.openVialDosesLeft ?? 0;
 const expiry = (batch: VaccineStockBatch) => formatShortDate(dateOnly(batch.expiryDate));

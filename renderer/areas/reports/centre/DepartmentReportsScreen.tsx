@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { DepartmentSummary } from '#areas/departments/services/workspace/access';
 import type { DepartmentScreenProps } from '#areas/departments/shared/departmentScreens';
+import { counted } from '#core/display/counts';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -41,10 +42,7 @@ export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
   }
   return (
     <>
-      <PageHeader
-        title="Reports"
-        detail={`${reports.length} report${reports.length === 1 ? '' : 's'} of ${name}`}
-      />
+      <PageHeader title="Reports" detail={`${counted(reports.length, 'report')} of ${name}`} />
       <DepartmentPatients departmentId={department._id} />
       {reports.length === 0 ? (
         <EmptyState title={`There are no reports for ${name}`} />

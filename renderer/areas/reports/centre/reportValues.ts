@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { dateOnly, parseMoment } from '#core/kit/dates';
 import { lastDays, type PeriodPreset, yearOf } from '#core/kit/periods';
@@ -116,5 +117,4 @@ export function reportFileName(title: string | undefined, range: ReportRange, ex
   return `${name}${days}.${extension}`;
 }
 
-export const recordCount = (count: number): string =>
-  `${count.toLocaleString('en')} record${count === 1 ? '' : 's'}`;
+export const recordCount = (count: number): string => counted(count, 'record');

@@ -1,6 +1,7 @@
 import { Button, Checkbox, Popover, UnstyledButton } from '@mantine/core';
 import { IconArrowLeft, IconChevronDown, IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { daysOfPeriod } from '#core/kit/periods';
 import { holdsTyped } from '#core/kit/searchText';
 import { ActionError } from '#ui/data/ActionError';
@@ -59,7 +60,7 @@ export function GovernmentFormsFrame({ formId = '', onBack }: GovernmentFormsFra
     save.clearError();
   };
   const { data } = answer;
-  const pages = `${chosen.length} ${chosen.length === 1 ? 'page' : 'pages'}`;
+  const pages = counted(chosen.length, 'page');
   return (
     <>
       {onBack && (

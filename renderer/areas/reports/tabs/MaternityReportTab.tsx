@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { counted } from '#core/display/counts';
 import { asText, type Fields, inside, listOf } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 import { patientName } from '#ui/people/patientFacts';
@@ -68,7 +69,7 @@ export function completenessText(quality: Fields): string {
   return [
     `${babies} bab${babies === 1 ? 'y' : 'ies'} not weighed`,
     `${count('apgarNotRecorded')} without a 5-minute Apgar`,
-    `${unsigned} record${unsigned === 1 ? '' : 's'} not yet signed off`,
+    `${counted(unsigned, 'record')} not yet signed off`,
   ].join(' · ');
 }
 

@@ -28,7 +28,7 @@ export function openAnswers({ questions }: Pick<Candidate, 'questions'>): number
 
 /** "2 criteria speak against taking part: …" */
 export const concernText = (against: readonly string[]): string =>
-  `${against.length === 1 ? '1 criterion speaks' : `${against.length} criteria speak`} against taking part: ${against.join(', ')}`;
+  `${counted(against.length, 'criterion speaks', 'criteria speak')} against taking part: ${against.join(', ')}`;
 
 export const answersMissing = (count: number | undefined): string =>
   count ? `${counted(count, 'answer')} missing` : '';

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { markPath } from '#ui/charts/timeChartRules';
 import { PageCard } from '#ui/page/PageCard';
@@ -163,8 +164,7 @@ export function TreatmentStepLadder({ of }: { of: TreatmentStep }) {
   const next = isAbove && !takesMore && step < PROTOCOL_STEPS ? step + 1 : undefined;
   const steps = Array.from({ length: PROTOCOL_STEPS }, (_, at) => at + 1);
   const name = TREATMENT_TARGETS.label(target);
-  const agents = (count: number) =>
-    count === PROTOCOL_STEPS ? 'add-on or refer' : `${count} ${count === 1 ? 'agent' : 'agents'}`;
+  const agents = (count: number) => (count === PROTOCOL_STEPS ? 'add-on or refer' : counted(count, 'agent'));
   const standing = isAbove === undefined ? '' : `, ${isAbove ? 'above' : 'at'} target`;
   return (
     <div className="nc-ladder" data-tone={isAbove === undefined ? 'neutral' : isAbove ? 'danger' : 'good'}>
@@ -223,7 +223,7 @@ export function ReadingsAgainstTargetStrip({
   const x = (day: number) => LEFT + ((RIGHT - LEFT) * (day - first)) / span;
   const begin = now - windowDays;
   const bottom = rows.length * LANE + 8;
-  const count = (n: number) => `${n} ${n === 1 ? 'reading' : 'readings'}`;
+  const count = (n: number) => counted(n, 'reading');
   const words = rows.map(
     row => `${row.label}: ${count(row.points.length)}, ${lastWords(row.points.at(-1)!)}`,
   );

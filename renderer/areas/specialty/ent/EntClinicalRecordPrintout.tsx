@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import type { Enrolment } from '#areas/departments/services/enrolment';
 import { RISK_LEVELS } from '#areas/departments/vocabulary';
+import { counted } from '#core/display/counts';
 import { asNumber } from '#core/kit/answers';
 import { ageOf, formatDay, today } from '#core/kit/dates';
 import { patientName } from '#ui/people/patientFacts';
@@ -29,7 +30,7 @@ interface EntClinicalRecordPrintoutProps {
 
 const yearsText = ({ dateOfBirth, age }: Enrolment) => {
   const years = ageOf(dateOfBirth) ?? asNumber(age);
-  return years === undefined ? '' : `${years} ${years === 1 ? 'year' : 'years'}`;
+  return years === undefined ? '' : counted(years, 'year');
 };
 
 /** The patient's ENT record on paper: the newest examination and hearing tests, with a place for the signature. */

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { dateOnly, parseDay } from '#core/kit/dates';
 import type { StaffMember } from '../services/staffMember';
@@ -71,7 +72,7 @@ export function licenceSummary(entries: readonly LicenseExpiryEntry[]): [expired
   const expired = entries.filter(entry => entry.expired).length;
   const soon = entries.length - expired;
   return [
-    expired > 0 ? `${expired} license${expired === 1 ? '' : 's'} expired` : '',
+    expired > 0 ? `${counted(expired, 'license')} expired` : '',
     soon > 0 ? `${soon} expiring soon` : '',
   ];
 }

@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
 import { shiftLabel } from '#areas/tasks/vocabulary';
+import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -59,7 +60,7 @@ export function EndShiftDialog({ person, cover, reload, onClose }: EndShiftDialo
       />
       {isOpen && patients > 0 && (
         <Text size="sm" c="critical.7" mt="sm" role="status">
-          {`${patients} ${patients === 1 ? 'patient' : 'patients'} will have no nurse until somebody is assigned.`}
+          {`${counted(patients, 'patient')} will have no nurse until somebody is assigned.`}
         </Text>
       )}
     </FormDialog>

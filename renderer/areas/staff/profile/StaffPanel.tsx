@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { roleHomeKind } from '#areas/frontdesk/shared/roleHome';
+import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
@@ -98,9 +99,7 @@ export function StaffPanel(props: StaffPanelProps) {
           <p className="spn-warning" data-expired={licence.expired || undefined}>
             <b>{`Licence ${licence.expired ? 'expired' : 'expires'} ${formatDay(licence.expiryDate)}`}</b>
             {!licence.expired &&
-              (licence.daysLeft === 0
-                ? ', today'
-                : `, in ${licence.daysLeft} ${licence.daysLeft === 1 ? 'day' : 'days'}`)}
+              (licence.daysLeft === 0 ? ', today' : `, in ${counted(licence.daysLeft, 'day')}`)}
             {person.licenseNumber && ` · ${person.licenseNumber}`}
           </p>
         )}

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -71,7 +72,7 @@ export function useRosterSteps(board: RosterBoardStore) {
         const refusal = gapsIn(error);
         if (!refusal) throw error;
         const isMeant = await prompt.confirm({
-          title: `Publish with ${refusal.gaps} unfilled shift${refusal.gaps === 1 ? '' : 's'}?`,
+          title: `Publish with ${counted(refusal.gaps, 'unfilled shift')}?`,
           message: (
             <>
               Publishing records the shortfall against this period and puts these shifts on the uncovered

@@ -1,5 +1,6 @@
 import { Select, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import type { Page } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -92,7 +93,7 @@ export function CoverageStatusPage() {
           right={
             data && (
               <Text size="sm" c="gray.7">
-                {data.total.toLocaleString()} {data.total === 1 ? 'facility' : 'facilities'}
+                {counted(data.total, 'facility', 'facilities')}
               </Text>
             )
           }

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, inside, isRecord } from '#core/kit/answers';
 import { withoutFormula } from '#ui/files/csv';
 import type { AggregateRow } from '../services/surveillanceAggregate';
@@ -71,4 +72,4 @@ export function fhirText(answer: unknown): { text: string; total: number } {
 }
 
 export const exportedText = (total: number): string =>
-  `✓ Exported ${total} MeasureReport resource${total === 1 ? '' : 's'} as FHIR R4 Bundle`;
+  `✓ Exported ${counted(total, 'MeasureReport resource')} as FHIR R4 Bundle`;

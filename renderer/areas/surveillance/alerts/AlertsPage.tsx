@@ -1,6 +1,7 @@
 import { Button, Select, Text } from '@mantine/core';
 import { IconArrowLeft, IconDownload, IconSettings } from '@tabler/icons-react';
 import { useMemo } from 'react';
+import { counted } from '#core/display/counts';
 import { asText, inside } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -115,7 +116,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
           />
           {list.loaded.data && (
             <Text size="sm" c="gray.7" ml="auto">
-              {list.loaded.data.total.toLocaleString()} {list.loaded.data.total === 1 ? 'alert' : 'alerts'}
+              {counted(list.loaded.data.total, 'alert')}
             </Text>
           )}
         </div>

@@ -1,6 +1,7 @@
 import { Alert, Button, Select, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useEffect } from 'react';
+import { counted } from '#core/display/counts';
 import { formatTime, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -14,7 +15,6 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import type { GpCapture } from '../services/gpCapture';
 import { GP_CONDITIONS } from '../services/gpConditions';
-import { counted } from '../shared/counts';
 import { type CaptureForm, captureDay, type FacilityOption, talliesIn, totalIn } from './captureRules';
 import { capturesOf, submitGpCapture, useCaptures } from './useCapture';
 import './capture.css';

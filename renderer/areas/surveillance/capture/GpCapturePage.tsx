@@ -1,11 +1,11 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { Loaded } from '#ui/data/Loaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { GpCapture } from '../services/gpCapture';
-import { counted } from '../shared/counts';
 import { captureCount } from './captureRules';
 import { GpCaptureDetailModal } from './GpCaptureDetailModal';
 import { GpCaptureForm } from './GpCaptureForm';

@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { IconCircleCheck, IconInfoCircle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { Toast } from '#ui/feedback/Toast';
@@ -14,7 +15,7 @@ import { isPairDecided, type PatientIdentityPair, type PatientSide } from '../se
 import { SurveillancePagination } from '../shared/SurveillancePagination';
 import { type MpiAction, MpiPairReviewModal } from './MpiPairReviewModal';
 import { MpiConfidenceBadge, MpiSourceBadge, MpiStatusBadge } from './mpiBadges';
-import { counted, formatMpiDate, MPI_COUNTS, matchedFieldLabel, sideName } from './mpiRules';
+import { formatMpiDate, MPI_COUNTS, matchedFieldLabel, sideName } from './mpiRules';
 import { useMpiQueue } from './useMpiQueue';
 import './duplicates.css';
 

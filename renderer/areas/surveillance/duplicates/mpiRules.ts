@@ -76,7 +76,3 @@ export function mpiCountsOf(answer: unknown): MpiCounts {
     ]),
   ) as MpiCounts;
 }
-
-/** "1 record", "2 records", "0 records". */
-export const counted = (count: number, one: string): string =>
-  `${count.toLocaleString('en')} ${one}${count === 1 ? '' : 's'}`;

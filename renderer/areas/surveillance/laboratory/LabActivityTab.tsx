@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -107,7 +108,7 @@ export function LabActivityTab(query: LabQuery) {
           right={
             activity.data && (
               <Text size="sm" c="gray.7">
-                {rows.length} {rows.length === 1 ? 'facility' : 'facilities'}
+                {counted(rows.length, 'facility', 'facilities')}
               </Text>
             )
           }

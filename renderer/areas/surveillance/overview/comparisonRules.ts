@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { csvCell } from './programmeRules';
 
@@ -64,7 +65,7 @@ function facilitiesText({ facilities, facilityCount }: Fields): string {
 
 function alertsText({ alerts, alertCount }: Fields): string {
   const count = asNumber(alertCount);
-  if (count !== undefined) return `${count} ${count === 1 ? 'alert' : 'alerts'}`;
+  if (count !== undefined) return counted(count, 'alert');
   if (isRecord(alerts)) return `${asNumber(alerts.count) ?? 0} alerts`;
   return asText(alerts) || 'None';
 }

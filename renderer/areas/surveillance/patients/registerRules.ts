@@ -1,4 +1,5 @@
 import { ageText } from '#core/display/ages';
+import { counted } from '#core/display/counts';
 import { asNumber, asText, expectList, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { ageOf, formatDay, parseMoment } from '#core/kit/dates';
 
@@ -19,7 +20,7 @@ export interface PatientTableRow {
   img?: string;
 }
 
-const years = (count: number) => (count === 1 ? '1 Year' : `${count} Years`);
+const years = (count: number) => counted(count, 'Year');
 
 export function patientRow(patient: Fields): PatientTableRow {
   const born = told(patient.dateOfBirth);
@@ -64,7 +65,7 @@ export function birthRow(birth: Fields, now = Date.now()): BirthTableRow {
     mrn: shown(child.mrn),
     registrationNumber: shown(birth.registrationNumber, birth.id),
     name: shown(joined(birth.childFirstName, birth.childLastName), child.firstName),
-    age: days === undefined ? '—' : days < 1 ? 'Today' : days === 1 ? '1 Day' : `${days} Days`,
+    age: days === undefined ? '—' : days < 1 ? 'Today' : counted(days, 'Day'),
     time: at?.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit', hour12: false }) ?? '—',
     date: formatDay(born),
     admin: shown(
@@ -108,7 +109,7 @@ function ageAtDeath(death: Fields, born: string): string {
   if (hours === undefined) return '—';
   if (hours < 24) return `${hours}h`;
   const days = Math.round(hours / 24);
-  return days === 1 ? '1 Day' : `${days} Days`;
+  return counted(days, 'Day');
 }
 
 export function deathRow(death: Fields): DeathTableRow {

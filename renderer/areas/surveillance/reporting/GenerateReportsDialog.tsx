@@ -1,4 +1,5 @@
 import { Group, Select, Text } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { asNumber, inside, isRecord } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -40,7 +41,7 @@ export function GenerateReportsDialog({ onClose, reload }: GenerateReportsDialog
     check: ({ periodStart, periodEnd }) =>
       periodStart && periodEnd && periodStart > periodEnd ? { periodEnd: 'Before the first day' } : {},
     save: generateReportsNow,
-    done: count => `${count} ${count === 1 ? 'report' : 'reports'} generated`,
+    done: count => `${counted(count, 'report')} generated`,
     failed: 'Generation failed',
     reload,
     onDone: onClose,

@@ -1,6 +1,7 @@
 import { Alert, Button, Checkbox, Group, Select, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { asText, expectRecord, inside, isRecord } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -21,7 +22,6 @@ const CHANNELS = [
 ];
 const wordOf = (frequency: string) =>
   REPORT_FREQUENCIES.find(({ value }) => value === frequency)?.label.toLowerCase() ?? frequency;
-const many = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 /** A report as it leaves the house. */
 function Paper({ report }: { report: ReportCardEntry }) {
@@ -89,7 +89,7 @@ function Silent({ count }: { count: number }) {
     <Alert
       color="warning"
       icon={<IconAlertTriangle size={18} />}
-      title={`${silent} of ${many(total, 'facility').replace(/ys$/, 'ies')} have not reported lately`}
+      title={`${silent} of ${counted(total, 'facility', 'facilities')} have not reported lately`}
     >
       Their newest figures are missing in {count === 1 ? 'this report' : `all ${count} reports`}.
     </Alert>
@@ -164,7 +164,7 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
             loading={sendReportDistribution.busy}
             onClick={() => sendReportDistribution.run()}
           >
-            Send {many(reports.length, 'report')} to {many(chosen.length, 'recipient')}
+            Send {counted(reports.length, 'report')} to {counted(chosen.length, 'recipient')}
           </Button>
         </div>
       )}

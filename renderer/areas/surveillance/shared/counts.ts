@@ -4,10 +4,6 @@ import { asNumber, firstOf, inside } from '#core/kit/answers';
 export const countText = (value: number | null | undefined): string =>
   value === null || value === undefined ? '—' : value.toLocaleString();
 
-/** "1 rule", "2 rules": whoever counts says so. */
-export const counted = (count: number, noun: string): string =>
-  `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;
-
 /** For a `StatTiles` entry: undefined while it loads, null where it could not be loaded. */
 export const tileValue = (
   from: { data: unknown; error: unknown },

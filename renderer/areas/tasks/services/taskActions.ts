@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
@@ -232,7 +233,7 @@ export function summarizeBulkTaskResult(reply: unknown, verb: string): { ok: boo
   const all = typeof requested === 'number' && Number.isFinite(requested) ? requested : undefined;
   const refused = typeof failed === 'number' && Number.isFinite(failed) ? failed : 0;
   if (all === undefined) return { ok: true, message: `${verb}.` };
-  if (refused <= 0) return { ok: true, message: `${verb} ${all} ${all === 1 ? 'task' : 'tasks'}.` };
+  if (refused <= 0) return { ok: true, message: `${verb} ${counted(all, 'task')}.` };
   const reasons = [...new Set(bulkFailures(reply).map(({ error }) => error.trim()))].filter(Boolean);
   const why = reasons.slice(0, 2).join(' · ') || 'not allowed for their status';
   const done = Math.max(0, all - refused);

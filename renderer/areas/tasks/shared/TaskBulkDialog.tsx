@@ -1,4 +1,5 @@
 import { Text, Textarea } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -21,7 +22,7 @@ interface BulkForm {
   reason: string;
 }
 
-const some = (count: number) => `${count} ${count === 1 ? 'task' : 'tasks'}`;
+const some = (count: number) => counted(count, 'task');
 
 const titleOf = (mode: BulkMode, count: number): string =>
   ({

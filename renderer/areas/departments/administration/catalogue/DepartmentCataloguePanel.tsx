@@ -1,6 +1,7 @@
 import { Button, Group, Text, Title } from '@mantine/core';
 import { useState } from 'react';
 import { describePolicyError } from '#core/access/policyServices';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -12,7 +13,6 @@ import {
   type CatalogueDepartment,
   type CatalogueEntry,
   catalogueOf,
-  counted,
   DEPARTMENT_STATE_BADGES,
   type DepartmentCatalogue,
   isRunning,

@@ -1,9 +1,9 @@
 import { Text, Textarea } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { departmentsService } from '../../services/departmentsService';
-import { counted } from './catalogueRules';
 import { withPolicyReason } from './policyReason';
 
 export interface RequestTarget {

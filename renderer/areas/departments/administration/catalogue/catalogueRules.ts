@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, expectRecord, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -97,9 +98,6 @@ export const isRunning = ({ department }: CatalogueEntry): boolean =>
 
 export const isAboveLevel = ({ availability, department, pendingRequestId }: CatalogueEntry): boolean =>
   availability === 'unavailable' && !department && !pendingRequestId;
-
-/** "2 departments" */
-export const counted = (count: number, one: string): string => `${count} ${one}${count === 1 ? '' : 's'}`;
 
 /** What hinders a department, and who depends on it. */
 export function detailOf(each: CatalogueEntry): string {

@@ -1,5 +1,6 @@
 import { Button, Textarea } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -66,9 +67,7 @@ export function EmergencyAccessDialog({ patientName, onConfirm, onCancel }: Emer
         value={text}
         onChange={event => setText(event.currentTarget.value)}
         description={
-          missing > 0
-            ? `${missing} more character${missing === 1 ? '' : 's'} required`
-            : `${reason.length} / ${LONGEST}`
+          missing > 0 ? `${counted(missing, 'more character')} required` : `${reason.length} / ${LONGEST}`
         }
         inputWrapperOrder={['label', 'input', 'description']}
       />

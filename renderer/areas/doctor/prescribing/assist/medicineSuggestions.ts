@@ -6,6 +6,7 @@ import type {
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { counted } from '#core/display/counts';
 import { asNumber, asText } from '#core/kit/answers';
 import type { ChildWeight } from '../childWeight';
 import type { PrescriptionDraft } from '../prescriptionDraft';
@@ -114,7 +115,7 @@ export function describeCheckedPatient(
       : known?.kind === 'notAsked' || known?.kind === 'failed'
         ? 'allergies not known'
         : 'no medicine allergies',
-    count === 0 ? 'no current medicines' : `${count} current medicine${count === 1 ? '' : 's'}`,
+    count === 0 ? 'no current medicines' : counted(count, 'current medicine'),
   ];
   return `Checked for: ${parts.join(' · ')}`;
 }

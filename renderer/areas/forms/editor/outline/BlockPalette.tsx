@@ -1,8 +1,9 @@
 import { Button, UnstyledButton } from '@mantine/core';
 import { IconInfoCircle, IconLock, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
-import { BLOCK_FEED_LABELS, counted, wordFor } from '../../services/builderWords';
+import { BLOCK_FEED_LABELS, wordFor } from '../../services/builderWords';
 import { placementBlockHints, type StandardBlockTemplate } from '../../services/formBlocks';
 import { type FormBuilderMeta, pointLabel } from '../../services/formBuilding';
 import type { FormDraft } from '../../services/formPlaces';

@@ -1,9 +1,10 @@
 import { ActionIcon, UnstyledButton } from '@mantine/core';
 import { IconCopy, IconX } from '@tabler/icons-react';
 import { memo } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { SortHandle, SortList, useDropZone, useSortItem } from '#ui/sortable/SortArea';
-import { counted, fieldTypeName } from '../../services/builderWords';
+import { fieldTypeName } from '../../services/builderWords';
 import type { diffDraftFields } from '../../services/draftChanges';
 import type { GroupedIssues, LintIssue } from '../../services/draftCheck';
 import type { FormField, FormSection } from '../../services/formDefinition';

@@ -1,8 +1,8 @@
 import { Button } from '@mantine/core';
 import { IconChevronDown, IconChevronUp } from '@tabler/icons-react';
 import { memo } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
-import { counted } from '../../services/builderWords';
 import { type GroupedIssues, isError } from '../../services/draftCheck';
 import { describeAudience } from '../../services/draftPlaces';
 import { type FormBuilderMeta, pointLabel } from '../../services/formBuilding';

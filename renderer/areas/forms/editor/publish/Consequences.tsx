@@ -1,7 +1,7 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { counted } from '../../services/builderWords';
 import { customFormsService } from '../../services/customFormsService';
 import { describeAudience } from '../../services/draftPlaces';
 import { type FormBuilderMeta, pointLabel } from '../../services/formBuilding';

@@ -1,13 +1,13 @@
 import { Button, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { isRecord, listOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
-import { counted } from '../../services/builderWords';
 import { customFormsErrorText } from '../../services/customFormsService';
 import { changedScales } from '../../services/draftChanges';
 import { isError, type LintIssue } from '../../services/draftCheck';

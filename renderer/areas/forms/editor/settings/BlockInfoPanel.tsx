@@ -1,7 +1,8 @@
 import { Button } from '@mantine/core';
 import { IconLock } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { FactList } from '#ui/page/FactList';
-import { counted, fieldTypeName, PREFILL_SOURCES, wordFor } from '../../services/builderWords';
+import { fieldTypeName, PREFILL_SOURCES, wordFor } from '../../services/builderWords';
 import { blockFields, blockUpgrades, type StandardBlockTemplate } from '../../services/formBlocks';
 import type { FormDraft } from '../../services/formPlaces';
 import { removalHint } from '../outline/BlockSection';

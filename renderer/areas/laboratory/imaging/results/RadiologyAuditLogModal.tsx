@@ -1,4 +1,5 @@
 import { Group, Text } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -30,7 +31,7 @@ export function RadiologyAuditLogModal({
   return (
     <Dialog
       title="Audit Log"
-      sub={`${count} ${count === 1 ? 'activity' : 'activities'} in the last 30 days`}
+      sub={`${counted(count, 'activity', 'activities')} in the last 30 days`}
       size={720}
       onClose={onClose}
       foot={

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { bloodBankService, type TransfusionRequest } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import { counted } from '#core/display/counts';
 import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -32,7 +33,7 @@ const bloodName = (request: TransfusionRequest): string => {
     fromBloodComponentCode(asText(firstOf(request.componentRequired, request.component))),
   ];
   const units = request.unitsRequested;
-  return blood.filter(Boolean).join(' ') + (units ? ` — ${units} ${units === 1 ? 'unit' : 'units'}` : '');
+  return blood.filter(Boolean).join(' ') + (units ? ` — ${counted(units, 'unit')}` : '');
 };
 
 interface BloodRequestCardProps {

@@ -1,5 +1,6 @@
 import { SegmentedControl } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { nameInitials } from '#core/display/names';
 import { Tag } from '#ui/badges/Tag';
 import { monthOf, type VisitKind, type VisitRow } from './visitRows';
@@ -28,7 +29,7 @@ export function VisitHistoryList({ rows, onOpen }: VisitHistoryListProps) {
     <>
       <div className="pdv-tools">
         <span>
-          {rows.length} {rows.length === 1 ? 'visit' : 'visits'}
+          {counted(rows.length, 'visit')}
           {last}
         </span>
         <SegmentedControl

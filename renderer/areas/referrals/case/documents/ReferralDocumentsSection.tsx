@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { asText, idOf, listOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -49,7 +50,7 @@ async function savePaper(referral: Referral, kind: string, copy?: string): Promi
 
 async function emailPapers(referral: Referral): Promise<string> {
   const sent = await referralsService.emailDocuments(idOf(referral), { to: 'patient' });
-  return `Emailed to the patient (${sent.length} document${sent.length === 1 ? '' : 's'}).`;
+  return `Emailed to the patient (${counted(sent.length, 'document')}).`;
 }
 
 async function saveBundle(referral: Referral): Promise<string> {

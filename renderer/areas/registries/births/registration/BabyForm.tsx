@@ -6,6 +6,7 @@ import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { askAboutBirthWeight } from '#core/clinical/growth';
 import { birthDayText, type PregnancyNow } from '#core/clinical/pregnancy';
+import { counted } from '#core/display/counts';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -504,7 +505,7 @@ function Summary({ of, name, isNew }: { of: BirthForm; name: string; isNew: bool
     of.outcome === 'live_birth' ? 'A record of its own' : 'An entry in the register of stillbirths',
     of.admitToNicu &&
       (of.nicuBedId ? 'a cot in the newborn unit' : 'a place in the newborn unit, still without a cot'),
-    doses > 0 && (doses === 1 ? '1 vaccine' : `${doses} vaccines`),
+    doses > 0 && counted(doses, 'vaccine'),
   ].filter(Boolean);
   if (!moment || !of.outcome)
     return <p className="bi-sum">{isNew && 'Fields with a star have to be filled in.'}</p>;

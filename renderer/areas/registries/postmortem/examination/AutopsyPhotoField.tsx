@@ -1,6 +1,7 @@
 import { Button, Select, TextInput } from '@mantine/core';
 import { IconPhoto } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { storageService } from '#core/files/storageService';
 import { PhotoStrip } from '#ui/clinical/PhotoStrip';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -88,7 +89,7 @@ export function AutopsyPhotoField(props: AutopsyPhotoFieldProps) {
         aria-label={`${label}${count > 0 ? ` · ${count}` : ''}`}
         onClick={() => setOpen(!isOpen)}
       >
-        {count === 0 ? 'Photos' : count === 1 ? '1 photo' : `${count} photos`}
+        {count === 0 ? 'Photos' : counted(count, 'photo')}
       </Button>
       {isOpen && (
         <PhotoStrip

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { rowsOf } from '../formValues';
 import { periodDays } from '../reportDays';
@@ -34,7 +35,7 @@ export function unplacedVisits(answer: Fields): string {
   const placed = sumOf(rowsOf(answer.dailyAttendance), 'total');
   const by = (asNumber(answer.totalVisits) ?? 0) - placed;
   if (by > 0)
-    return `The total holds ${by.toLocaleString('en')} ${by === 1 ? 'visit that belongs' : 'visits that belong'} to none of these days.`;
+    return `The total holds ${counted(by, 'visit that belongs', 'visits that belong')} to none of these days.`;
   if (by < 0) return `These days hold ${(-by).toLocaleString('en')} more than the total.`;
   return '';
 }

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { addDays, formatDay, parseDay } from '#core/kit/dates';
 import type { LeaveType } from '../../services/rosterService';
 
@@ -85,5 +86,5 @@ export const savedOffline = (code: string): string =>
 export function sickOutcome(form: LeaveForm, freed = 0): string {
   const recorded = `Sick leave recorded (${shortRange(form)}).`;
   if (freed === 0) return recorded;
-  return `${recorded} ${freed} ${freed === 1 ? 'shift was' : 'shifts were'} freed and the charge nurse has been told.`;
+  return `${recorded} ${counted(freed, 'shift was', 'shifts were')} freed and the charge nurse has been told.`;
 }

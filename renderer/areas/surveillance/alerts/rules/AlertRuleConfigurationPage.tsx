@@ -1,6 +1,7 @@
 import { Button, Group, Select, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { statusOf } from '#core/http/ApiError';
 import { asNumber, firstOf, inside } from '#core/kit/answers';
@@ -22,7 +23,6 @@ import type { Column } from '#ui/table/tableRules';
 import { type SurveillanceAlertRule, surveillanceAlertRuleOf } from '../../services/surveillanceAlertRule';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { maySurveillance } from '../../services/surveillanceRights';
-import { counted } from '../../shared/counts';
 import { SurveillancePagination } from '../../shared/SurveillancePagination';
 import { useAreas } from '../../shared/useAreas';
 import { useGeoScope } from '../../shared/useGeoScope';

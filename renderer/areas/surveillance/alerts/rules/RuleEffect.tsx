@@ -1,4 +1,5 @@
 import { IconBellOff } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -88,20 +89,14 @@ export function RuleEffect({ form, indicatorCode, countryCode, place }: RuleEffe
       <>
         <p>
           <strong>
-            {from === undefined
-              ? 'No threshold yet'
-              : `Alerts from ${from} ${from === 1 ? 'case' : 'cases'} a day`}
+            {from === undefined ? 'No threshold yet' : `Alerts from ${counted(from, 'case')} a day`}
           </strong>
           {place} has had {usual.toFixed(1)} a day, on average of {told} days.
         </p>
         <Days days={days.data} from={from} />
         {fired !== undefined && (
           <p>
-            It would have raised{' '}
-            <b>
-              {fired} {fired === 1 ? 'alert' : 'alerts'}
-            </b>{' '}
-            in these {told} days.
+            It would have raised <b>{counted(fired, 'alert')}</b> in these {told} days.
           </p>
         )}
       </>

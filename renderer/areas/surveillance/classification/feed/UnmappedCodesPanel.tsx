@@ -1,5 +1,6 @@
 import { Alert, Button, Title } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { raise } from '#core/events/windowEvents';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -68,14 +69,12 @@ export function UnmappedCodesPanel() {
   const { total, active, pending = 0, unmapped = codes.data?.length } = stats.data ?? {};
   return (
     <>
-      {Boolean(unmapped) && (
+      {unmapped ? (
         <Alert color="warning" icon={<IconAlertTriangle size={18} />} mb="md">
-          <b>
-            {unmapped} ICD-10 code{unmapped === 1 ? '' : 's'}
-          </b>{' '}
-          have no syndrome mapping. Events submitted with these codes are rejected at ingestion.
+          <b>{counted(unmapped, 'ICD-10 code')}</b> have no syndrome mapping. Events submitted with these
+          codes are rejected at ingestion.
         </Alert>
-      )}
+      ) : null}
       <StatTiles
         tiles={[
           { label: 'Total ICD-10 Codes', value: tileValue(stats, total) },

@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -14,7 +15,7 @@ import {
   type ProgrammePerformanceRecord,
   programmePerformanceOf,
 } from '../../services/surveillanceProgramme';
-import { counted, countText, tileValue } from '../../shared/counts';
+import { countText, tileValue } from '../../shared/counts';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { facilityFreshness } from '../../vocabulary';
 import { coverageSummary, programmesOf, statusOfProgramme } from './complianceRules';
