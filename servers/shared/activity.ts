@@ -1,4 +1,5 @@
 import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
 import { type Activity, actorOf } from '../sample/activity';
 
 export const activityOf = (call: Call) => call.table<Activity>('ehr:activity-log');
@@ -15,6 +16,19 @@ export const noteActivity = (call: Call, what: Partial<Activity> & { action: str
     ipAddress: '::1',
     sessionId: call.session?.signIn.slice(0, 8),
   });
+
+/** What something cost before is asked for long after its price has changed. */
+export function notePrice(call: Call, item: Row, summary: string, field: string, price: unknown): void {
+  if (Number(price) === item[field]) return;
+  noteActivity(call, {
+    action: 'update',
+    module: 'billing',
+    resource: 'Price',
+    resourceId: item._id,
+    summary,
+    changes: [{ field, oldValue: item[field], newValue: Number(price) }],
+  });
+}
 
 const AGAIN_AFTER = 10 * 60_000;
 

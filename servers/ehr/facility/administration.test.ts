@@ -43,6 +43,14 @@ test('a right that was taken away is gone at once, and the trail tells who took 
   expect((await admin.ask('PUT', `/access-control/staff/${admin.id}/permissions`, {})).status).toBe(403);
 });
 
+test('the trail tells what a bed cost before', async () => {
+  const admin = await person('admin');
+  const [bed] = (await world.records('ehr', 'beds')).filter(each => Number(each.dailyRate) > 0);
+  await admin.ask('PATCH', `/bed-management/beds/${bed!._id}`, { dailyRate: 555 });
+  const { data } = await admin.ask('GET', '/activity-log?resource=Price&limit=1');
+  expect(data).toMatchObject([{ changes: [{ oldValue: bed!.dailyRate, newValue: 555 }] }]);
+});
+
 test('a conflict is settled once, and on what the record holds by now', async () => {
   const admin = await person('admin');
   const list = await admin.ask('GET', '/offline-sync/conflicts/facility');

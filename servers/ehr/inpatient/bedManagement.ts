@@ -6,6 +6,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Ward } from '#servers/sample/places';
+import { notePrice } from '#servers/shared/activity';
 import {
   allocationOf,
   type BedRow,
@@ -200,7 +201,10 @@ function updateBed(call: Call<'id'>) {
   const state = stateOf(call, bed);
   const { status, ...fields } = changesIn(call);
   if (fields.wardId) fields.wardName = wardHere(call, fields.wardId).name;
-  if (fields.dailyRate !== undefined) fields.formerRates = formerRatesOf(call, bed, fields.dailyRate);
+  if (fields.dailyRate !== undefined) {
+    fields.formerRates = formerRatesOf(call, bed, fields.dailyRate);
+    notePrice(call, bed, `Bed ${bed.bedNumber}, a day`, 'dailyRate', fields.dailyRate);
+  }
   if (status === undefined || status === state) return changeBed(call, bed, fields);
   if ([...HELD, 'patient_departed'].includes(state))
     refuse(422, `Bed ${bed.bedNumber} changes only with its patient`);

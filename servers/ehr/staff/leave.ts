@@ -4,6 +4,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
 import type { Department } from '#servers/sample/places';
+import { noteActivity } from '#servers/shared/activity';
 import { accessIn } from '#servers/shared/departmentAccess';
 import { tellOfLeave } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
@@ -37,6 +38,16 @@ function grant(call: Call, leave: Leave): { slotsVacated: number } {
   tellOfLeave(call, needStaff(call, leave.staffId), { startDate, endDate });
   return freeForAbsence(call, needPerson(call, leave.staffId), { startDate, endDate, type });
 }
+
+/** "Who let her go?" is asked when a shift had nobody. */
+const noteLeave = (call: Call, action: string, leave: Leave & Row) =>
+  noteActivity(call, {
+    action,
+    module: 'staff',
+    resource: 'Leave',
+    resourceId: leave._id,
+    summary: `${String(leave.staffName)}, ${shortDay(leave.startDate)} to ${shortDay(leave.endDate)}: ${String(leave.status).replaceAll('_', ' ')}`,
+  });
 
 const askedBy = (call: Call, staffId: unknown) => {
   const person = needStaff(call, staffId) as ReturnType<typeof needStaff> & { email?: string };
@@ -110,6 +121,7 @@ export default routes('everybody', ehr => {
       reviewedBy: call.user._id,
       coverageImpactSnapshot,
     });
+    noteLeave(call, 'update', decided);
     return { ...decided, rosterResolution };
   });
   ehr.get('/staff/:id/leave', call => table(call).by('staffId', needStaff(call, call.params.id)._id));
@@ -118,7 +130,9 @@ export default routes('everybody', ehr => {
     const leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };
     const rosterResolution = grant(call, leave);
     const { facilityId, user } = call;
-    return { ...table(call).add({ ...leave, facilityId, reviewedBy: user._id }), rosterResolution };
+    const granted = table(call).add({ ...leave, facilityId, reviewedBy: user._id });
+    noteLeave(call, 'create', granted);
+    return { ...granted, rosterResolution };
   });
   ehr.get('/staff/leave/summary', call => {
     const { from = '', to = '9999' } = call.query;

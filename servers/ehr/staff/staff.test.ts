@@ -294,6 +294,8 @@ test('leave is decided once, and frees the shifts', async () => {
   expect([status, data.status]).toEqual([200, 'approved']);
   expect(data.rosterResolution.slotsVacated).toBeGreaterThan(0);
   expect(await review()).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
+  const trail = (await world.records('ehr', 'activity-log')).filter(each => each.resourceId === leave._id);
+  expect(trail).toMatchObject([{ resource: 'Leave', summary: expect.stringMatching(/: approved$/) }]);
 });
 
 test('licences run out in the sample hospital: some have, some soon will', async () => {
