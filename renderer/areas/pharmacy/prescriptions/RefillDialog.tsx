@@ -7,7 +7,7 @@ import type { MedicineToCheck } from '../shared/useCheckedMedicines';
 interface RefillDialogProps extends Pick<ActionOptions<unknown>, 'reload'> {
   row: PharmacyPrescriptionRow;
   /** Gets why an order is given on where something speaks against it by now; the others need no reason. */
-  send: (reasonFor: (orderId: string) => string) => Promise<unknown>;
+  send: (reasonFor: (orderId: string) => string | undefined) => Promise<unknown>;
   onClose: () => void;
 }
 
@@ -37,8 +37,11 @@ export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) 
     }
     submit="Create refill"
     keep="No refill"
-    send={(reason, endangered) =>
-      send(id => (endangered[row.lines.findIndex(({ orderId }) => orderId === id)] ? reason : ''))
+    send={reasons =>
+      send(id => {
+        const line = row.lines.find(({ orderId }) => orderId === id);
+        return line && reasons[orderedIn(line).medicationName];
+      })
     }
     done="Refill created: it waits for review"
     reload={reload}

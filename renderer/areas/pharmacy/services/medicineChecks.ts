@@ -126,5 +126,5 @@ export function withKnownAllergy(
 }
 
 /** One answer for all that speaks against an order, under both names that orders have for it. */
-export const overrideOf = (reason: string) =>
+export const overrideOf = (reason: string | undefined) =>
   reason ? { allergyOverrideReason: reason, interactionOverrideReason: reason } : {};

@@ -5,7 +5,7 @@ import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { NOT_CHECKED } from '../services/medicineChecks';
 import { MedicineConcerns } from './MedicineConcerns';
-import type { CheckedMedicinesState } from './useCheckedMedicines';
+import { type CheckedMedicinesState, isDanger } from './useCheckedMedicines';
 import './checked-medicines.css';
 
 interface CheckedMedicinesProps {
@@ -18,7 +18,7 @@ interface CheckedMedicinesProps {
 
 /** Each medicine as the pharmacy reads it, under it what speaks against it, and what could not be checked. */
 export function CheckedMedicines({ of, checkedText, isGiven = false }: CheckedMedicinesProps) {
-  const { medicines, isDangerous, isChecking, isChecked, checkAgain, reason, setReason } = of;
+  const { medicines, isChecking, isChecked, checkAgain, typed, setReason } = of;
   return (
     <>
       {medicines.map(({ medicine, concerns }) => (
@@ -29,17 +29,17 @@ export function CheckedMedicines({ of, checkedText, isGiven = false }: CheckedMe
             <MedicineLine of={medicineFactsOf(medicine)} />
           )}
           <MedicineConcerns of={concerns} />
+          {!isGiven && concerns.some(isDanger) && (
+            <TextInput
+              label="Why it is given all the same"
+              withAsterisk
+              mt={6}
+              value={typed[medicine.medicationName] ?? ''}
+              onChange={event => setReason(medicine.medicationName, event.currentTarget.value)}
+            />
+          )}
         </section>
       ))}
-      {isDangerous && !isGiven && (
-        <TextInput
-          label="Why it is given all the same"
-          withAsterisk
-          mb="md"
-          value={reason}
-          onChange={event => setReason(event.currentTarget.value)}
-        />
-      )}
       <Text role="status" size="sm" mb="md" c={isChecked || isChecking ? 'dimmed' : 'yellow.9'} fw={500}>
         {isChecking ? (
           'Checking allergies and interactions…'

@@ -11,8 +11,8 @@ import { allergiesChecked } from '../services/medicineChecks';
 import { CheckedMedicines } from './CheckedMedicines';
 import {
   type CheckOptions,
-  isDanger,
   type MedicineToCheck,
+  type OverrideReasons,
   useCheckedMedicines,
 } from './useCheckedMedicines';
 
@@ -31,8 +31,7 @@ interface CheckedMedicinesDialogProps extends Pick<ActionOptions<unknown>, 'relo
   /** Allergies that stand in no record yet. */
   withMore?: (known: AllergyState) => AllergyState;
   checkedText?: (allergies: AllergyState) => string;
-  /** Gets why they are given in spite of a danger, empty where there is none, and which of them it is about. */
-  send: (reason: string, endangered: readonly boolean[]) => Promise<unknown>;
+  send: (reasons: OverrideReasons) => Promise<unknown>;
   onClose: () => void;
 }
 
@@ -44,19 +43,14 @@ export function CheckedMedicinesDialog(props: CheckedMedicinesDialogProps) {
   const known = usePatientAllergies(patient);
   const allergies = withMore(known.allergies);
   const checked = useCheckedMedicines(patientId, medicines, allergies, options);
-  const { isDangerous, reason, mayGoOn } = checked;
-  const endangered = checked.medicines.map(({ concerns }) => concerns.some(isDanger));
-  const sending = useAction(() => send(isDangerous ? reason.trim() : '', endangered), {
-    reload,
-    done,
-    onDone,
-  });
+  const { isDangerous, reasons, mayGoOn } = checked;
+  const sending = useAction(() => send(reasons), { reload, done, onDone });
   return (
     <Dialog
       title={<PatientTitle title={title} patient={patient} allergies={known.allergies} />}
       size={620}
       busy={sending.busy}
-      unsaved={reason.trim() !== ''}
+      unsaved={Object.values(reasons).some(Boolean)}
       onClose={onClose}
       onSubmit={() => mayGoOn && void sending.run()}
       foot={leave => (

@@ -26,7 +26,12 @@ export const ContinueMedicine = ({ order, name, reload, onClose }: ContinueMedic
     }
     submit="Continue"
     keep="Go back"
-    send={reason => medicationOrdersService.update(order._id, { status: 'active', ...overrideOf(reason) })}
+    send={reasons =>
+      medicationOrdersService.update(order._id, {
+        status: 'active',
+        ...overrideOf(reasons[order.medicationName]),
+      })
+    }
     done={`${order.medicationName} goes on`}
     reload={reload}
     onDone={onClose}

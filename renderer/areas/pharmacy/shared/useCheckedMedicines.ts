@@ -25,6 +25,9 @@ export interface CheckedMedicine {
   concerns: readonly PrescribingWarning[];
 }
 
+/** Why medicines are given in spite of a danger, by their names; the others are not among them. */
+export type OverrideReasons = Readonly<Record<string, string>>;
+
 export const isDanger = ({ severity }: PrescribingWarning): boolean => severity === 'critical';
 
 const notChecked = (message: string, advice: string): PrescribingWarning[] => [
@@ -70,7 +73,7 @@ export function useCheckedMedicines(
   allergies: AllergyState,
   options: CheckOptions = {},
 ) {
-  const [reason, setReason] = useState('');
+  const [typed, setTyped] = useState<OverrideReasons>({});
   const named = medicines.map(namedMedicine);
   const besides = (medicine: object) => named.filter(other => other !== medicine);
   const asked = useLoaded({
@@ -93,7 +96,12 @@ export function useCheckedMedicines(
       ],
     }),
   );
-  const isDangerous = checked.some(({ concerns }) => concerns.some(isDanger));
+  const reasons: OverrideReasons = Object.fromEntries(
+    checked
+      .filter(({ concerns }) => concerns.some(isDanger))
+      .map(({ medicine: { medicationName } }) => [medicationName, typed[medicationName]?.trim() ?? '']),
+  );
+  const isDangerous = Object.keys(reasons).length > 0;
   const isChecking = asked.loading || dosed.isLoading || allergies.kind === 'loading';
   return {
     medicines: checked,
@@ -102,10 +110,12 @@ export function useCheckedMedicines(
     /** The server has answered; else its part is missing. */
     isChecked: asked.data !== undefined,
     checkAgain: () => void asked.reload(),
-    reason,
-    setReason,
-    /** Whoever goes on against a danger says why. */
-    mayGoOn: !isChecking && (!isDangerous || reason.trim().length >= 3),
+    typed,
+    setReason: (medicationName: string, reason: string) =>
+      setTyped(before => ({ ...before, [medicationName]: reason })),
+    reasons,
+    /** Whoever goes on against a danger says why, of each medicine by itself. */
+    mayGoOn: !isChecking && Object.values(reasons).every(reason => reason.length >= 3),
   };
 }
 

@@ -579,7 +579,7 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
             setIsSending(false);
             setItems([]);
           })}
-          send={async more => {
+          send={async overrideReasons => {
             const now = (await client.read()).visits.find(({ _id }) => _id === visit._id);
             const isSame =
               now?.prescriptionIds.length === sent &&
@@ -597,7 +597,7 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
               visit._id,
               {
                 items,
-                ...more,
+                overrideReasons,
               },
             );
             return { ...answer, warnings: [...prescribedLines(answer), ...listOf<string>(answer.warnings)] };

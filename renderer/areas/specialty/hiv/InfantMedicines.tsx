@@ -74,7 +74,7 @@ export function InfantMedicines({ client, infant }: InfantMedicinesProps) {
           medicines={missing}
           submit="Send to pharmacy"
           {...client.writes.after(() => setIsSending(false))}
-          send={async more => {
+          send={async reasons => {
             // A colleague may have sent them meanwhile, or the press before this one a part of them.
             const now = await clinicMedicines.ordersOf(patientId);
             const isThere = (medicationName: string) =>
@@ -82,7 +82,8 @@ export function InfantMedicines({ client, infant }: InfantMedicinesProps) {
                 each => isCurrentMedicine(each) && isSameMedicine(each.medicationName, medicationName),
               );
             for (const drug of missing)
-              if (!isThere(drug.medicationName)) await clinicMedicines.orderOne(patientId, drug, more);
+              if (!isThere(drug.medicationName))
+                await clinicMedicines.orderOne(patientId, drug, reasons[drug.medicationName]);
             await orders.reload();
             return { warnings: [`Sent to pharmacy for ${name || 'the infant'}.`] };
           }}

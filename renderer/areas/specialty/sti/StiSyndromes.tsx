@@ -227,11 +227,12 @@ function Send({ drugs, doses = 1, saved, isRest = false, reload, onClose }: Send
       reload={[...[panel ?? []].flat(), ...(reload ? [reload] : [])]}
       done={done}
       onDone={onDone}
-      send={async more => {
+      send={async overrideReasons => {
         if (isRest) {
           // A colleague may have sent them meanwhile, or the press before this one a part of them.
           const rest = missingDrugs(drugs, await clinicMedicines.ordersOf(record.patientId), saved);
-          for (const drug of rest) await clinicMedicines.orderOne(record.patientId, drug, more);
+          for (const drug of rest)
+            await clinicMedicines.orderOne(record.patientId, drug, overrideReasons[drug.medicationName]);
           return {
             warnings: [
               rest.length > 0
@@ -253,7 +254,7 @@ function Send({ drugs, doses = 1, saved, isRest = false, reload, onClose }: Send
           visit.visit._id,
           {
             syndrome: saved.syndrome,
-            ...more,
+            overrideReasons,
           },
         );
         const own = Array.isArray(answer.warnings) ? answer.warnings : [];
