@@ -1,4 +1,5 @@
 import { type PatientWarning, warningsIn } from '#core/clinical/patientWarnings';
+import { readableUnits } from '#core/display/measures';
 import { isRefusal } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { useKnown } from '../data/useLoaded';
@@ -15,7 +16,10 @@ export function usePatientWarnings(patient: IdentifiedPatient): readonly Patient
   const { data, error, fromCache } = useKnown<{ warnings?: readonly PatientWarning[] }>(PATIENT_RECORD, [
     idOf(patient),
   ]);
-  const told = data?.warnings ?? warningsIn(patient.warnings);
+  const told = (data?.warnings ?? warningsIn(patient.warnings)).map(each => ({
+    ...each,
+    text: readableUnits(each.text),
+  }));
   // A refusal is an answer: whoever may not open the record reads none of it. The device may know no more than a list said.
   const isMissing = data ? fromCache && !data.warnings : error && !isRefusal(error);
   return isMissing ? [...told, NOT_LOADED] : told;

@@ -14,7 +14,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import type { ActiveShift, ShiftBed } from '../services/activeShift';
+import { type ActiveShift, bedInWords, isPlace, type ShiftBed } from '../services/activeShift';
 import { handoverService } from '../services/handoverService';
 import { untakenDoses } from '../services/medicationAdministrations';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
@@ -264,7 +264,8 @@ function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'task
   const refused = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(isOwnRefusal);
   if (coverage.loading) return <Skeleton height={160} />;
   const check = validateHandover(shift, tasks, coverage.data);
-  const bedsOf = (beds: readonly ShiftBed[]) => beds.map(bed => bed.bedNumber).join(', ');
+  const bedsOf = (beds: readonly ShiftBed[]) =>
+    beds.map(bed => (isPlace(bed) ? bed.bedNumber : bed.patientName)).join(', ');
   const matters: [count: number, text: string][] = [
     [
       Number(Boolean(shift.failed)),
@@ -368,7 +369,7 @@ function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote 
     <li>
       <Group justify="space-between" gap="xs">
         <strong>
-          Bed {bed.bedNumber || '—'} — {name}
+          {bedInWords(bed)} — {name}
         </strong>
         <Text size="xs" c="dimmed">
           {[

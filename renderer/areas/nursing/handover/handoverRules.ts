@@ -2,7 +2,7 @@ import { type ClinicalTask, patientIdOf, taskStatusOf } from '#areas/tasks/servi
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { addDays, parseMoment } from '#core/kit/dates';
-import type { ActiveShift, ShiftBed } from '../services/activeShift';
+import { type ActiveShift, bedInWords, isPlace, type ShiftBed } from '../services/activeShift';
 import type { HandoverAutoSummary, HandoverNote } from '../services/handoverService';
 import type { CoveredBed } from '../services/nurseWardAssignmentService';
 import { SHIFT_TYPES, type Shift } from '../services/shifts';
@@ -56,7 +56,7 @@ export function validateHandover(
     criticalBeds: held.filter(
       bed => /crit|stat\b/i.test(`${bed.condition} ${bed.status}`) || bed.criticalFindings?.length,
     ),
-    unrosteredBeds: coverage ? held.filter(bed => bed.status !== 'no_bed' && !covered.has(bed.bedId)) : [],
+    unrosteredBeds: coverage ? held.filter(bed => isPlace(bed) && !covered.has(bed.bedId)) : [],
     coverageCheckFailed: coverage === null,
     nextShiftLabel: next ? `${next.shiftType} shift` : null,
   };
@@ -124,7 +124,7 @@ function entryOf(draft: HandoverDraft, bed: ShiftBed): Fields {
   const summary = summaryOf(draft, bed);
   const note = noteOf(draft, bed);
   const assessment = joined(summary.aiNarrative, summary.summary, note && `Nurse notes: ${note}`);
-  const where = `Bed ${bed.bedNumber || '—'} — ${nameOf(bed)}`;
+  const where = `${bedInWords(bed)} — ${nameOf(bed)}`;
   return {
     patientId: bed.patientId,
     bedNumber: bed.bedNumber || 'Bed',
@@ -162,7 +162,7 @@ export function singleHandoverOf(draft: HandoverDraft, bed: ShiftBed): HandoverN
     handoverTo: draft.handoverTo,
     type: 'shift_change',
     summary: joined(
-      `[Bed ${bed.bedNumber || '—'} — ${nameOf(bed)}]`,
+      `[${bedInWords(bed)} — ${nameOf(bed)}]`,
       aiNarrative,
       diagnosis && `Diagnosis: ${diagnosis}`,
       condition && `Condition: ${condition}`,

@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { ConditionTag, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import type { Fields } from '#core/kit/answers';
@@ -28,6 +28,8 @@ export interface NursePatientTableProps {
   onView: (patient: Fields) => void;
   onTriage?: (patient: Fields) => void;
   onQuickVitals?: (patient: Fields) => void;
+  /** Said when there are none. */
+  empty?: ReactNode;
 }
 
 const exported: Column<PatientTableRow>[] = [
@@ -97,7 +99,7 @@ const columns: Column<PatientTableRow>[] = [
 
 /** The patients of the nurse's overview, with what she does for them most often. */
 export function NursePatientTable(props: NursePatientTableProps) {
-  const { rows, type, onView, onTriage, onQuickVitals } = props;
+  const { rows, type, onView, onTriage, onQuickVitals, empty = 'No patients here' } = props;
   const shown = useMemo(() => rows.map(toPatientTableRow), [rows]);
   const withSteps = useMemo((): Column<PatientTableRow>[] => {
     if (!onTriage && !onQuickVitals) return columns;
@@ -135,7 +137,7 @@ export function NursePatientTable(props: NursePatientTableProps) {
       pageSize={25}
       onOpen={row => onView(row.raw)}
       openLabel=""
-      empty="No patients here"
+      empty={empty}
     />
   );
 }

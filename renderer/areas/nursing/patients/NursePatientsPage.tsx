@@ -3,11 +3,13 @@ import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
+import { hasWards } from '#core/access/features';
 import type { Fields } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -108,6 +110,16 @@ function PatientsInView({ onNavigate }: ScreenProps) {
           onView={patient => onNavigate('patientDetails', patient)}
           onTriage={patient => setOpen({ dialog: 'triage', patient })}
           onQuickVitals={patient => setOpen({ dialog: 'vitals', patient })}
+          empty={
+            all?.length === 0 && overview.view === 'assigned' && hasWards() ? (
+              <EmptyState
+                size="small"
+                title="No patients here"
+                description="Beds are given to nurses in “Ward Staffing”. Everybody else is found by the search above."
+                action={{ label: 'Beds & Wards', onClick: () => onNavigate('beds') }}
+              />
+            ) : undefined
+          }
         />
       )}
       {open?.dialog === 'vitals' && (

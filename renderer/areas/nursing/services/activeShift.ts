@@ -31,6 +31,13 @@ export interface ShiftBed extends Fields {
   departedAt: string;
 }
 
+/** Whoever waits for a bed stands among those of their ward's nurses. */
+export const isPlace = ({ status }: Pick<ShiftBed, 'status'>): boolean => status !== 'no_bed';
+
+/** "Bed MW-07", "No bed yet". */
+export const bedInWords = (bed: Pick<ShiftBed, 'status' | 'bedNumber'>): string =>
+  isPlace(bed) ? `Bed ${bed.bedNumber || '—'}` : bed.bedNumber;
+
 /** The shift of a nurse as all her screens show it. */
 export interface ActiveShift {
   context: NurseShiftContext;

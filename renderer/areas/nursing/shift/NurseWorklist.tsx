@@ -51,7 +51,7 @@ interface RowWithWork extends NurseRow {
 const NO_RECORD = 'No record is linked to this bed yet. The ward clerk or the front desk can do that.';
 
 /** For whoever is new, or came without a shift. */
-const WHERE_TO_LOOK = 'Beds are given to nurses in “Ward Staffing”. All patients are in “Patients”.';
+const WHERE_TO_LOOK = 'Beds are given to nurses in “Ward Staffing”. Everybody else is found in “Patients”.';
 
 const TABS: readonly [WorklistTab, string][] = [
   ['All', 'All'],

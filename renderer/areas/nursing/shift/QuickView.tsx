@@ -9,6 +9,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { PatientBar } from '#ui/people/PatientBar';
+import { bedInWords } from '../services/activeShift';
 import { vitalsOfRow } from './WorklistCells';
 import type { NurseRow } from './worklistRow';
 
@@ -31,7 +32,9 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
   return (
     <Dialog
       title="Quick view"
-      sub={[row.ward, row.bedNumber && `Bed ${row.bedNumber}`].filter(Boolean).join(' · ')}
+      sub={[row.ward, row.shiftBed ? bedInWords(row.shiftBed) : row.bedNumber && `Bed ${row.bedNumber}`]
+        .filter(Boolean)
+        .join(' · ')}
       size={640}
       onClose={onClose}
       foot={

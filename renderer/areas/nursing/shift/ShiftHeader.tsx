@@ -6,6 +6,7 @@ import { counted } from '#core/display/counts';
 import { formatTime } from '#core/kit/dates';
 import { useMinute } from '#ui/data/useMinute';
 import { PageHeader } from '#ui/page/PageHeader';
+import { isPlace } from '../services/activeShift';
 import type { MyPatientsResult } from '../services/myPatients';
 import { dueAtOf, isLateTask, normalizeTaskType, taskProgress } from '../tasks/nurseTasks';
 import { hasLateMedicine } from './dueWork';
@@ -38,7 +39,8 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
     .flatMap(task => dueAtOf(task) ?? [])
     .sort((a, b) => a - b)[0];
   const beds = shift?.beds ?? [];
-  const held = beds.filter(bed => bed.patientId).length;
+  const places = beds.filter(isPlace);
+  const held = places.filter(bed => bed.patientId).length;
   const doses = beds.reduce((sum, bed) => sum + bed.dosesDue, 0);
   const lateDoses = beds.filter(bed => hasLateMedicine(bed, now)).length;
   const isKnown = shift !== undefined && !shift.failed;
@@ -63,7 +65,7 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
             </Figure>
             {rounding !== undefined && <Figure name="Rounding">{formatTime(rounding)}</Figure>}
             <Figure name="Beds">
-              {held} of {beds.length}
+              {held} of {places.length}
             </Figure>
           </>
         )}

@@ -1,5 +1,5 @@
 import { isInDanger } from '#areas/patients/shared/ConditionTag';
-import type { ShiftBed } from '../services/activeShift';
+import { isPlace, type ShiftBed } from '../services/activeShift';
 
 export type ShiftBedState = 'isolation' | 'cleaning' | 'critical' | 'occupied' | 'available';
 
@@ -21,7 +21,7 @@ export function bedStateOf(bed: ShiftBed): ShiftBedState {
 }
 
 export function shiftBedStats(beds: readonly ShiftBed[]) {
-  const places = beds.filter(bed => bed.status !== 'no_bed');
+  const places = beds.filter(isPlace);
   const count = (...states: ShiftBedState[]) => places.filter(bed => states.includes(bedStateOf(bed))).length;
   return {
     total: places.length,
