@@ -36,9 +36,15 @@ const FITS = 'carbamazepine, phenytoin, phenobarbital';
 /** What must not meet, or only with care. A hospital's pharmacist has to confirm each row before use. */
 export const INTERACTIONS: readonly Interaction[] = [
   {
-    between: ['warfarin', 'amiodarone, metronidazole, fluconazole, co-trimoxazole, clarithromycin, NSAIDs'],
+    between: ['warfarin', 'amiodarone, metronidazole, fluconazole, co-trimoxazole, clarithromycin'],
     harm: 'strengthens warfarin: danger of bleeding.',
     advice: 'Lower the dose of warfarin and check the INR within a week.',
+    source: 'BNF',
+  },
+  {
+    between: ['warfarin', 'NSAIDs'],
+    harm: 'strengthens warfarin: danger of bleeding.',
+    advice: 'Paracetamol for pain instead; aspirin for the heart only where both are meant.',
     source: 'BNF',
   },
   {
