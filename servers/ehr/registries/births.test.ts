@@ -60,10 +60,17 @@ test('both twins get a record of their own, the same one twice does not', async 
   ]);
 });
 
-test('the number of a deleted registration is not given again', async () => {
+test('without a deleted registration the other child came alone, and its number is not given again', async () => {
   const first = await post('/registry/births', twin(1));
   const second = await post('/registry/births', twin(2));
+  const markOfFirst = async () =>
+    [
+      (await world.records('ehr', 'births')).find(({ _id }) => _id === first.data._id)!,
+      (await world.records('ehr', 'patients')).find(({ _id }) => _id === first.data.childPatientId)!,
+    ].map(babyMark);
+  expect(await markOfFirst()).toEqual([expect.stringMatching(/^1st/), expect.stringMatching(/^1st twin/)]);
   await post(`/registry/births/${second.data._id}`, {}, 'DELETE');
+  expect(await markOfFirst()).toEqual(['', '']);
   const third = await post('/registry/births', twin(2));
   const numbers = [first, second, third].map(({ data }) => data.registrationNumber);
   expect(new Set(numbers).size).toBe(3);

@@ -243,6 +243,22 @@ function countSiblings(call: Call, { multipleDeliveryGroupId: group }: BirthEntr
       if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
 }
 
+/** Whoever is left of a delivery when a registration was a mistake: twins that were two of three, or a child that came alone. */
+function leaveDelivery(call: Call, entry: BirthEntry): void {
+  const { multipleDeliveryGroupId: group } = entry;
+  const left = group ? entriesOf(call).by('multipleDeliveryGroupId', group) : [];
+  countSiblings(call, entry);
+  if (left.length !== 1) return;
+  const [{ _id, childPatientId }] = left as [Entry];
+  entriesOf(call).update(_id, {
+    isMultipleBirth: false,
+    birthOrderInSet: undefined,
+    numberOfBirths: undefined,
+  });
+  if (childPatientId)
+    patientsOf(call).update(childPatientId, { birthOrderInSet: undefined, numberOfBirths: undefined });
+}
+
 function register(call: Call) {
   needRight(call, 'birth', 'create', 'Your role may not register births');
   checkRequired(call.body, ['motherId', 'dateOfBirth']);
@@ -352,9 +368,10 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
 
 const DELETERS = ['doctor', 'receptionist'];
 const remove = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
-  const { _id } = need(call, recordType);
-  takeBackBirth(call, _id);
-  entriesOf(call).remove(_id);
+  const entry = need(call, recordType);
+  takeBackBirth(call, entry._id);
+  entriesOf(call).remove(entry._id);
+  leaveDelivery(call, entry);
   return { deleted: true };
 };
 
