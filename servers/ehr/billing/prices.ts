@@ -1,7 +1,7 @@
 import { BILLING_ROUTES } from '#areas/billing/services/billingRoutes';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import type { Fields } from '#servers/kit/table';
 import { estimates } from '#servers/sample/billing';
 import type { Patient } from '#servers/sample/patients';
 import { type PricedService, pricedServices, servicePackages } from '#servers/sample/prices';
