@@ -5,6 +5,7 @@ import { type Route, ServerBuilder } from './kit/routes';
 import { type Size, sampleRows } from './kit/sample';
 import { Sockets } from './kit/sockets';
 import { SERVERS, World } from './kit/world';
+import { illnessesAsRead } from './shared/illnessesAsRead';
 import { isOpenHere } from './shared/isOpenHere';
 import { mayHear, needWho } from './shared/whoMay';
 
@@ -47,6 +48,7 @@ export async function startServers({
     needWho,
     mayHear,
     isOpenHere,
+    asRead: illnessesAsRead,
   };
   const { routes, problems } = await readServerFiles(sockets);
   for (const problem of problems) console.error(`Local servers: ${problem}`);

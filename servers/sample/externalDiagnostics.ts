@@ -9,6 +9,7 @@ export const diagnosticsProviders = (): object[] => [
   {
     _id: 'pacific-path',
     id: 'pacific-path',
+    facilityId: harbour._id,
     name: 'Pacific Pathology',
     providerType: 'lab',
     status: 'active',
@@ -23,6 +24,7 @@ export const diagnosticsProviders = (): object[] => [
   {
     _id: 'port-imaging',
     id: 'port-imaging',
+    facilityId: harbour._id,
     name: 'Port Imaging Centre',
     providerType: 'imaging',
     status: 'active',
@@ -35,6 +37,7 @@ export const diagnosticsProviders = (): object[] => [
   {
     _id: 'highlands',
     id: 'highlands',
+    facilityId: harbour._id,
     name: 'Highlands Diagnostics',
     providerType: 'both',
     status: 'active',
@@ -124,6 +127,7 @@ export const providerCatalog = (): object[] =>
           _id,
           id: _id,
           providerId,
+          facilityId: harbour._id,
           name,
           domain,
           localCode,

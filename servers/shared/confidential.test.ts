@@ -137,3 +137,36 @@ test('sensitive answers are for doctors and their author, and stay when somebody
   expect((await read('doctor', id)).data[secret]).toEqual(whole.data[secret]);
   expect(secret in (await read('headnurse', id)).data).toBe(false);
 });
+
+test('who treats nobody reads of no HIV among a patient’s illnesses, and takes it off no list by saving the others', async () => {
+  const { world, ask, patient } = await open();
+  const { _id, facilityId } = patient;
+  const kept = async () => (await world.records('ehr', 'patients')).find(each => each._id === _id)!;
+  await world.put('ehr', 'patients', [{ _id, chronicConditions: 'Asthma, HIV infection' }]);
+  const listed = { patientId: _id, status: 'active', facilityId };
+  await world.put('ehr', 'conditions', [
+    { ...listed, _id: 'c1', condition: 'Asthma', icdCode: 'J45' },
+    { ...listed, _id: 'c2', condition: 'Retroviral disease', icdCode: 'B24' },
+  ]);
+  // Also where the patient stands in something else.
+  await world.put('ehr', 'beds', [{ _id: 'b1', facilityId, patientId: _id, status: 'occupied' }]);
+  for (const [path, secret] of [
+    [`/patients/${_id}`, 'HIV'],
+    [`/patients?search=${patient.mrn}`, 'HIV'],
+    ['/bed-management/beds/b1', 'HIV'],
+    [`/patient-medical-history/${_id}/conditions`, 'Retroviral'],
+  ] as const)
+    for (const as of ['frontdesk', 'doctor']) {
+      const { text } = await ask(as, path);
+      expect([as, path, text.includes('Asthma'), text.includes(secret)]).toEqual([
+        as,
+        path,
+        true,
+        as === 'doctor',
+      ]);
+    }
+  await ask('frontdesk', `/patients/${_id}`, 'PATCH', { chronicConditions: 'Asthma, Gout' });
+  expect(await kept()).toMatchObject({ chronicConditions: 'Asthma, Gout, HIV infection' });
+  await ask('doctor', `/patients/${_id}`, 'PATCH', { chronicConditions: 'Gout' });
+  expect(await kept()).toMatchObject({ chronicConditions: 'Gout' });
+});

@@ -5,6 +5,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
+import { providersHere } from '#servers/shared/diagnosticsProviders';
 import { askForReadBack } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { notify } from '#servers/shared/notifications';
@@ -80,9 +81,9 @@ const offeredBy = (call: Call, providerId: string): CatalogRow[] =>
     .filter(item => item.mappingStatus === 'mapped');
 
 function create(call: Call) {
-  const { table, body, user, facilityId } = call;
+  const { body, user, facilityId } = call;
   const { providerId, items, consentConfirmed } = body;
-  const provider = table('diagnostic-providers').get(providerId);
+  const provider = providersHere(call).find(({ _id }) => _id === providerId);
   if (provider?.status !== 'active') refuse(404, 'This provider takes no orders');
   if (!consentConfirmed) refuse(422, 'The patient has to consent first');
   const offered = offeredBy(call, provider._id);
@@ -214,9 +215,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.sample('diagnostic-orders', diagnosticOrders);
 
   ehr.get('/external-diagnostics/orderable-providers', call =>
-    call
-      .table('diagnostic-providers')
-      .by('status', 'active')
+    providersHere(call)
+      .filter(({ status }) => status === 'active')
       .map(({ _id, name, providerType, veltoConnected }) => ({
         id: _id,
         name,

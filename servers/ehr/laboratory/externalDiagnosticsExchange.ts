@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { outboundMessages, reconciliationEntries } from '#servers/sample/externalDiagnostics';
 import type { Patient } from '#servers/sample/patients';
+import { providersHere } from '#servers/shared/diagnosticsProviders';
 import { askForReadBack } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 
@@ -107,35 +108,32 @@ const TARGETS: Record<string, number> = { stat: 60, urgent: 240, routine: 1_440 
 function analytics(call: Call): Fields[] {
   const orders = here(call, 'diagnostic-orders');
   const criticals = here(call, 'external-criticals').filter(each => !each.acknowledgedAt);
-  return call
-    .table('diagnostic-providers')
-    .all()
-    .map(({ _id, name }) => {
-      const own = orders.filter(order => order.providerId === _id);
-      const items = own.flatMap(itemsOf);
-      const back = own.filter(order => order.status === 'resulted');
-      const taken = back.map(order => ({
-        minutes: (Date.parse(String(order.resultedAt)) - Date.parse(String(order.createdAt))) / MINUTE,
-        target: TARGETS[String(order.priority)] ?? 1_440,
-      }));
-      const numbers = new Set(own.map(order => order.placerOrderNumber));
-      return {
-        providerId: _id,
-        providerName: name,
-        orders: own.length,
-        resultedOrders: back.length,
-        labItems: items.filter(item => item.domain === 'lab').length,
-        imagingItems: items.filter(item => item.domain === 'imaging').length,
-        ...(taken.length > 0 && {
-          avgTatMinutes: Math.round(taken.reduce((sum, { minutes }) => sum + minutes, 0) / taken.length),
-          onTimeRate: Math.round(
-            (100 * taken.filter(({ minutes, target }) => minutes <= target).length) / taken.length,
-          ),
-        }),
-        criticals: criticals.filter(each => numbers.has(each.placerOrderNumber)).length,
-        invoicedAmount: back.flatMap(itemsOf).reduce((sum, item) => sum + Number(item.price ?? 0), 0),
-      };
-    });
+  return providersHere(call).map(({ _id, name }) => {
+    const own = orders.filter(order => order.providerId === _id);
+    const items = own.flatMap(itemsOf);
+    const back = own.filter(order => order.status === 'resulted');
+    const taken = back.map(order => ({
+      minutes: (Date.parse(String(order.resultedAt)) - Date.parse(String(order.createdAt))) / MINUTE,
+      target: TARGETS[String(order.priority)] ?? 1_440,
+    }));
+    const numbers = new Set(own.map(order => order.placerOrderNumber));
+    return {
+      providerId: _id,
+      providerName: name,
+      orders: own.length,
+      resultedOrders: back.length,
+      labItems: items.filter(item => item.domain === 'lab').length,
+      imagingItems: items.filter(item => item.domain === 'imaging').length,
+      ...(taken.length > 0 && {
+        avgTatMinutes: Math.round(taken.reduce((sum, { minutes }) => sum + minutes, 0) / taken.length),
+        onTimeRate: Math.round(
+          (100 * taken.filter(({ minutes, target }) => minutes <= target).length) / taken.length,
+        ),
+      }),
+      criticals: criticals.filter(each => numbers.has(each.placerOrderNumber)).length,
+      invoicedAmount: back.flatMap(itemsOf).reduce((sum, item) => sum + Number(item.price ?? 0), 0),
+    };
+  });
 }
 
 /** The traffic with the providers: what went out, what came back and fits nothing, and how they perform. */

@@ -8,8 +8,8 @@ import {
   STANDARD_CODES,
   standardFor,
 } from '#servers/sample/externalDiagnostics';
+import { PROVIDERS, providersHere } from '#servers/shared/diagnosticsProviders';
 
-const PROVIDERS = 'diagnostic-providers';
 const providersOf = (call: Call) => call.table(PROVIDERS);
 const catalogueOf = (call: Call) => call.table<CatalogRow>('provider-catalog');
 
@@ -61,7 +61,7 @@ const isSame = (item: Fields, isCopy: boolean) => (row: CatalogRow) =>
   row.localCode === item.localCode || (isCopy && row.standardCode === item.standardCode);
 
 function sync(call: Call<'id'>, items: readonly Fields[], { replace = false, isCopy = false }): Fields {
-  const providerId = providersOf(call).need(call.params.id)._id;
+  const { _id: providerId, facilityId } = providersOf(call).need(call.params.id);
   if (items.length === 0) refuse(400, 'items should not be empty');
   if (replace)
     for (const row of catalogueOf(call).by('providerId', providerId)) catalogueOf(call).remove(row._id);
@@ -69,7 +69,7 @@ function sync(call: Call<'id'>, items: readonly Fields[], { replace = false, isC
     checkRequired(item, ['localCode', 'name']);
     const own = catalogueOf(call).by('providerId', providerId);
     const known = own.find(isSame(item, isCopy));
-    const fields = { aoeRequired: false, domain: 'lab', ...item, providerId, ...mappingOf(item) };
+    const fields = { aoeRequired: false, domain: 'lab', ...item, providerId, facilityId, ...mappingOf(item) };
     if (!known) return catalogueOf(call).add(fields);
     // What somebody has mapped stays so when a price list is read in again.
     const keeps = known.mappingStatus === 'mapped' && !item.standardCode ? { mappingStatus: 'mapped' } : {};
@@ -91,12 +91,13 @@ export default routes({ read: 'diagnostic_provider:read', write: 'diagnostic_pro
   ehr.sample(PROVIDERS, diagnosticsProviders);
   ehr.sample('provider-catalog', providerCatalog);
 
-  ehr.get('/external-diagnostics/providers', call => listed(providersOf(call).all().map(shown)));
+  ehr.get('/external-diagnostics/providers', call => listed(providersHere(call).map(shown)));
   ehr.post(
     '/external-diagnostics/providers',
     call => {
       checkRequired(call.body, ['name', 'providerType']);
-      return shown(providersOf(call).add({ status: 'active', ...written(call.body) }));
+      const { facilityId } = call;
+      return shown(providersOf(call).add({ status: 'active', ...written(call.body), facilityId }));
     },
     ADMINISTRATION,
   );
@@ -171,7 +172,7 @@ export default routes({ read: 'diagnostic_provider:read', write: 'diagnostic_pro
     '/external-diagnostics/catalog/:id/mapping',
     call => {
       checkRequired(call.body, ['standardSystem', 'standardCode']);
-      return catalogueOf(call).update(call.params.id, { ...call.body, mappingStatus: 'mapped' });
+      return catalogueOf(call).update(call.params.id, { ...changesIn(call), mappingStatus: 'mapped' });
     },
     ADMINISTRATION,
   );

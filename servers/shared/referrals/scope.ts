@@ -45,10 +45,16 @@ const SEXUAL_HEALTH =
 export const tellsOfSexualHealth = ({ testCode, testName, medicationName, name }: Fields): boolean =>
   SEXUAL_HEALTH.test([testCode, testName, medicationName, name].join(' '));
 
+/** In capitals: an ear clinic writes of hearing aids. */
+const AIDS = /\bAIDS\b/;
+
 /** A visit or a stay whose diagnosis, or the reason for it, is HIV or another sexually transmitted infection. */
-export const isOfSexualHealth = ({ icdCode, diagnosis, reasonForVisit }: Fields): boolean =>
-  SENSITIVE.some(([kind, , codes]) => kind === 'hiv_sti' && codes.test(String(icdCode ?? ''))) ||
-  SEXUAL_HEALTH.test(`${String(diagnosis)} ${String(reasonForVisit)}`);
+export function isOfSexualHealth({ icdCode, diagnosis, reasonForVisit }: Fields): boolean {
+  const words = `${String(diagnosis)} ${String(reasonForVisit)}`;
+  const isCode = ([kind, , codes]: (typeof SENSITIVE)[number]) =>
+    kind === 'hiv_sti' && codes.test(String(icdCode ?? ''));
+  return SENSITIVE.some(isCode) || SEXUAL_HEALTH.test(words) || AIDS.test(words);
+}
 
 /** Of which sensitive kind a line of a record is: by its diagnosis, by what was tested or taken, or by whose clinic it is of. */
 export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[number] | undefined {

@@ -36,7 +36,12 @@ const REPORTS: [label: string, Form: ComponentType<MedicalDocumentProps>][] = [
   ['Surgeon operation log', known('SurgeonOpLogForm')],
   ['Medical bill', MedicalBillReportForm],
 ];
-const AFTER_DEATH: typeof REPORTS = [['Mortality report', known('MortalityReportForm')]];
+/** Nobody certifies that somebody who has died is unfit for work, or fit to travel. */
+const OF_THE_LIVING = ['Medical certificate', 'Fitness to travel'];
+const AFTER_DEATH: typeof REPORTS = [
+  ['Mortality report', known('MortalityReportForm')],
+  ...REPORTS.filter(([label]) => !OF_THE_LIVING.includes(label)),
+];
 
 /** The present stay, else the last one, as papers read it. */
 function lastStay(stays: readonly Stay[]): DocumentStay | null {
@@ -89,7 +94,7 @@ export function MedicalReportsMenu({ patient, encounter, admission }: MedicalRep
           </Button>
         </Menu.Target>
         <Menu.Dropdown>
-          {(isPatientDeceased(patient) ? [...AFTER_DEATH, ...REPORTS] : REPORTS).map(entry => (
+          {(isPatientDeceased(patient) ? AFTER_DEATH : REPORTS).map(entry => (
             <Menu.Item key={entry[0]} onClick={() => setOpen(entry)}>
               {entry[0]}
             </Menu.Item>

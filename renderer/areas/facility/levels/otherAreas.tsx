@@ -14,8 +14,8 @@ export const ReferralKpis = ({ countries, setError }: ConsoleViewProps) => (
   <ReferralKpisPanel countries={countries} setError={setError} />
 );
 
-export const FormLibrary = ({ setError, setNotice }: ConsoleViewProps) => (
-  <FormLibraryPanel setError={setError} setNotice={setNotice} />
+export const FormLibrary = ({ scope, setError, setNotice }: ConsoleViewProps) => (
+  <FormLibraryPanel mayInstall={scope.global} setError={setError} setNotice={setNotice} />
 );
 
 export const FormBlocks = ({ scope, countries, setError, setNotice }: ConsoleViewProps) => (

@@ -70,8 +70,13 @@ const freePages = (pages: readonly ImportedPage[]): void => {
   for (const { url } of pages) if (url) URL.revokeObjectURL(url);
 };
 
+interface FormLibraryPanelProps extends Banners {
+  /** The starter library is for every country: only who governs all of them installs it. */
+  mayInstall: boolean;
+}
+
 /** The templates that every facility can copy, as the health authorities keep them. */
-export function FormLibraryPanel({ setError, setNotice }: Banners) {
+export function FormLibraryPanel({ mayInstall, setError, setNotice }: FormLibraryPanelProps) {
   const [view, setView] = useState<View>({ is: 'list' });
   const [isImporting, setImporting] = useState(false);
   const library = useBannerLoad(setError, {
@@ -100,6 +105,7 @@ export function FormLibraryPanel({ setError, setNotice }: Banners) {
             return (
               <TemplateList
                 templates={templates}
+                mayInstall={mayInstall}
                 onOpen={open}
                 onImport={() => setImporting(true)}
                 reload={library.reload}
@@ -147,14 +153,15 @@ export function FormLibraryPanel({ setError, setNotice }: Banners) {
   );
 }
 
-interface TemplateListProps extends Banners {
+interface TemplateListProps extends FormLibraryPanelProps {
   templates: readonly LibraryRow[];
   onOpen: (id: string) => void;
   onImport: () => void;
   reload: () => Promise<void>;
 }
 
-function TemplateList({ templates, onOpen, onImport, reload, setError, setNotice }: TemplateListProps) {
+function TemplateList(props: TemplateListProps) {
+  const { templates, mayInstall, onOpen, onImport, reload, setError, setNotice } = props;
   const banners = { setError, setNotice };
   const [line, setLine] = useState<{ from?: LibraryRow; name: string }>();
   const install = useBannerAction(banners, async () => starterText(await formLibraryApi.installStarters()), {
@@ -212,9 +219,11 @@ function TemplateList({ templates, onOpen, onImport, reload, setError, setNotice
       flush
       tools={
         <div className="fg-row">
-          <Button variant="default" loading={install.busy} onClick={() => void install.run()}>
-            Install starter library
-          </Button>
+          {mayInstall && (
+            <Button variant="default" loading={install.busy} onClick={() => void install.run()}>
+              Install starter library
+            </Button>
+          )}
           <Button variant="default" onClick={onImport}>
             Import a paper form…
           </Button>
@@ -256,7 +265,11 @@ function TemplateList({ templates, onOpen, onImport, reload, setError, setNotice
         below={row =>
           row._id === line?.from?._id && nameLine('Copy', `Copy “${row.name}” to your countries as:`)
         }
-        empty="The library is empty. Install the starter library, or make a template."
+        empty={
+          mayInstall
+            ? 'The library is empty. Install the starter library, or make a template.'
+            : 'The library is empty. Make a template.'
+        }
       />
     </PageCard>
   );

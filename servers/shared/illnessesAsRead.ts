@@ -1,0 +1,39 @@
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import { readsSexualHealth } from './carers';
+import { isOfSexualHealth } from './referrals/scope';
+
+/** Fields of a patient that name one illness after the other, as one text or as a list. */
+const LISTS = ['chronicConditions', 'acuteConditions'];
+
+const namesIn = (list: unknown): string[] =>
+  (Array.isArray(list) ? list : String(list ?? '').split(','))
+    .map(name => String(name).trim())
+    .filter(Boolean);
+const isHidden = (name: string) => isOfSexualHealth({ diagnosis: name });
+const likeBefore = (list: unknown, names: string[]) => (Array.isArray(list) ? names : names.join(', '));
+
+/**
+ * A patient's illnesses go along with beds, visits, forms and whatever else shows the patient, so it is decided where answers
+ * leave the server: who doesn't treat people reads there of no HIV and no other sexually transmitted infection.
+ */
+export const illnessesAsRead = (call: Call) =>
+  !call.isSignedIn || readsSexualHealth(call)
+    ? undefined
+    : (name: string, value: unknown): unknown =>
+        LISTS.includes(name) && value
+          ? likeBefore(
+              value,
+              namesIn(value).filter(each => !isHidden(each)),
+            )
+          : value;
+
+/** Whoever saves a list as they read it takes nothing off it that they could not read. */
+export function withHiddenIllnesses(call: Call, before: Fields, changes: Fields): Fields {
+  if (readsSexualHealth(call)) return changes;
+  const lists = LISTS.filter(list => list in changes).map(list => {
+    const hidden = namesIn(before[list]).filter(isHidden);
+    return [list, likeBefore(changes[list], [...new Set([...namesIn(changes[list]), ...hidden])])];
+  });
+  return { ...changes, ...Object.fromEntries(lists) };
+}
