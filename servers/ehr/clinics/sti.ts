@@ -526,7 +526,7 @@ function withdrawDoses(call: Call, enrolment: Enrolment, visit: Visit): string[]
   const open = [...new Set(orders.map(order => String(order.medicationName)))];
   return [
     ...(doses.length > 0
-      ? [`No longer expected: ${doses.map(({ notes, due }) => `${notes} on ${due}`).join(', ')}.`]
+      ? [`No longer expected: ${doses.map(({ notes, due }) => `${notes} (${formatDay(due)})`).join(', ')}.`]
       : []),
     ...(open.length > 0
       ? [
