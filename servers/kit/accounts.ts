@@ -27,6 +27,10 @@ export interface Account {
 }
 export type AccountRow = Account & { readonly _id: string };
 
+/** The name under which records keep who did something. */
+export const accountName = ({ firstName, lastName }: Pick<Account, 'firstName' | 'lastName'>): string =>
+  `${firstName} ${lastName}`;
+
 export interface Session {
   accountId: string;
   server: ServerName;

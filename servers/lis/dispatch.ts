@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '../kit/answers';
 import { paged } from '../kit/query';
 import { type Call, routes } from '../kit/routes';
@@ -5,7 +6,6 @@ import type { Row } from '../kit/table';
 import {
   inTimeRange,
   laboratoryOf,
-  nameOfUser,
   needBench,
   ownRequest,
   ownRequests,
@@ -126,7 +126,7 @@ export default routes('ours', lis => {
       status: 'dispatched',
       dispatchedAt: new Date().toISOString(),
       dispatchMethod: call.body.method ?? 'fhir',
-      dispatchedByName: nameOfUser(call),
+      dispatchedByName: accountName(call.user),
     });
     tellOrder(call, sent);
     fileResults(call, sent);

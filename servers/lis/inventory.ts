@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { answer, listed, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
@@ -6,7 +7,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Fields, Row } from '../kit/table';
 import { LABORATORY_ID as facilityId } from '../sample/facilities';
 import { laboratoryDepartments } from '../sample/laboratory';
-import { laboratoryOf, nameOfUser } from '../shared/laboratory';
+import { laboratoryOf } from '../shared/laboratory';
 
 interface StockItem {
   inventoryName: string;
@@ -131,7 +132,7 @@ function note(call: Call, item: StockItem & Row, change: number, reason: string)
     quantity: change,
     reason,
     balanceAfter: item.stock,
-    byName: nameOfUser(call),
+    byName: accountName(call.user),
   });
 }
 

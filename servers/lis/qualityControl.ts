@@ -1,10 +1,11 @@
+import { accountName } from '#servers/kit/accounts';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { answer, refuse } from '../kit/answers';
 import { paged } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { controlRuns } from '../sample/laboratoryControls';
-import { laboratoryOf, nameOfUser, requestsOf, resultsOf, shownRequest } from '../shared/laboratory';
+import { laboratoryOf, requestsOf, resultsOf, shownRequest } from '../shared/laboratory';
 import {
   blockingControl,
   type ControlRun,
@@ -82,7 +83,7 @@ function override(call: Call<'id'>) {
       overrideReason: call.body.overrideReason,
       // Whoever is signed in, whatever the page says.
       overriddenBy: call.user._id,
-      overriddenByName: nameOfUser(call),
+      overriddenByName: accountName(call.user),
       overriddenAt: new Date().toISOString(),
     }),
   );
@@ -117,7 +118,7 @@ export default routes('ours', lis => {
       laboratoryId,
       facilityId: laboratoryId,
       performedBy: call.user._id,
-      performedByName: nameOfUser(call),
+      performedByName: accountName(call.user),
       status: 'pending',
       overridden: false,
       results: [],

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { answer, listed, refuse } from '../kit/answers';
 import { paged } from '../kit/query';
@@ -11,7 +12,6 @@ import {
   laboratoryOf,
   type MasterTest,
   mayRead,
-  nameOfUser,
   newestFirst,
   type OfferedTest,
   openResults,
@@ -71,7 +71,7 @@ function create(call: Call) {
     tests: testsOf(call, testIds),
     priority: priority ?? 'routine',
     clinicalIndication,
-    requestedBy: nameOfUser(call),
+    requestedBy: accountName(call.user),
     source: 'LABORATORY',
     status: 'approved',
     approvalStatus: 'NOT_REQUIRED',
@@ -137,7 +137,11 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     if (['APPROVED', 'AUTO_APPROVED'].includes(String(request.approvalStatus)))
       return shownRequest(call, request);
     if (request.status !== 'pending') refuse(409, `This request is already ${String(request.status)}`);
-    const changes = { status: 'approved', approvalStatus: 'APPROVED', approvedByName: nameOfUser(call) };
+    const changes = {
+      status: 'approved',
+      approvalStatus: 'APPROVED',
+      approvedByName: accountName(call.user),
+    };
     const shown = change(call, changes);
     openResults(call, requestsOf(call).need(request._id));
     return shown;
@@ -153,7 +157,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
       return change(call, {
         status: 'rejected',
         approvalStatus: 'REJECTED',
-        rejectedByName: nameOfUser(call),
+        rejectedByName: accountName(call.user),
       });
     },
     { roles: REVIEWERS },

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
@@ -7,7 +8,6 @@ import { laboratoryResults } from '../sample/laboratoryWork';
 import {
   laboratoryOf,
   mayRead,
-  nameOfUser,
   needBench,
   type OfferedTest,
   ownRequest,
@@ -233,7 +233,7 @@ function saveValues(call: Call<'id'>): Fields {
     isCritical,
     equipmentId: call.body.equipmentId,
     ...(call.body.notes !== undefined && { notes: call.body.notes }),
-    enteredByName: nameOfUser(call),
+    enteredByName: accountName(call.user),
     resultedAt: new Date().toISOString(),
     status: 'entered',
     wrongCriticals,
@@ -267,7 +267,10 @@ function verify(call: Call<'id'>): Fields {
   const result = own(call);
   if (!result.values) refuse(409, 'No value was entered yet');
   needControl(call, result);
-  const saved = resultsOf(call).update(result._id, { status: 'verified', verifiedByName: nameOfUser(call) });
+  const saved = resultsOf(call).update(result._id, {
+    status: 'verified',
+    verifiedByName: accountName(call.user),
+  });
   const all = resultsOf(call).by('requestId', result.requestId);
   if (all.every(each => each.status === 'verified')) {
     const hasCriticalResults = all.some(each => each.isCritical);
@@ -346,7 +349,7 @@ function notifyDoctor(call: Call<'id'>): Fields {
       hearerInstead(call, request, request.requestingFacilityId) ??
       request.requestingClinicianName,
     notifiedAt,
-    notifiedByName: nameOfUser(call),
+    notifiedByName: accountName(call.user),
     wrongCriticals: undefined,
     ...read,
   });
@@ -394,7 +397,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     if (result.acknowledgedAt) return result;
     return resultsOf(call).update(result._id, {
       acknowledgedAt: String(call.body.acknowledgedAt ?? new Date().toISOString()),
-      acknowledgedByName: nameOfUser(call),
+      acknowledgedByName: accountName(call.user),
     });
   });
 });

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { answer, refuse } from '../kit/answers';
 import { paged } from '../kit/query';
@@ -8,7 +9,6 @@ import {
   inTimeRange,
   laboratoryOf,
   mayRead,
-  nameOfUser,
   openResults,
   ownRequest,
   ownRequests,
@@ -70,7 +70,7 @@ function collect(call: Call<'id'>) {
     requestId: request._id,
     laboratoryId: request.laboratoryId,
     facilityId: request.laboratoryId,
-    collectedByName: call.body.collectedByName || nameOfUser(call),
+    collectedByName: call.body.collectedByName || accountName(call.user),
     collectedAt: now,
     collectionTime: now,
     status: 'collected',

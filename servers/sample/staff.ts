@@ -172,6 +172,8 @@ export interface StaffMember {
   /** The account. */
   userId: string;
   name: string;
+  firstName: string;
+  lastName: string;
   role: string;
   departmentId: string;
   department: string;

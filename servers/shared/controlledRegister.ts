@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import type { ControlledLog } from '#servers/sample/controlledRegister';
 import type { StockBatch } from '#servers/sample/pharmacyStock';
 import type { Call } from '../kit/routes';
@@ -34,7 +35,7 @@ export function enterInRegister(
     sequence: book.size,
     runningBalance: last ? Math.max(0, last.runningBalance + change) : onShelf,
     enteredById: call.user._id,
-    enteredByName: `${call.user.firstName} ${call.user.lastName}`,
+    enteredByName: accountName(call.user),
     facilityId: pharmacyOf(call),
     ...more,
   });

@@ -5,7 +5,15 @@ import {
   type RecordTab,
   type TabAccess,
 } from '#areas/departments/services/memberRoles';
-import { accountsOf, isAdmin, isMember, isPlatformAdmin, mayWorkIn, roleName } from '../kit/accounts';
+import {
+  accountName,
+  accountsOf,
+  isAdmin,
+  isMember,
+  isPlatformAdmin,
+  mayWorkIn,
+  roleName,
+} from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -193,7 +201,7 @@ export function personOf(call: Call, userId: unknown): Fields {
   const found = call.table<StaffMember & Fields>('ehr:staff').first('userId', userId);
   const account = found ? undefined : accountsOf(call.world).get(userId);
   const { firstName, lastName, email } = found ?? account ?? {};
-  const name = found?.name ?? (account && `${account.firstName} ${account.lastName}`);
+  const name = found?.name ?? (account && accountName(account));
   const role = found?.role ?? account?.roles[0];
   return { userId, name, displayName: name, firstName, lastName, email, role, roles: role };
 }

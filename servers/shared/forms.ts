@@ -14,6 +14,7 @@ import {
 } from '#areas/forms/services/formRules';
 import { isOutgrown } from '#core/clinical/doseLimits';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { accountName } from '#servers/kit/accounts';
 import { fileAnswer } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
@@ -21,9 +22,6 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { letter } from './letter';
 import { latestWeight, pregnancyNow, readingsOf } from './patientNow';
-
-export const nameOf = ({ firstName, lastName }: { firstName: string; lastName: string }) =>
-  `${firstName} ${lastName}`;
 
 /** The stay or visit that a form is filled in for: the one named, else the present one. */
 export function encounterOf(call: Call, patientId: string, encounterId?: unknown): Encounter | undefined {
@@ -94,7 +92,7 @@ export function formFacts(call: Call, patientId: string, encounterId?: unknown) 
         std_encounter_datetime: new Date().toISOString(),
         std_encounter_type: stay?.type ?? null,
         std_facility: facility?.name,
-        std_recorded_by: nameOf(call.user),
+        std_recorded_by: accountName(call.user),
         std_recorded_by_role: call.user.roles[0],
       },
     } satisfies ClinicalFormContext,

@@ -1,5 +1,5 @@
 import { asAmended } from '#areas/laboratory/services/amendments';
-import { accountsOf, isMember } from '../kit/accounts';
+import { accountName, accountsOf, isMember } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Department } from '../sample/places';
@@ -194,7 +194,7 @@ export function takeNote(call: Call, id: string, fields: Fields = {}): Row | und
   const row = table.need(id);
   if (!isOpen(source, row)) return row;
   const now = new Date().toISOString();
-  const name = `${call.user.firstName} ${call.user.lastName}`;
+  const name = accountName(call.user);
   const [at, by] = marksOf(source);
   const result = resultsOf(call).get(id);
   if (result)

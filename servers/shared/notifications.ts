@@ -1,4 +1,4 @@
-import { accountsOf, isMember, roleName } from '../kit/accounts';
+import { accountName, accountsOf, isMember, roleName } from '../kit/accounts';
 import { answer, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
 import { type Call, checkRequired, named, type ServerBuilder } from '../kit/routes';
@@ -49,7 +49,7 @@ export function notifyFrom(call: Call, recipientUserId: string, body: Fields): N
   const { user, facilityId } = call;
   const recipient = accountsOf(call.world).get(recipientUserId);
   if (!recipient || !isMember(recipient, facilityId)) refuse(422, 'This person does not work here');
-  const senderName = `${user.firstName} ${user.lastName}`;
+  const senderName = accountName(user);
   const type = String(body.type ?? 'info');
   return notify(call, recipientUserId, {
     ...named(body, ['title', 'priority', 'actionUrl', 'patientId', 'data']),

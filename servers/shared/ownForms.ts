@@ -6,7 +6,7 @@ import { CORE_BLOCK } from '#areas/forms/services/formBlocks';
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
 import { normalizeDraft } from '#areas/forms/services/formDraft';
 import type { FormDraft, FormPlacement } from '#areas/forms/services/formPlaces';
-import { isAdmin, roleName } from '../kit/accounts';
+import { accountName, isAdmin, roleName } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row, Table } from '../kit/table';
@@ -16,7 +16,6 @@ import type { OwnForm } from '../sample/formsOwn';
 import type { Department } from '../sample/places';
 import { blockHintsOf, formLimitsOf, standardBlocksOf } from './formGovernance';
 import { LIBRARY, libraryTemplates } from './formLibrary';
-import { nameOf } from './forms';
 import { notify } from './notifications';
 
 /** The forms of the facility that asks, or the templates of the library. */
@@ -197,7 +196,7 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
     restrictedToDepartment: draft.restrictedToDepartment && draft.placements[0]?.departmentIds?.[0],
     requestTo: draft.requestTo,
     reviewDueAt: yearsFromToday(call, 1),
-    changeNotes: [...(form.changeNotes ?? []), { version, changeNote, by: nameOf(call.user) }],
+    changeNotes: [...(form.changeNotes ?? []), { version, changeNote, by: accountName(call.user) }],
     updatedAt: new Date().toISOString(),
   });
   const requests = call.table<Row & { status: string; requestedBy: string }>('ehr:custom-form-requests');
@@ -245,7 +244,7 @@ export function createForm(call: Call, { draft, ...fields }: NewOwnForm): OwnFor
 
 export const savedBy = ({ user }: Call) => ({
   draftSavedAt: new Date().toISOString(),
-  draftSavedByName: nameOf(user),
+  draftSavedByName: accountName(user),
   draftSavedById: user._id,
 });
 

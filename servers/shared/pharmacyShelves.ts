@@ -1,4 +1,5 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { accountName } from '#servers/kit/accounts';
 import type { SampleDrug } from '#servers/sample/formulary';
 import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
 import { refuse } from '../kit/answers';
@@ -95,7 +96,7 @@ export function noteMovement(
     balanceAfter: batch.quantity + change,
     unit: batch.unit,
     userId: call.user._id,
-    userName: `${call.user.firstName} ${call.user.lastName}`,
+    userName: accountName(call.user),
     facilityId: pharmacyOf(call),
     ...more,
   });

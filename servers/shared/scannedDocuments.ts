@@ -1,5 +1,5 @@
 import type { AssignResult, PatientChoice, ReviewDraft } from '#areas/patients/services/documentReviewRecord';
-import { type AccountRow, hasRole, isAdmin } from '../kit/accounts';
+import { hasRole, isAdmin } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -36,8 +36,6 @@ export interface ScannedDocument {
 export type StoredDocument = ScannedDocument & Row;
 
 export const documentsOf = (call: Call) => call.table<ScannedDocument>('document-ocr');
-
-export const fullName = ({ firstName, lastName }: AccountRow): string => `${firstName} ${lastName}`;
 
 export const isAtDesk = (call: Call): boolean => isAdmin(call.user) || hasRole(call.user, ['receptionist']);
 

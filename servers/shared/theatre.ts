@@ -3,6 +3,7 @@ import { openCountTypes } from '#areas/theatre/services/surgicalCounts';
 import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
 import { countOf } from '#areas/theatre/services/theatreRecords';
 import { withOwnChanges } from '#core/offline/mergedLists';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -143,7 +144,7 @@ export function changeBooking(
   changes: Fields,
   event: 'booking-update' | 'blocker-update' | 'timestamp-update' = 'booking-update',
 ): Fields {
-  const by = { updatedBy: call.user._id, updatedByName: nameOf(call) };
+  const by = { updatedBy: call.user._id, updatedByName: accountName(call.user) };
   const changed = bookingsOf(call).update(booking._id, { ...changes, ...by }) as BookingRow;
   call.announce('/theatre-board', event, { bookingId: booking._id, status: changed.status });
   return shownBooking(call, changed);
@@ -152,8 +153,6 @@ export function changeBooking(
 /** Who was brought in without a name is looked for under the one that they have got since. */
 export const calledNow = (call: Call, { patientId, patientNameSnapshot }: BookingRow): string =>
   call.table<Patient>('ehr:patients').get(patientId)?.fullName ?? String(patientNameSnapshot);
-
-export const nameOf = (call: Call): string => `${call.user.firstName} ${call.user.lastName}`;
 
 /** The hour as people at the hospital read it. */
 export const hourAt = (call: Call, time: number) =>
@@ -315,7 +314,7 @@ export function tellOperating(call: Call, patientId: string): void {
   for (const userId of new Set([surgeonId, anesthetistId].filter(Boolean).map(String)))
     notify(call, userId, {
       title: 'Discharged during an operation',
-      message: `${nameOf(call)} has discharged ${calledNow(call, booking)} from the ward: ${procedureNameSnapshot} in ${away.name} is still open.`,
+      message: `${accountName(call.user)} has discharged ${calledNow(call, booking)} from the ward: ${procedureNameSnapshot} in ${away.name} is still open.`,
       type: 'theatre',
       priority: 'urgent',
       patientId,

@@ -1,5 +1,6 @@
 import { countsFrom, gapBefore, sharesVaccine } from '#core/clinical/vaccineFacts';
 import { counted } from '#core/display/counts';
+import { accountName } from '#servers/kit/accounts';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -27,7 +28,6 @@ export const dayAfter = (day: string, days: number): string =>
 const atMidnight = (day: string) => `${day.slice(0, 10)}T00:00:00.000Z`;
 const daysBetween = (from: string, to: string) =>
   Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY);
-const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
 /** The day on which a dose was given, where the person works; of some only the day is known, as midnight UTC. */
 const dayGiven = (call: Call, at: unknown): string =>
   /^\d{4}-\d\d-\d\d($|T00:00(:00(\.0+)?)?Z$)/.test(String(at))
@@ -348,7 +348,7 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     scheduleTemplateId: planned.scheduleTemplateId,
     status: 'completed',
     fhirStatus: 'completed',
-    administeredBy: { name: nameOf(call), role: call.user.roles[0] },
+    administeredBy: { name: accountName(call.user), role: call.user.roles[0] },
     recordedBy: call.user._id,
     outcome,
     moved: rescheduled,
@@ -393,7 +393,7 @@ export function voidDose(call: Call, record: Row, reason: string): Fields {
     fhirStatus: 'entered-in-error',
     voidReason: reason,
     voidedAt: new Date().toISOString(),
-    voidedByName: nameOf(call),
+    voidedByName: accountName(call.user),
   });
   noteReaction(call, changed);
   for (const row of plansOf(call).by('immunizationRecordId', record._id))
@@ -427,7 +427,7 @@ export function noteReaction(call: Call, record: Row): void {
       immunizationRecordId: record._id,
       status: 'active',
       recordedDate: now,
-      recordedByName: nameOf(call),
+      recordedByName: accountName(call.user),
       facilityId: call.facilityId,
     });
     const others = names.filter(name => !/^no known/i.test(name) && name !== allergen);
@@ -447,7 +447,7 @@ export function noteReaction(call: Call, record: Row): void {
       status: 'ended',
       clinicalStatus: 'inactive',
       endedAt: now,
-      endedByName: nameOf(call),
+      endedByName: accountName(call.user),
     });
     const isElsewhere = entries
       .by('patientId', child._id)

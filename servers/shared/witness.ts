@@ -1,5 +1,5 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
-import { type AccountRow, isMember, passwordAccount } from '../kit/accounts';
+import { type AccountRow, accountName, isMember, passwordAccount } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 
@@ -29,7 +29,7 @@ export function verifyWitness(call: Call) {
   return {
     witnessToken: _id,
     witnessUserId: witness._id,
-    witnessName: `${witness.firstName} ${witness.lastName}`,
+    witnessName: accountName(witness),
   };
 }
 

@@ -7,12 +7,13 @@ import {
   splitDateTime,
 } from '#areas/patients/services/paperValues';
 import { isNoKnownAllergies, matchOption, textOf } from '#areas/patients/services/templateRules';
+import { accountName } from '#servers/kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
 import { detailsOnPaper, detailsOnRecord } from './paperPatient';
-import { type DocumentReview, fullName, type StoredDocument } from './scannedDocuments';
+import type { DocumentReview, StoredDocument } from './scannedDocuments';
 
 type Item = NonNullable<AssignResult['items']>[number];
 
@@ -89,7 +90,7 @@ function writeLine(call: Call, patientId: string, instance: TemplateInstance, do
     patientId,
     facilityId: call.facilityId,
     recordedBy: call.user._id,
-    recordedByName: fullName(call.user),
+    recordedByName: accountName(call.user),
     sourceDocumentId: documentId,
   };
   switch (templateOf(instance.templateCode)?.destination) {

@@ -1,4 +1,4 @@
-import { hasRole } from '#servers/kit/accounts';
+import { accountName, hasRole } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
@@ -70,7 +70,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const shift = shiftsOf(call).add({
         shiftNumber: nextNumber(call, 'cashier-shifts', 'shiftNumber', 'SH'),
         cashierId: call.user._id,
-        cashierName: `${call.user.firstName} ${call.user.lastName}`,
+        cashierName: accountName(call.user),
         status: 'open',
         openedAt: new Date().toISOString(),
         openingFloat,

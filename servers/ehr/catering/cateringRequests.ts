@@ -1,10 +1,10 @@
 import { CATERING_NEEDS, isCateringRequestOpen } from '#areas/catering/services/cateringWords';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn, type Row } from '#servers/kit/table';
 import { cateringRequests } from '#servers/sample/catering';
 import {
-  nameOf,
   needKitchen,
   needLive,
   needSupervisor,
@@ -49,7 +49,7 @@ function decide(call: Call<'request'>): Fields {
   tell(call, request, `${request.occasion}: ${status}`, String(reply ?? ''));
   return requestsOf(call).update(request._id, {
     status,
-    decidedByName: nameOf(call),
+    decidedByName: accountName(call.user),
     decidedAt: now(),
     reply,
     ...(accept ? { estimatedCost } : {}),
@@ -92,7 +92,7 @@ export default routes('everybody', ehr => {
       status: 'new',
       facilityId: call.facilityId,
       requestedBy: call.user._id,
-      requestedByName: nameOf(call),
+      requestedByName: accountName(call.user),
     });
     tellSupervisors(call, `${number}: ${request.occasion}`, `${request.department}, ${people} people`);
     return answer({ success: true, data: request }, 201);
@@ -103,7 +103,7 @@ export default routes('everybody', ehr => {
     const request = need(call);
     if (request.status !== 'accepted')
       refuse(409, `This request is ${request.status}`, { code: 'ALREADY_DECIDED' });
-    const delivered = { status: 'delivered', deliveredAt: now(), deliveredByName: nameOf(call) };
+    const delivered = { status: 'delivered', deliveredAt: now(), deliveredByName: accountName(call.user) };
     return requestsOf(call).update(request._id, { ...delivered, receivedByName: call.body.receivedByName });
   });
   on('cancelRequest', call => {

@@ -1,5 +1,6 @@
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS, mealWord } from '#areas/catering/services/cateringWords';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
@@ -23,7 +24,6 @@ import {
   isSupervisor,
   mealsOf,
   momentOf,
-  nameOf,
   needKitchen,
   needSupervisor,
   needWard,
@@ -56,7 +56,7 @@ function bootstrap(call: Call): Fields {
   const hasMenu = call.table('menu-weeks').by('facilityId' as '_id', call.facilityId).length > 0;
   const isDone = (key: string) => settings.stepsDone.includes(key) || (key === 'menu' && hasMenu);
   return {
-    user: { id: call.user._id, name: nameOf(call), isSupervisor: isSupervisor(call) },
+    user: { id: call.user._id, name: accountName(call.user), isSupervisor: isSupervisor(call) },
     settings,
     facilityName: facilityNameOf(call),
     steps: [
@@ -150,7 +150,7 @@ function approve(call: Call<'meal'>): Fields {
     totals: count.totals,
     unsigned: Object.fromEntries(unsigned),
     approvedAt: at ?? now(),
-    approvedByName: nameOf(call),
+    approvedByName: accountName(call.user),
     deviceName: call.body.deviceName,
     facilityId: call.facilityId,
   });
@@ -182,7 +182,7 @@ function dispatch(call: Call<'meal' | 'ward'>): Fields {
     preparedAt: count.approvedAt,
     preparedByName: count.approvedByName,
     dispatchedAt: String(call.body.at ?? now()),
-    dispatchedByName: nameOf(call),
+    dispatchedByName: accountName(call.user),
     sent: wardRowOf(call, needWard(call, call.params.ward), date, meal).totals,
   });
 }
@@ -201,7 +201,12 @@ function receive(call: Call<'meal' | 'ward'>): Fields {
     const ward = needWard(call, call.params.ward);
     tellSupervisors(call, `${ward.name}: a problem with ${mealWord(meal)}, ${date}`, String(note), 'meals');
   }
-  return deliver(call, { receivedAt: String(at ?? now()), receivedByName: nameOf(call), outcome, note });
+  return deliver(call, {
+    receivedAt: String(at ?? now()),
+    receivedByName: accountName(call.user),
+    outcome,
+    note,
+  });
 }
 
 function paperReceipt(call: Call<'meal' | 'ward'>): Fields {
@@ -223,7 +228,7 @@ function paperReceipt(call: Call<'meal' | 'ward'>): Fields {
     outcome,
     note,
     receiptSource: 'paper',
-    recordedByName: nameOf(call),
+    recordedByName: accountName(call.user),
   });
 }
 

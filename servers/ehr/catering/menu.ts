@@ -9,7 +9,7 @@ import type { FoodAllergen } from '#core/clinical/foodAllergens';
 import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
 import { textOfBytes } from '#core/kit/textOfBytes';
 import { NOT_A_NUMBER, readNumber } from '#core/kit/typedNumber';
-import { accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
+import { accountName, accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn, type Row } from '#servers/kit/table';
@@ -19,7 +19,6 @@ import {
   changeSettings,
   clockOf,
   isKitchen,
-  nameOf,
   needSupervisor,
   now,
   servedWards,
@@ -125,7 +124,7 @@ function afterChange(call: Call, target: Target, diet: unknown, text: string): v
   if (!isLive(call, target)) return;
   const { date } = clockOf(call);
   const wards = servedWards(call);
-  for (const ward of wards) followWard(call, ward, { _id: call.user._id, name: nameOf(call) });
+  for (const ward of wards) followWard(call, ward, { _id: call.user._id, name: accountName(call.user) });
   const meals = servedMeals(call, date);
   const concerned = wards.filter(ward =>
     linesOf(call, ward, meals).some(line => diet === 'normal' || line.diet === diet),
@@ -326,7 +325,7 @@ export default routes('everybody', ehr => {
     const week = weekOf(call, weekStart);
     if (!week) refuse(422, 'This week has no menu yet', { code: 'NO_MENU' });
     if (week.status === 'published') refuse(409, 'This menu is on the wards already', { code: 'PUBLISHED' });
-    const by = { status: 'published', publishedAt: now(), publishedByName: nameOf(call) };
+    const by = { status: 'published', publishedAt: now(), publishedByName: accountName(call.user) };
     const published = weeksTable(call).update(week._id, by);
     if (call.body.notifyNurses) tellNurses(call, 'The new menu is out', `Week of ${weekStart}.`);
     if (call.body.emailManagers)

@@ -1,4 +1,4 @@
-import { sendMessage } from '#servers/kit/accounts';
+import { accountName, sendMessage } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn, type Row } from '#servers/kit/table';
@@ -6,7 +6,6 @@ import { requisitions, stockItems, stockMovements } from '#servers/sample/cateri
 import {
   clockOf,
   isSupervisor,
-  nameOf,
   needKitchen,
   needSupervisor,
   nextNumber,
@@ -69,7 +68,7 @@ function move(call: Call<'item'>): Fields {
     quantity,
     at: at ?? now(),
     facilityId: call.facilityId,
-    recordedByName: nameOf(call),
+    recordedByName: accountName(call.user),
   };
   if (type === 'adjusted' && !isSupervisor(call))
     return movementsOf(call).add({ ...fields, status: 'pending', balanceAfter: item.balance });
@@ -119,7 +118,7 @@ export default routes('everybody', ehr => {
     const movement = needOwn(call, movementsOf(call), call.params.movement);
     if (movement.status !== 'pending')
       refuse(409, 'This adjustment is decided already', { code: 'ALREADY_DECIDED' });
-    const by = { decidedByName: nameOf(call), decidedAt: now() };
+    const by = { decidedByName: accountName(call.user), decidedAt: now() };
     if (!call.body.approve) return movementsOf(call).update(movement._id, { ...by, status: 'rejected' });
     const booked = book(call, itemsOf(call).need(movement.itemId), movement as unknown as Fields);
     return movementsOf(call).update(movement._id, {
@@ -165,7 +164,7 @@ export default routes('everybody', ehr => {
       ...call.body,
       number,
       status: 'sent',
-      raisedByName: nameOf(call),
+      raisedByName: accountName(call.user),
       sentAt: now(),
       sentTo: to,
       facilityId: call.facilityId,

@@ -1,4 +1,5 @@
 import { fastsAt } from '#areas/catering/services/bedMeal';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn } from '#servers/kit/table';
@@ -8,7 +9,6 @@ import { lateTrolleys, sumOf, toldOnSigning, wardRowOf } from '#servers/shared/c
 import {
   clockOf,
   mealsOf,
-  nameOf,
   needKitchen,
   needLive,
   needSupervisor,
@@ -104,13 +104,13 @@ function setDiet(call: Call<'patient'>): Fields {
     facilityId: call.facilityId,
     dietConfirmed: confirmed !== false,
     fastingFrom: fasting ? (fastingFrom ?? now()) : null,
-    updatedByName: nameOf(call),
+    updatedByName: accountName(call.user),
   } as Partial<StoredDiet>;
   const table = dietsOf(call);
   const record = table.get(patientId)
     ? table.update(patientId, saved)
     : table.add({ _id: patientId, ...saved });
-  const amendments = followWard(call, ward, { _id: call.user._id, name: nameOf(call) });
+  const amendments = followWard(call, ward, { _id: call.user._id, name: accountName(call.user) });
   return { ...record, amendments };
 }
 
@@ -157,7 +157,7 @@ function sign(call: Call<'ward' | 'date'>): Fields {
     deviceName,
     signedAt: at,
     signedBy: call.user._id,
-    signedByName: nameOf(call),
+    signedByName: accountName(call.user),
     paper: undefined,
     signedOffline: Date.now() - Date.parse(at) > 120_000,
     ...counted,
@@ -234,7 +234,7 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
     signedAt: now(),
     signedByName: call.body.signedByName,
     paper: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType },
-    enteredByName: nameOf(call),
+    enteredByName: accountName(call.user),
     told: toldOnSigning(call, ward, date, told),
   });
   followWard(call, ward);
@@ -263,10 +263,10 @@ function acknowledge(call: Call<'amendment'>): StoredAmendment {
   const amendment = needOwn(call, amendmentsOf(call), call.params.amendment);
   if (amendment.acknowledgedAt) return amendment;
   const reply = String(call.body.reply ?? '').trim() || undefined;
-  answerAmendment(call, { ...amendment, reply }, nameOf(call));
+  answerAmendment(call, { ...amendment, reply }, accountName(call.user));
   return amendmentsOf(call).update(amendment._id, {
     acknowledgedAt: now(),
-    acknowledgedByName: nameOf(call),
+    acknowledgedByName: accountName(call.user),
     reply,
   });
 }

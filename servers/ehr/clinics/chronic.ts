@@ -3,6 +3,7 @@ import { cardiovascularRisk, isGlucoseInMmol } from '#core/clinical/chronicCare'
 import { isOutside } from '#core/clinical/doseLimits';
 import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
 import { ageOf } from '#core/kit/dates';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { startOfDay, wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -30,7 +31,6 @@ import { needTab } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
-import { nameOf } from '#servers/shared/forms';
 import { requestsOf, resultsOf } from '#servers/shared/laboratory';
 import { medicinesOf, stateOfMedicine } from '#servers/shared/medicines';
 import { readingsOf } from '#servers/shared/readings';
@@ -470,7 +470,7 @@ function addReview(call: Call) {
     enrolmentId: enrolment._id,
     reviewedAt: new Date().toISOString(),
     reviewedBy: call.user._id,
-    reviewedByName: nameOf(call.user),
+    reviewedByName: accountName(call.user),
     reviewedByEmail: call.user.email,
   });
   fileReadings(call, enrolment, findings);

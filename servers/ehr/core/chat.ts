@@ -1,4 +1,4 @@
-import { accountsOf } from '#servers/kit/accounts';
+import { accountName, accountsOf } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, type Guest, routes, type Upload } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -39,7 +39,7 @@ type Asking = Pick<Call, 'world' | 'user' | 'facilityId' | 'table' | 'live' | 'h
 
 const rooms = (asking: Asking) => asking.table<Room>('chat-rooms');
 const messages = (asking: Asking) => asking.table<Message>('chat-messages');
-const nameOf = ({ user }: Asking) => `${user.firstName} ${user.lastName}`.trim();
+const nameOf = ({ user }: Asking) => accountName(user).trim();
 const now = () => new Date().toISOString();
 
 function needRoom(asking: Asking, id: unknown): Room & Row {

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -91,7 +92,7 @@ function askToJoin(call: Call) {
   const deciding = [department.headOfDepartmentId, ...admins.map(({ userId }) => userId)].filter(Boolean);
   for (const userId of new Set(deciding.map(String)))
     notify(call, userId, {
-      title: `${call.user.firstName} ${call.user.lastName} asks for access`,
+      title: `${accountName(call.user)} asks for access`,
       message: `${department.name}: ${reason}`,
       type: 'department',
     });

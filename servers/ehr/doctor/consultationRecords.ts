@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -35,7 +36,7 @@ function keepNote(call: Call, visit: Encounter, written: Fields): void {
   if (Object.keys(parts).length === 0) return;
   const notes = call.table('patient-notes');
   const known = notes.by('encounterId', visit._id).find(each => each.type === 'soap');
-  const authorName = `${call.user.firstName} ${call.user.lastName}`;
+  const authorName = accountName(call.user);
   const author = { authorId: call.user._id, authorName, createdByName: authorName };
   if (known) notes.update(known._id, { ...parts, ...author, createdAt: new Date().toISOString() });
   else

@@ -1,5 +1,5 @@
 import { presetOf } from '#areas/departments/services/memberRoles';
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
@@ -106,7 +106,7 @@ function take(call: Call<'id'>, from: readonly string[], to: string): Row {
   const asked = requests(call).need(call.params.id);
   if (asked.facilityId && asked.facilityId !== call.facilityId) refuse(404, 'Consultation request not found');
   needStep(call, asked, to);
-  const byName = `${call.user.firstName} ${call.user.lastName}`;
+  const byName = accountName(call.user);
   const request = move(call, from, to, { [`${to}ByName`]: byName, [`${to}At`]: new Date().toISOString() });
   if (request.requestingDoctorId !== call.user._id)
     notify(call, String(request.requestingDoctorId), {

@@ -1,5 +1,12 @@
 import { SCREEN_ACCESS_RULES } from '#core/access/screenRules';
-import { type AccountRow, accountsOf, isMember, mayWorkIn, roleName } from '#servers/kit/accounts';
+import {
+  type AccountRow,
+  accountName,
+  accountsOf,
+  isMember,
+  mayWorkIn,
+  roleName,
+} from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { personOf } from '#servers/kit/signIn';
@@ -62,7 +69,7 @@ function noteRights(call: Call, account: AccountRow, before: Decided, after: Dec
     module: 'access-control',
     resource: 'Staff access',
     resourceId: account._id,
-    summary: `${account.firstName} ${account.lastName}`,
+    summary: accountName(account),
     changes: changed.map(field => ({
       field,
       oldValue: inWords(before.get(field)),

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -306,7 +307,7 @@ export default routes('everybody', ehr => {
     const { reviewStatus, notes = '' } = call.body;
     if (reviewStatus !== 'approved' && reviewStatus !== 'rejected')
       refuse(400, 'A mapping is approved or rejected.');
-    const reviewedByName = `${call.user.firstName} ${call.user.lastName}`;
+    const reviewedByName = accountName(call.user);
     return crosswalksOf(call).update(mapping._id, { reviewStatus, notes: textOf(notes), reviewedByName });
   });
   ehr.post('/code-sets/:id/crosswalks/rebuild', call => buildCrosswalk(call, keptSet(call)));

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -75,7 +76,7 @@ function resolve(call: Call<'id'>) {
       newValue: strategy === 'CLIENT_WINS' ? conflict.clientData[field] : conflict.serverData[field],
     })),
   });
-  const resolvedBy = { id: call.user._id, name: `${call.user.firstName} ${call.user.lastName}` };
+  const resolvedBy = { id: call.user._id, name: accountName(call.user) };
   return syncConflictsOf(call).update(conflict._id, {
     status: 'RESOLVED',
     resolved: true,

@@ -1,4 +1,5 @@
 import type { ClinicalFormContext } from '#areas/forms/services/formDefinition';
+import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
@@ -9,7 +10,7 @@ import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
-import { formFacts, nameOf, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
+import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 
 interface FormRecord extends Fields {
@@ -73,8 +74,8 @@ function writtenAt({ body }: Call): string {
 
 const author = ({ user }: Call) => ({
   authorId: user._id,
-  authorName: nameOf(user),
-  recordedByName: nameOf(user),
+  authorName: accountName(user),
+  recordedByName: accountName(user),
 });
 
 const dateOf = ({ entryDate, createdAt = '' }: FormRecord) => entryDate ?? createdAt;

@@ -2,6 +2,7 @@ import { wordFor } from '#areas/forms/services/builderWords';
 import { computeForm } from '#areas/forms/services/formComputation';
 import type { FormField } from '#areas/forms/services/formDefinition';
 import { fieldsOfSection, isDisplayField } from '#areas/forms/services/formRules';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -14,7 +15,6 @@ import { csvText } from '#servers/shared/csv';
 import { accessIn, departmentAsked, needManager } from '#servers/shared/departmentAccess';
 import { noteActivity } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
-import { nameOf } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
 import { readableFields } from '#servers/shared/sensitiveAnswers';
 
@@ -98,8 +98,8 @@ function setSwitch(call: Call) {
   });
   const changes = call.table('custom-form-switches');
   const _id = `${form._id} ${String(touchpoint)} ${department._id}`;
-  if (changes.get(_id)) changes.update(_id, { by: nameOf(call.user) });
-  else changes.add({ _id, by: nameOf(call.user) });
+  if (changes.get(_id)) changes.update(_id, { by: accountName(call.user) });
+  else changes.add({ _id, by: accountName(call.user) });
   return switches(call);
 }
 

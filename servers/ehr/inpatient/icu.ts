@@ -1,4 +1,5 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { accountName } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -207,8 +208,6 @@ function needPresent(call: Call<'id'>): Stay {
   return staysOf(call).need(call.params.id);
 }
 
-const nameOf = (call: Call) => `${call.user.firstName} ${call.user.lastName}`;
-
 function judged(call: Call, stay: IcuEnd, reading: Fields): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
   const criticalReason = criticalReasonOf(reading, patient ? yearsOf(patient) : undefined);
@@ -247,7 +246,7 @@ function recordVitals(call: Call<'id'>) {
     recordedAt,
     createdAt: now,
     recordedBy: call.user._id,
-    recordedByName: nameOf(call),
+    recordedByName: accountName(call.user),
     facilityId: call.facilityId,
   });
   if (reading.isCriticalAlert && stay.status === 'active') alertUnit(call, stay, reading);
@@ -270,7 +269,7 @@ function correctVitals(call: Call<'id' | 'vitalsId'>) {
     ...changes,
     ...judged(call, stay, { ...reading, ...changes }),
     amendmentHistory: [...(reading.amendmentHistory ?? []), amendment],
-    amendedByName: nameOf(call),
+    amendedByName: accountName(call.user),
   });
   if (corrected.isCriticalAlert && !reading.isCriticalAlert) {
     alertUnit(call, stay, corrected);
@@ -326,7 +325,7 @@ const log = (name: string, more: (body: Fields) => Fields = () => ({})) => ({
       ...more(call.body),
       icuAdmissionId: _id,
       recordedBy: call.user._id,
-      recordedByName: nameOf(call),
+      recordedByName: accountName(call.user),
     };
     return answer({ success: true, data: call.table(name).add(entry) }, 201);
   },

@@ -1,6 +1,7 @@
 import { donationProblem, restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { goesWith } from '#core/clinical/bloodGroups';
+import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -332,7 +333,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
       status: 'pending',
       urgency: 'routine',
       doctorId: user._id,
-      requestedByName: `${user.firstName} ${user.lastName}`,
+      requestedByName: accountName(user),
     }),
     only: ['list', 'read', 'create'],
     show: (request, call) => {

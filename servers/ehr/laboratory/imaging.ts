@@ -1,4 +1,5 @@
 import { withSide } from '#areas/laboratory/services/studySide';
+import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -19,8 +20,6 @@ const shown = (call: Call, request: Row): Fields => ({
   patient: { ...shownPatient(call, request.patientId), pregnancy: pregnancyNow(call, request.patientId) },
 });
 
-const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
-
 function need(call: Call<'id'>): Row {
   const request = call.table(REQUESTS).need(call.params.id);
   return request.facilityId === call.facilityId ? request : refuse(404, 'Imaging request not found');
@@ -36,7 +35,7 @@ function step(call: Call<'id'>, from: readonly string[], action: string, changes
     at: new Date().toISOString(),
     action,
     note,
-    performedByName: nameOf(call),
+    performedByName: accountName(call.user),
     facilityId: call.facilityId,
   });
   return shown(call, call.table(REQUESTS).update(request._id, changes));
@@ -63,7 +62,7 @@ function report(call: Call<'id'>) {
     criticalAcknowledgedAt: undefined,
     criticalAcknowledgedBy: undefined,
     reportedAt: now(),
-    reportedByName: nameOf(call),
+    reportedByName: accountName(call.user),
   };
   const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
   postCharge(call, {

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -83,7 +84,7 @@ export default routes({ read: 'imaging:read', write: 'imaging:update' }, ehr => 
     if (item.status === 'resulted' && !String(report.findings).startsWith(String(item.findings)))
       refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
     const resultFlag = FLAGS[String(resultStatus)] ?? 'N';
-    const by = { verifiedBy: `${call.user.firstName} ${call.user.lastName}`, resultedAt: now() };
+    const by = { verifiedBy: accountName(call.user), resultedAt: now() };
     // What was added to a report has not been sent yet, and nobody was told of it.
     const open = { dispatched: false, dispatchedAt: undefined, criticalAcknowledged: false };
     const result = { ...report, ...by, ...open, resultFlag, isCritical: resultStatus === 'critical' };

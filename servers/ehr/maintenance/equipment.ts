@@ -4,6 +4,7 @@ import {
   MOVEMENT_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
 import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -29,7 +30,6 @@ import {
   clockOf,
   dayOf,
   isSupervisor,
-  nameOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
@@ -277,7 +277,7 @@ export default routes('everybody', ehr => {
     if (call.body.stop) {
       // Nothing brings it back, and nobody would miss its jobs.
       if (!isSupervisor(call))
-        tellSupervisors(call, `${nameOf(call)} has stopped a servicing plan`, plan.work, 'high');
+        tellSupervisors(call, `${accountName(call.user)} has stopped a servicing plan`, plan.work, 'high');
       return shownPlan(call, plansOf(call).update(plan._id, { stoppedAt: now() }));
     }
     const fields = planFields(call);

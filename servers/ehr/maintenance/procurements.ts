@@ -1,4 +1,5 @@
 import { isPurchaseOver, KIND_WORDS, PURCHASE_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -29,7 +30,6 @@ import {
   isApprover,
   isSupervisor,
   isWorkshop,
-  nameOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
@@ -113,7 +113,7 @@ function create(call: Call): Fields {
     tellSupervisors(
       call,
       `${purchase.number} waits to be sent`,
-      `${nameOf(call)}: ${purchase.lines.map(each => each.name).join(', ')}`,
+      `${accountName(call.user)}: ${purchase.lines.map(each => each.name).join(', ')}`,
     );
   return whole(call, purchase);
 }
@@ -152,7 +152,7 @@ function send(call: At): Fields {
       status: 'approved',
       sentAt: now(),
       decidedAt: now(),
-      decidedByName: nameOf(call),
+      decidedByName: accountName(call.user),
       decisionNote: null,
     });
   tellApprovers(
@@ -177,7 +177,7 @@ function decide(call: At): Fields {
   needSame(call, purchase);
   const { approve, note: words } = call.body;
   if (!approve && !words) refuse(400, 'Say why you send it back');
-  const by = { decidedAt: now(), decidedByName: nameOf(call), decisionNote: words ?? null };
+  const by = { decidedAt: now(), decidedByName: accountName(call.user), decisionNote: words ?? null };
   tell(
     call,
     purchase.createdBy,
@@ -204,7 +204,7 @@ function order(call: At): Fields {
     status: 'ordered',
     orderedAt: now(),
     orderedOn,
-    orderedByName: nameOf(call),
+    orderedByName: accountName(call.user),
   });
 }
 

@@ -1,5 +1,6 @@
 import { isFinished, PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
 import { roundMoney, timesMoney } from '#core/kit/cents';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -31,7 +32,6 @@ import {
   dayOf,
   FOR_WORKER,
   isSupervisor,
-  nameOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
@@ -121,7 +121,7 @@ function issue(call: Call): Fields {
     assetId: assetId ?? request?.assetId ?? null,
     attachments: attachments ?? [],
     issuedAt: now(),
-    issuedByName: nameOf(call),
+    issuedByName: accountName(call.user),
     facilityId: call.facilityId,
   });
   note(call, [order._id, request?._id], `${order.number} issued`);
@@ -207,7 +207,7 @@ function complete(call: At): Fields {
     invoices: invoices ?? [],
     partsUsed: used,
     doneByName: personNamed(call, doneById ?? call.user._id),
-    recordedByName: nameOf(call),
+    recordedByName: accountName(call.user),
     recordedAt: now(),
     startedAt: order.startedAt && order.startedAt < completedAt ? order.startedAt : completedAt,
     totalCost: roundMoney(totalCost),

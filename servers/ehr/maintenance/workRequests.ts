@@ -1,5 +1,5 @@
 import { PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -32,7 +32,6 @@ import {
   FOR_WORKER,
   isApprover,
   isWorkshop,
-  nameOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
@@ -103,7 +102,7 @@ function triage(call: Call<'request'>): Fields {
     ...(assetId === undefined ? {} : { assetId }),
     ...(request.triagedAt && road.stage !== 'request'
       ? {}
-      : { triagedAt: now(), triagedByName: nameOf(call) }),
+      : { triagedAt: now(), triagedByName: accountName(call.user) }),
   });
   if (priority && priority !== request.priority)
     note(call, [request._id], `Priority is ${PRIORITY_WORDS[priority as 'urgent'][0].toLowerCase()} now`);
@@ -160,7 +159,7 @@ function confirm(call: Call<'request'>): Fields {
     });
   if (fixed) {
     note(call, [request._id], 'Confirmed fixed', when);
-    const by = { confirmedAt: when, confirmedByName: nameOf(call) };
+    const by = { confirmedAt: when, confirmedByName: accountName(call.user) };
     return shownRequest(call, requestsOf(call).update(request._id, by));
   }
   if (!words) refuse(400, 'Say what is still wrong');
@@ -217,7 +216,7 @@ function completeInspection(call: Call<'inspection'>): Fields {
     doneAt,
     attachments: attachments ?? [],
     inspectorId: inspectorId || inspection.inspectorId || call.user._id,
-    recordedByName: nameOf(call),
+    recordedByName: accountName(call.user),
     recordedAt: now(),
   });
   note(call, [request._id, inspection._id], 'Inspected', doneAt);
@@ -312,7 +311,7 @@ export default routes('everybody', ehr => {
   on('createRequest', call => {
     if (!settingsOf(call).liveAt)
       refuse(409, 'Maintenance has not started taking requests in Velto yet', { code: 'NOT_LIVE' });
-    const by = { source: 'velto', requestedBy: call.user._id, requestedByName: nameOf(call) };
+    const by = { source: 'velto', requestedBy: call.user._id, requestedByName: accountName(call.user) };
     return answer({ success: true, data: receive(call, by) }, 201);
   });
   on('logRequest', call => {

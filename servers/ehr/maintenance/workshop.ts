@@ -1,5 +1,6 @@
 import { isOutOfUse, isPurchaseOver } from '#areas/maintenance/services/maintenanceWords';
 import { counted } from '#core/display/counts';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -27,7 +28,6 @@ import {
   dayOf,
   isApprover,
   isSupervisor,
-  nameOf,
   needSupervisor,
   needWorkshop,
   now,
@@ -60,7 +60,7 @@ function bootstrap(call: Call): Fields {
   return {
     user: {
       id: call.user._id,
-      name: nameOf(call),
+      name: accountName(call.user),
       isSupervisor: isSupervisor(call),
       isApprover: isApprover(call),
     },

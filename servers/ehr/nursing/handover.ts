@@ -1,5 +1,6 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { counted } from '#core/display/counts';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
@@ -16,9 +17,9 @@ import { openCriticals } from '#servers/shared/laboratoryCriticals';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
+import { staffNamed } from '#servers/shared/staffPerson';
 import { isOver } from './drugRounds';
 import type { Assignment } from './nurseWardAssignments';
-import { nurseNamed } from './nurseWardAssignments';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
 interface Handover {
@@ -104,7 +105,7 @@ const shown =
   };
 
 function accountOfNurse(call: Call, id: unknown): { userId: string; name: string } {
-  const nurse = nurseNamed(call, id) ?? refuse(404, 'The incoming nurse is not known here');
+  const nurse = staffNamed(call, id) ?? refuse(404, 'The incoming nurse is not known here');
   return { userId: nurse.userId, name: String(nurse.name) };
 }
 
@@ -125,7 +126,7 @@ function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
     patientId: patient._id,
     patientName: patient.fullName,
     handoverFrom: call.user._id,
-    handoverFromName: `${call.user.firstName} ${call.user.lastName}`,
+    handoverFromName: accountName(call.user),
     handoverTo: to.userId,
     handoverToName: to.name,
     handoverTime: at.toISOString(),
@@ -169,7 +170,7 @@ function batch(call: Call) {
   const to = accountOfNurse(call, handoverTo);
   notify(call, to.userId, {
     title: 'Shift handover',
-    message: `${call.user.firstName} ${call.user.lastName} hands over ${made.length} patients to you.`,
+    message: `${accountName(call.user)} hands over ${made.length} patients to you.`,
     type: 'task',
   });
   return answer({ success: true, data: { handovers: made.map(shown(call)) } }, 201);
@@ -223,7 +224,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
   ehr.sample('handover', handovers);
   ehr.get('/handover', call => {
     const { patientId, staffId, status } = call.query;
-    const own = staffId && (nurseNamed(call, staffId)?.userId ?? staffId);
+    const own = staffId && (staffNamed(call, staffId)?.userId ?? staffId);
     const rows = table(call)
       .by('facilityId', call.facilityId)
       .filter(each => !patientId || each.patientId === patientId)
@@ -256,7 +257,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
       ...changesIn(call),
       status: 'acknowledged',
       acknowledgedAt: new Date().toISOString(),
-      acknowledgedByName: `${call.user.firstName} ${call.user.lastName}`,
+      acknowledgedByName: accountName(call.user),
     });
   });
 });

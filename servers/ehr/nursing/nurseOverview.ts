@@ -1,4 +1,5 @@
 import { nurseOverviewRoutes } from '#areas/nursing/services/nurseOverviewRoutes';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
@@ -219,7 +220,7 @@ function emergencyAccess(call: Call) {
   const made = call.table('emergency-accesses').add({
     patientId: patient._id,
     userId: user._id,
-    userName: `${user.firstName} ${user.lastName}`,
+    userName: accountName(user),
     reason: String(call.body.reason).trim(),
     facilityId,
   });

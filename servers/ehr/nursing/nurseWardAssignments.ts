@@ -7,11 +7,12 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
+import type { StaffMember } from '#servers/sample/staff';
 import { type Stay, wardWithoutBed } from '#servers/shared/beds';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
-import { refuseLeft } from '#servers/shared/staffPerson';
+import { refuseLeft, staffNamed } from '#servers/shared/staffPerson';
 
 export interface Assignment {
   nurseId: string;
@@ -23,14 +24,6 @@ export interface Assignment {
   createdAt: string;
   facilityId: string;
   [more: string]: unknown;
-}
-export interface Nurse {
-  _id: string;
-  userId: string;
-  role: string;
-  name?: string;
-  firstName: string;
-  lastName: string;
 }
 
 const SHIFTS = ['morning', 'afternoon', 'night'];
@@ -66,7 +59,7 @@ function rosteredNurses(sample: Sample): Map<string, string[]> {
  * first nurse is on the first ward at every hour, so that whoever signs in as her has patients.
  */
 function assignments(sample: Sample): object[] {
-  const nurses = sample.rows<Nurse>('ehr/staff').filter(each => each.role === 'Nurse');
+  const nurses = sample.rows<StaffMember>('ehr/staff').filter(each => each.role === 'Nurse');
   const beds = sample.rows<Bed>('ehr/beds');
   const [always, ...others] = nurses;
   if (!always || others.length === 0) return [];
@@ -105,11 +98,6 @@ function assignments(sample: Sample): object[] {
 
 const table = (call: Call) => call.table<Assignment>('nurse-ward-assignments');
 
-export function nurseNamed(call: Call, id: unknown): Nurse | undefined {
-  const staff = call.table<Nurse>('staff');
-  return staff.first('userId', id) ?? staff.get(id);
-}
-
 /** When a shift begins and ends, by the clock of the hospital. */
 export function shiftHours(
   call: Pick<Call, 'headers'>,
@@ -129,7 +117,7 @@ const ofShift = (call: Call, wardId: string) => {
 
 /** What a nurse covers in a shift; screens name her by her account or by her staff record. */
 export function ofNurse(call: Call, nurseId: unknown, { shiftDate, shiftType }: Fields = call.query) {
-  const nurse = nurseNamed(call, nurseId);
+  const nurse = staffNamed(call, nurseId);
   return [nurse?._id, nurse?.userId]
     .flatMap(id => (id ? table(call).by('nurseId', id) : []))
     .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt);
@@ -170,8 +158,7 @@ function bedOfNurse(call: Call, id: string, assignment: Assignment) {
 }
 
 const shown = (call: Call) => (assignment: Assignment & { _id: string }) => {
-  const staff = call.table<Nurse>('staff');
-  const nurse = staff.get(assignment.nurseId) ?? staff.first('userId', assignment.nurseId);
+  const nurse = staffNamed(call, assignment.nurseId);
   return {
     assignmentId: assignment._id,
     staff: nurse && {
@@ -194,7 +181,7 @@ function onWard(call: Call, wardId: string) {
   for (const each of ofShift(call, wardId))
     groups.set(each.nurseId, [...(groups.get(each.nurseId) ?? []), each]);
   return [...groups].map(([nurseId, own]) => {
-    const nurse = nurseNamed(call, nurseId);
+    const nurse = staffNamed(call, nurseId);
     const { shiftDate, shiftType, isRostered } = own[0]!;
     const { start, end } = shiftHours(call, shiftDate, shiftType);
     const bedIds = own.flatMap(each => each.bedIds);
@@ -253,7 +240,7 @@ export default routes({ read: 'everybody', write: 'ward:update' }, ehr => {
     const { start, end } = shiftHours(call, first.shiftDate, first.shiftType);
     const breakStart = new Date(start.getTime() + 4 * 3_600_000);
     const others = onWard(call, first.wardId).filter(each => each.staff.id !== first.nurseId);
-    const charge = call.table<Nurse>('staff').first('role', 'Head Nurse');
+    const charge = call.table<StaffMember>('staff').first('role', 'Head Nurse');
     return {
       wardId: first.wardId,
       wardName: [...new Set(names)].join(', '),
@@ -283,7 +270,7 @@ export default routes({ read: 'everybody', write: 'ward:update' }, ehr => {
     checkRequired(call.body, ['nurseId', 'wardId', 'shiftDate', 'shiftType', 'bedIds']);
     const { nurseId, bedIds } = call.body as unknown as Assignment;
     refuseLeft(call, nurseId);
-    const nurse = nurseNamed(call, nurseId);
+    const nurse = staffNamed(call, nurseId);
     if (nurse?.role && !/nurse/i.test(nurse.role))
       refuse(422, `${nurse.name} does not work as a nurse`, { code: 'NO_NURSE' });
     const shift = { ...call, query: call.body as Record<string, string> };

@@ -6,9 +6,11 @@ import { answeringOf } from '#servers/kit/answering';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { onTheWall } from '#servers/kit/wallClock';
+import type { StaffMember } from '#servers/sample/staff';
 import { isLive } from '#servers/shared/roster/book';
 import type { Place } from '#servers/shared/roster/records';
-import { type Assignment, type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
+import { staffNamed } from '#servers/shared/staffPerson';
+import { type Assignment, ofNurse, shiftHours } from './nurseWardAssignments';
 
 interface Leave {
   staffId: string;
@@ -25,7 +27,7 @@ const localDay = (time: Date) =>
     .map(part => String(part).padStart(2, '0'))
     .join('-');
 
-const aboutPerson = (staff: Nurse) => {
+const aboutPerson = (staff: StaffMember) => {
   const {
     _id: staffId,
     userId,
@@ -34,12 +36,12 @@ const aboutPerson = (staff: Nurse) => {
     role,
     department,
     profilePicture,
-  } = staff as Nurse & Fields;
+  } = staff as StaffMember & Fields;
   return { staffId, userId, firstName, lastName, role, department, profilePicture };
 };
 
 /** How many patients lie in a nurse's beds, and how many one nurse can look after there. */
-function loadOf(call: Call, staff: Nurse, moment: Date): Fields {
+function loadOf(call: Call, staff: StaffMember, moment: Date): Fields {
   if (!/nurse/i.test(staff.role)) return { patientLoad: null, patientCapacity: null };
   const cover = ofNurse(call, staff.userId, { ...getCurrentShift(onTheWall(call, moment)) });
   const types = cover.map(({ wardId }) => call.table('wards').get(wardId)?.type);
@@ -61,7 +63,7 @@ function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields
     .filter(each => each.facilityId === call.facilityId);
   const people = new Map(
     here.flatMap(each => {
-      const staff = nurseNamed(call, each.nurseId);
+      const staff = staffNamed(call, each.nurseId);
       return staff && !known.has(staff._id) ? [[staff._id, staff] as const] : [];
     }),
   );
@@ -90,7 +92,7 @@ export function presenceAt(call: Call, moment: Date): Fields[] {
     .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
     .filter(row => row.shiftDate <= day);
   const rostered = rows.flatMap(row => {
-    const staff = row.assignedNurseId ? nurseNamed(call, row.assignedNurseId) : undefined;
+    const staff = row.assignedNurseId ? staffNamed(call, row.assignedNurseId) : undefined;
     if (!staff) return [];
     const isOn =
       Date.parse(row.shiftStart) <= moment.getTime() && Date.parse(row.shiftEnd) > moment.getTime();
@@ -105,7 +107,7 @@ export function presenceAt(call: Call, moment: Date): Fields[] {
   });
   const known = new Set(rostered.map(({ staffId }) => staffId));
   const others = away.flatMap(({ staffId, endDate }) => {
-    const staff = known.has(staffId) ? undefined : nurseNamed(call, staffId);
+    const staff = known.has(staffId) ? undefined : staffNamed(call, staffId);
     return staff ? { ...aboutPerson(staff), status: 'on_leave', leaveUntil: endDate } : [];
   });
   return [
@@ -130,7 +132,7 @@ export default routes('everybody', ehr => {
   on('availabilityCheck', call => {
     checkRequired(call.query, ['staffId', 'date', 'shiftType']);
     const { staffId, date = '', shiftType = '' } = call.query;
-    const person: Partial<Nurse> = nurseNamed(call, staffId) ?? {};
+    const person: Partial<StaffMember> = staffNamed(call, staffId) ?? {};
     const { start, end } = shiftHours(call, date, shiftType);
     const violations: Fields[] = [];
     const leave = call

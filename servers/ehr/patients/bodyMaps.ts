@@ -8,6 +8,7 @@ import {
   bodyRegion,
 } from '#areas/patients/services/bodyRegions';
 import { burnReferralFlags, computeTbsa, parklandPlan } from '#areas/patients/services/burnRules';
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -106,7 +107,7 @@ function create(call: OfPatient) {
     encounterType: place.encounterType as string | undefined,
     encounterId: place.encounterId as string | undefined,
     recordedAt: new Date().toISOString(),
-    recordedByName: `${user.firstName} ${user.lastName}`,
+    recordedByName: accountName(user),
     recordedByRole: user.roles[0],
     ...(kind === 'burn'
       ? {

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { clinicalPhotos } from '#servers/sample/documents';
@@ -64,7 +65,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       encounterId,
       uploadedAt: new Date().toISOString(),
       uploadedById: user._id,
-      uploadedByName: `${user.firstName} ${user.lastName}`,
+      uploadedByName: accountName(user),
       uploadedByRole: user.roles[0],
     });
     return answer({ success: true, data: shown(photo) }, 201);

@@ -1,5 +1,5 @@
 import { DOCUMENT_PURPOSE } from '#areas/patients/services/documentRoutes';
-import { type AccountRow, accountsOf, hasRole, isMember } from '#servers/kit/accounts';
+import { type AccountRow, accountName, accountsOf, hasRole, isMember } from '#servers/kit/accounts';
 import { answer, fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
@@ -12,7 +12,6 @@ import {
   documentHere,
   documentsHere,
   documentsOf,
-  fullName,
   managedDocument,
   manages,
   type ScannedDocument,
@@ -61,7 +60,7 @@ function writeCsv(call: Call, document: StoredDocument): StoredDocument {
 
 const staffEntry = (account: AccountRow): Fields => ({
   id: account._id,
-  name: fullName(account),
+  name: accountName(account),
   roles: account.roles,
   email: account.email,
   username: account.username,
@@ -99,7 +98,7 @@ async function upload(call: Call) {
   const document = documentsOf(call).add({
     originalFileName: file.name,
     uploadedBy: call.user._id,
-    uploadedByName: fullName(call.user),
+    uploadedByName: accountName(call.user),
     facilityId: call.facilityId,
     fileKey: key,
     purpose: DOCUMENT_PURPOSE.general,

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -161,7 +162,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       encounterType: 'OPD',
       status: 'active',
       doctorId,
-      doctorName: doctor?.name ?? `${call.user.firstName} ${call.user.lastName}`,
+      doctorName: doctor?.name ?? accountName(call.user),
       departmentId: department?._id ?? opened?.departmentId ?? '',
       patientId: patient._id,
       facilityId: call.facilityId,

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -37,7 +38,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         facilityId,
         kind,
         authorId: user._id,
-        authorName: `${user.firstName} ${user.lastName}`,
+        authorName: accountName(user),
         status: signed ? 'signed' : 'draft',
       });
       return answer({ success: true, data: report }, 201);

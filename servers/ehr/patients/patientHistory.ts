@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -144,7 +145,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     const { body, user } = call;
     const written = [body.note, body.subjective, body.objective, body.assessment, body.plan];
     if (!written.some(text => String(text ?? '').trim())) refuse(400, 'The note is empty');
-    const authorName = `${user.firstName} ${user.lastName}`;
+    const authorName = accountName(user);
     return call.table('patient-notes').add({
       type: 'note',
       entryType: user.roles.some(role => /nurse/i.test(role)) ? 'nursing_note' : 'medical_note',

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { accountName } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { todayOf } from '#servers/kit/wallClock';
@@ -49,7 +50,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       format: isFhir ? 'FHIR' : 'PDF',
       preset,
       referralId,
-      createdByName: `${call.user.firstName} ${call.user.lastName}`,
+      createdByName: accountName(call.user),
       signed: true,
     });
     const type = isFhir ? 'application/fhir+json' : 'application/pdf';

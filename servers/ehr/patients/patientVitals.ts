@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -36,7 +37,7 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
     encounterId: stay?._id,
     facilityId: call.facilityId,
     recordedBy: call.user._id,
-    recordedByName: `${call.user.firstName} ${call.user.lastName}`,
+    recordedByName: accountName(call.user),
     recordedAt: takenAt(body.recordedAt ?? body.timestamp),
   });
   tellIfCritical(call, patientId);

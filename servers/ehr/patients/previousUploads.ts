@@ -1,4 +1,4 @@
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -103,7 +103,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       category: String(body.category),
       source: 'staff',
       uploadedBy: user._id,
-      uploadedByName: `${user.firstName} ${user.lastName}`,
+      uploadedByName: accountName(user),
       uploadedByRole: user.roles[0],
       uploadedAt: new Date().toISOString(),
       fileSize: file.bytes.length,

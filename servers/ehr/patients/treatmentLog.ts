@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { checkRequired, routes } from '#servers/kit/routes';
@@ -23,7 +24,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       encounterType: call.body.encounterType,
       patientId: call.table('patients').need(call.params.patientId)._id,
       officerId: user._id,
-      officerName: `${user.firstName} ${user.lastName}`,
+      officerName: accountName(user),
       facilityId: call.facilityId,
     });
   });

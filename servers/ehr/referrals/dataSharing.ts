@@ -1,4 +1,4 @@
-import { accountsOf, hasRole, isAdmin } from '#servers/kit/accounts';
+import { accountName, accountsOf, hasRole, isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -7,7 +7,7 @@ import type { NetworkPlace } from '#servers/sample/network';
 import type { Patient } from '#servers/sample/patients';
 import { type StoredSharing, sharingRequests } from '#servers/sample/referralCases';
 import { notify } from '#servers/shared/notifications';
-import { casesOf, nameOf, now } from '#servers/shared/referrals/cases';
+import { casesOf, now } from '#servers/shared/referrals/cases';
 import { placeOf, placesOf, shownLevel } from '#servers/shared/referrals/directory';
 import { settingsOf } from '#servers/shared/referrals/history';
 import type { Scope } from '#servers/shared/referrals/scope';
@@ -94,7 +94,7 @@ function request(call: Call): Fields {
     patientId: patient._id,
     sourceFacilityId: source._id,
     requestingFacilityId: call.facilityId,
-    requestedByName: nameOf(call),
+    requestedByName: accountName(call.user),
     requesterRole: call.user.roles[0],
     route: String(route),
     isEmergency,
@@ -108,7 +108,7 @@ function request(call: Call): Fields {
   });
   const asked = route === 'via_referrer' ? String(viaFacilityId) : source._id;
   const title = isEmergency ? 'Emergency access to your records' : 'Records request';
-  tellAdmins(call, asked, title, `${patient.fullName} · ${nameOf(call)}`);
+  tellAdmins(call, asked, title, `${patient.fullName} · ${accountName(call.user)}`);
   return shown(call, row);
 }
 
@@ -123,7 +123,7 @@ function decidable(call: Call<'id'>, role: 'owner' | 'via' | 'either', states: r
   return row;
 }
 
-const decided = (call: Call) => ({ decidedByName: nameOf(call), decidedAt: now() });
+const decided = (call: Call) => ({ decidedByName: accountName(call.user), decidedAt: now() });
 
 /** Where else somebody has records: dates and counts, nothing of what is in them. */
 function locations(call: Call<'patientId'>) {
@@ -246,7 +246,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       requestedScope: own.requestedScope,
       expiresAt: own.expiresAt,
     };
-    tellAdmins(call, row.sourceFacilityId, 'Your records were passed on', nameOf(call));
+    tellAdmins(call, row.sourceFacilityId, 'Your records were passed on', accountName(call.user));
     return shown(call, requestsOf(call).update(row._id, changes));
   });
   ehr.patch('/data-sharing/requests/:id/approve', call => {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { hasRole } from '#servers/kit/accounts';
+import { accountName, hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -232,7 +232,7 @@ async function keep(call: OfPatient, bundle: Fields, hash: string): Promise<Stor
     category: 'discharge_summary',
     source: 'staff',
     uploadedBy: user._id,
-    uploadedByName: `${user.firstName} ${user.lastName}`,
+    uploadedByName: accountName(user),
     uploadedByRole: user.roles[0],
     uploadedAt: new Date().toISOString(),
     fileSize: file.bytes.length,
@@ -284,7 +284,7 @@ function add(call: OfDocument) {
         status: isVaccine ? 'completed' : OVER.includes(item.status ?? '') ? 'resolved' : 'active',
         source: 'overseas_summary',
         facilityId: call.facilityId,
-        recordedByName: `${call.user.firstName} ${call.user.lastName}`,
+        recordedByName: accountName(call.user),
       });
       if (isVaccine) linkToPlan(call, entry);
       added.push(item.key);

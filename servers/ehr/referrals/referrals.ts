@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -123,7 +124,8 @@ function recordOf(call: Call, patient: Patient): Fields {
   );
   const medicines = currentMedicinesOf(call, patient._id).map(medicineLine);
   return {
-    allergies: allergies.join(', ') || undefined,
+    // Empty where nobody has asked; without the field, whoever receives it reads that nobody knows.
+    allergies: allergies.join(', '),
     currentMedications: medicines.join('\n') || undefined,
   };
 }
@@ -197,7 +199,7 @@ function create(call: Call): Fields {
       (departmentsOf(call, facilityId).find(({ _id }) => _id === body.referralFromDepartment)?.name as
         | string
         | undefined) ?? staff.first('userId', user._id)?.department,
-    referringClinician: { id: user._id, name: `${user.firstName} ${user.lastName}` },
+    referringClinician: { id: user._id, name: accountName(user) },
     referrerRole: user.roles[0],
     referredToClinicianName:
       body.referredToClinicianName ?? staff.first('userId', body.referredToClinicianId)?.name,

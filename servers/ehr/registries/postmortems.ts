@@ -1,5 +1,5 @@
 import { readCauses } from '#core/clinical/causeOfDeath';
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -36,7 +36,6 @@ const ACTIVE = ['pending', 'assigned', 'in_progress', 'completed', 'reviewed'];
 const WITH_DOCTOR = ['assigned', 'in_progress'];
 const RANK = ['routine', 'urgent', 'stat'];
 
-const who = (call: Call) => `${call.user.firstName} ${call.user.lastName}`;
 const now = () => new Date().toISOString();
 
 const hasHad = (call: Call, each: Postmortem) =>
@@ -112,7 +111,7 @@ function take(call: Call, found: Postmortem, { action, changes = {}, details = {
     toStatus: String(changes.status ?? found.status),
     details,
     changedAt: now(),
-    changedByName: who(call),
+    changedByName: accountName(call.user),
     changedByRole: isAdmin(call.user) ? 'admin' : 'doctor',
     ...(note ? { note: String(note) } : {}),
   };
@@ -120,7 +119,7 @@ function take(call: Call, found: Postmortem, { action, changes = {}, details = {
     ...changes,
     history: [...found.history, entry],
     updatedAt: now(),
-    updatedByName: who(call),
+    updatedByName: accountName(call.user),
   });
 }
 
@@ -243,7 +242,7 @@ function order(call: Call) {
     priority: RANK.includes(String(call.body.priority)) ? call.body.priority : 'routine',
     reason: call.body.reason,
     requestedAt: now(),
-    requestedByName: who(call),
+    requestedByName: accountName(call.user),
     history: [],
     holdPlaced: holds,
     createdAt: now(),
@@ -265,7 +264,11 @@ function needOwn(call: Call<'id'>): Postmortem {
 
 function begun(call: Call, found: Postmortem, changes: Fields): Postmortem {
   if (found.status !== 'assigned')
-    return postmortemsOf(call).update(found._id, { ...changes, updatedAt: now(), updatedByName: who(call) });
+    return postmortemsOf(call).update(found._id, {
+      ...changes,
+      updatedAt: now(),
+      updatedByName: accountName(call.user),
+    });
   return take(call, found, { action: 'started', changes: { ...changes, status: 'in_progress' } });
 }
 

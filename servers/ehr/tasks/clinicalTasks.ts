@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
@@ -7,10 +8,9 @@ import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import { clinicalTasks } from '#servers/sample/clinicalTasks';
 import type { Patient } from '#servers/sample/patients';
-import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
-import { refuseLeft } from '#servers/shared/staffPerson';
+import { refuseLeft, staffNamed } from '#servers/shared/staffPerson';
 import { shiftHours } from '../nursing/nurseWardAssignments';
 
 interface Task {
@@ -47,13 +47,7 @@ const isOpen = (task: Task) => OPEN.includes(task.status);
 const timeOf = (value: unknown) => Date.parse(String(value ?? ''));
 const isOverdue = (task: Task) => isOpen(task) && timeOf(task.dueAt) < Date.now();
 
-/** A person by either of their identifiers. */
-function personOf(call: Call, id: unknown): StaffMember | undefined {
-  const staff = call.table<StaffMember>('staff');
-  return staff.first('userId', id) ?? staff.get(id);
-}
-const accountId = (call: Call, id: unknown) => personOf(call, id)?.userId ?? String(id ?? '');
-const doer = (call: Call) => `${call.user.firstName} ${call.user.lastName}`;
+const accountId = (call: Call, id: unknown) => staffNamed(call, id)?.userId ?? String(id ?? '');
 
 function wantedTasks(call: Call, more: Query = {}): Held[] {
   const { facilityId: _own, nurseId: _nurse, staffUserId: _user, ...asked } = { ...call.query, ...more };
@@ -129,7 +123,7 @@ const ends =
   (call, task, body) => {
     mustBe(task, ...(status === 'noted' ? ['missed'] : status === 'declined' ? AT_WORK : OPEN));
     const reason = reasonIn(body, field, least);
-    const entry = { action: status, at: new Date().toISOString(), reason, by: doer(call) };
+    const entry = { action: status, at: new Date().toISOString(), reason, by: accountName(call.user) };
     return { status, actionHistory: [...(task.actionHistory ?? []), entry] };
   };
 
@@ -141,17 +135,17 @@ const STEPS: Record<string, Step> = {
   },
   start: (call, task) => {
     mustBe(task, 'pending', 'acknowledged');
-    return { status: 'in_progress', startedAt: new Date().toISOString(), startedBy: doer(call) };
+    return { status: 'in_progress', startedAt: new Date().toISOString(), startedBy: accountName(call.user) };
   },
   hold: (call, task, { holdReason }) => {
     mustBe(task, 'acknowledged', 'in_progress');
-    const entry = { heldAt: new Date().toISOString(), reason: holdReason, by: doer(call) };
+    const entry = { heldAt: new Date().toISOString(), reason: holdReason, by: accountName(call.user) };
     return { status: 'on_hold', holdHistory: [...(task.holdHistory ?? []), entry] };
   },
   resume: (call, task) => {
     mustBe(task, 'on_hold');
     const [last, ...before] = [...(task.holdHistory ?? [])].reverse();
-    const resumed = { ...last, resumedAt: new Date().toISOString(), resumedBy: doer(call) };
+    const resumed = { ...last, resumedAt: new Date().toISOString(), resumedBy: accountName(call.user) };
     return { status: 'in_progress', holdHistory: [...before.reverse(), resumed] };
   },
   complete: (call, task, { completedAt, completionNotes, lateReason }) => {
@@ -166,7 +160,7 @@ const STEPS: Record<string, Step> = {
     return {
       status: 'completed',
       completedAt: String(completedAt ?? new Date().toISOString()),
-      completedBy: doer(call),
+      completedBy: accountName(call.user),
       completionNotes,
       ...(isLate && { completedLate: true, lateCompletionReason: lateReason }),
     };
@@ -181,25 +175,30 @@ const STEPS: Record<string, Step> = {
   reschedule: (call, task, body) => {
     mustBe(task, ...OPEN);
     const to = futureIn(body, 'newDueDate');
-    const entry = { rescheduledAt: new Date().toISOString(), to, by: doer(call) };
+    const entry = { rescheduledAt: new Date().toISOString(), to, by: accountName(call.user) };
     const status = task.status === 'missed' ? 'pending' : task.status;
     return { status, dueAt: to, rescheduleHistory: [...(task.rescheduleHistory ?? []), entry] };
   },
   'request-reassignment': (call, task, body) => {
     mustBe(task, ...OPEN);
     const reason = reasonIn(body, 'reason');
-    const entry = { action: 'request_reassignment', at: new Date().toISOString(), reason, by: doer(call) };
+    const entry = {
+      action: 'request_reassignment',
+      at: new Date().toISOString(),
+      reason,
+      by: accountName(call.user),
+    };
     return { reassignmentRequested: true, actionHistory: [...(task.actionHistory ?? []), entry] };
   },
   reassign: (call, task, { newAssigneeId }) => {
     refuseLeft(call, newAssigneeId);
     mustBe(task, ...OPEN, 'declined', 'skipped', 'noted');
-    const person = personOf(call, newAssigneeId) ?? refuse(422, 'This person does not work here');
+    const person = staffNamed(call, newAssigneeId) ?? refuse(422, 'This person does not work here');
     const entry = {
       action: 'reassigned',
       at: new Date().toISOString(),
       reason: `To ${person.name}`,
-      by: doer(call),
+      by: accountName(call.user),
     };
     if (person.userId !== call.user._id)
       notify(call, person.userId, { title: 'New task', message: task.title, type: 'task' });
@@ -274,7 +273,7 @@ const tell = (call: Call, task: Partial<Held> = {}) =>
 /** The fields of a new task under the names by which it is read. */
 function newTask(call: Call, { assignedToId, dueDate, ...fields }: Fields): Fields {
   if (assignedToId) refuseLeft(call, assignedToId);
-  const person = assignedToId ? personOf(call, assignedToId) : undefined;
+  const person = assignedToId ? staffNamed(call, assignedToId) : undefined;
   if (assignedToId && !person) refuse(422, 'This person does not work here');
   return {
     priority: 'medium',
@@ -321,7 +320,7 @@ interface Coverage {
 }
 
 const coverageOf = (call: Call, nurse: unknown, { shiftDate, shiftType }: Fields) => {
-  const person = personOf(call, nurse);
+  const person = staffNamed(call, nurse);
   return call
     .table<Coverage>('nurse-ward-assignments')
     .all()
@@ -341,7 +340,7 @@ function nursesWhoLeft(call: Call, shift: Fields): (assigneeId: string) => boole
     const hasLeft =
       known.get(assigneeId) ??
       // Others than the nurses of wards work by no beds.
-      (personOf(call, assigneeId)?.role === 'Nurse' && coverageOf(call, assigneeId, shift).length === 0);
+      (staffNamed(call, assigneeId)?.role === 'Nurse' && coverageOf(call, assigneeId, shift).length === 0);
     known.set(assigneeId, hasLeft);
     return hasLeft;
   };
@@ -350,7 +349,7 @@ function nursesWhoLeft(call: Call, shift: Fields): (assigneeId: string) => boole
 /** One round for each occupied bed that a nurse covers, unless there is one already. */
 function startRounds(call: Call, nurse: unknown) {
   const { shiftDate, shiftType, intervalMinutes = 120 } = call.body;
-  const person = personOf(call, nurse);
+  const person = staffNamed(call, nurse);
   const sum = { created: 0, alreadyStarted: 0, skipped: 0 };
   const bedIds = new Set(coverageOf(call, nurse, { shiftDate, shiftType }).flatMap(each => each.bedIds));
   for (const bedId of bedIds) {

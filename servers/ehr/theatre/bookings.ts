@@ -2,6 +2,7 @@ import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/booki
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
 import { isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -32,7 +33,6 @@ import {
   isStillOn,
   keepBedAfterAbort,
   MOMENTS,
-  nameOf,
   needFreeTheatre,
   overlapOf,
   shownBooking,
@@ -161,7 +161,7 @@ function request(call: Call) {
   const booking = newBooking(call, {
     status: 'requested',
     requestedBy: call.user._id,
-    requestedByName: nameOf(call),
+    requestedByName: accountName(call.user),
     requestedByRole: call.user.roles[0],
     requestedAt: new Date().toISOString(),
     // Clinics send whom they need beside the other requirements.
@@ -172,7 +172,7 @@ function request(call: Call) {
   for (const person of peopleWith(call, 'admin'))
     notify(call, person, {
       title: 'Theatre request',
-      message: `${nameOf(call)} asks for a theatre: ${booking.procedureNameSnapshot}.`,
+      message: `${accountName(call.user)} asks for a theatre: ${booking.procedureNameSnapshot}.`,
       type: 'theatre',
     });
   const other = overlapOf(call, booking);
@@ -359,7 +359,11 @@ function approve(call: Call<'id'>) {
     'Theatre request approved',
     `${booking.procedureNameSnapshot} is planned in ${theatresOf(call).get(theatreId)?.name}.`,
   );
-  return changeBooking(call, booking, { theatreId, status: 'scheduled', approvedByName: nameOf(call) });
+  return changeBooking(call, booking, {
+    theatreId,
+    status: 'scheduled',
+    approvedByName: accountName(call.user),
+  });
 }
 
 function reject(call: Call<'id'>) {
@@ -498,7 +502,7 @@ function changeStatus(call: Call<'id'>) {
   if (status === 'cancelled') tellOfBlood(call, booking);
   if (status === 'postponed') Object.assign(fields, NOT_READY);
   if (['cancelled', 'postponed'].includes(status) && !isWithdrawn)
-    tellOfChange(call, booking, `Operation ${status}`, nameOf(call));
+    tellOfChange(call, booking, `Operation ${status}`, accountName(call.user));
   const changed = changeBooking(call, booking, { ...fields, status });
   if (['in_progress', 'completed', 'aborted'].includes(status)) tellWard(call, booking.patientId);
   return bedKept ? { ...changed, bedKept } : changed;
@@ -543,7 +547,11 @@ function setReady(call: Call<'id'>) {
   if (missing.length > 0) refuse(422, 'Pre-op checks are still open', { code: 'CHECKS_OPEN', missing });
   if (!['scheduled', 'confirmed'].includes(booking.status))
     refuse(409, `This operation is ${booking.status.replace('_', ' ')} by now.`, { code: 'STATE_CHANGED' });
-  const ready = { nursePreOpReady: true, nursePreOpBy: call.user._id, nursePreOpByName: nameOf(call) };
+  const ready = {
+    nursePreOpReady: true,
+    nursePreOpBy: call.user._id,
+    nursePreOpByName: accountName(call.user),
+  };
   // One of the checks is the signed consent.
   const changes = { ...ready, preOpChecks: checks, consentObtained: true };
   return changeBooking(call, booking, changes, 'blocker-update');
@@ -631,7 +639,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       tellOfBlood(call, booking);
       // Of a postponed one they have heard, and a request nobody has planned with.
       if (['scheduled', 'confirmed'].includes(booking.status))
-        tellOfChange(call, booking, 'Operation cancelled', nameOf(call));
+        tellOfChange(call, booking, 'Operation cancelled', accountName(call.user));
       changeBooking(call, booking, { status: 'cancelled', cancelledReason: call.body.reason });
     },
     { who: 'everybody' },

@@ -1,4 +1,5 @@
 import { CHECKLIST_ORDER, SAFETY_CHECKLIST_ITEMS } from '#areas/theatre/services/checklists';
+import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -20,7 +21,6 @@ import {
   bookingHere,
   calledNow,
   changeBooking,
-  nameOf,
   openCountsOf,
   tellWard,
   theatresOf,
@@ -53,7 +53,7 @@ function write(call: Call<'id'>, table: string, fields: Fields = {}): Row {
     bookingId: booking._id,
     patientId: booking.patientId,
     createdBy: call.user._id,
-    createdByName: nameOf(call),
+    createdByName: accountName(call.user),
     facilityId: call.facilityId,
   });
   return announced(call, added);
@@ -100,7 +100,7 @@ function completePhase(call: Call<'id'>): Row {
     phase,
     completedAt: call.body.completedAt ?? new Date().toISOString(),
     completedBy: call.user._id,
-    completedByName: nameOf(call),
+    completedByName: accountName(call.user),
   });
 }
 
@@ -149,7 +149,7 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
       encounterId: presentEncounter(call, recovery.patientId)?._id,
       facilityId: call.facilityId,
       recordedBy: call.user._id,
-      recordedByName: nameOf(call),
+      recordedByName: accountName(call.user),
       recordedAt,
     } as object);
   // Of somebody in shock there is often only the first.
@@ -282,7 +282,7 @@ function finalize(call: Call<'charge'>): Row {
   const finalized = {
     status: 'finalized',
     finalizedAt: new Date().toISOString(),
-    finalizedByName: nameOf(call),
+    finalizedByName: accountName(call.user),
   };
   return announced(call, chargesOf(call).update(charge._id, finalized));
 }
@@ -309,7 +309,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     on(record, call => {
       const isCount = table === 'theatre-counts';
       const written = write(call, table, {
-        recordedByName: nameOf(call),
+        recordedByName: accountName(call.user),
         // The newest count decides whether a swab is missing.
         ...(isCount && { recordedAt: takenAt(call.body.recordedAt) }),
       });
@@ -356,7 +356,11 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (!record) refuse(404, 'There is no anaesthesia record yet');
     const { _id, id, bookingId, agentsKnown, ...changes } = call.body;
     const agents = withOthers(record, call.body, 'agents', ['drug', 'dose', 'route', 'time']);
-    const fields = { ...changes, ...(agents !== undefined && { agents }), updatedByName: nameOf(call) };
+    const fields = {
+      ...changes,
+      ...(agents !== undefined && { agents }),
+      updatedByName: accountName(call.user),
+    };
     return announced(call, call.table('theatre-anaesthesia').update(record._id, fields));
   });
 
@@ -368,7 +372,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (!addressOf(call, String(call.body.key))) refuse(422, 'There is no such picture');
     const { key, caption } = call.body;
     // Who took it is who is signed in, whatever was sent.
-    const photo = { key, caption, uploadedByName: nameOf(call), uploadedBy: call.user._id };
+    const photo = { key, caption, uploadedByName: accountName(call.user), uploadedBy: call.user._id };
     const photos = [...photosOf(booking), { ...photo, uploadedAt: new Date().toISOString() }];
     changeBooking(call, booking, { photos });
     return answer({ success: true, data: photos }, 201);
@@ -392,9 +396,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const booking = bookingHere(call, call.params.id);
     const { report, photos } = call.body;
     const publishedAt = new Date().toISOString();
-    const published = { reportPublishedAt: publishedAt, reportPublishedByName: nameOf(call) };
+    const published = { reportPublishedAt: publishedAt, reportPublishedByName: accountName(call.user) };
     changeBooking(call, booking, { report: { fields: report, photos }, ...published });
-    return { published: true, publishedAt, publishedByName: nameOf(call) };
+    return { published: true, publishedAt, publishedByName: accountName(call.user) };
   });
 
   on('getRecoveryByBooking', call =>
@@ -436,7 +440,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (recovery.status === 'discharged' && recordedAt > String(recovery.dischargedAt))
       refuse(409, 'The patient has left recovery already.', { code: 'STATE_CHANGED' });
     const { _id, id, ...body } = call.body;
-    const observation = { ...body, recordedAt, recordedByName: nameOf(call) };
+    const observation = { ...body, recordedAt, recordedByName: accountName(call.user) };
     keepVitals(call, recovery, observation);
     const observations = [...(recovery.observations as Fields[]), observation].sort((a, b) =>
       String(a.recordedAt).localeCompare(String(b.recordedAt)),

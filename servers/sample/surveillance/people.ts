@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
 import { FAMILY, FEMALE, MALE } from '../words';
 import { figuresOf, greenwichDay } from './days';
@@ -143,7 +144,7 @@ export function patients(sample: Sample): SurveillancePatient[] {
       gender,
       dateOfBirth,
       type,
-      doctorName: `Dr ${doctor.firstName} ${doctor.lastName}`,
+      doctorName: `Dr ${accountName(doctor)}`,
       status: dice.pick(STATES[type]),
       admittedAt: sample.time(-dice.int(0, type === 'IPD' ? 12 : 1), dice.int(0, 8), dice.int(0, 59)),
       ...(type === 'IPD' && { ward: dice.pick(wardsFor(age, gender)) }),
@@ -170,7 +171,7 @@ export function births(sample: Sample): BirthRow[] {
       childLastName: lastName,
       childGender: gender,
       dateOfBirth: born,
-      attendingClinicianName: `${midwife.firstName} ${midwife.lastName}`,
+      attendingClinicianName: accountName(midwife),
       birthWeightGrams: isSmall ? dice.int(980, 2_300) : dice.int(2_600, 3_900),
       apgarScore1: Math.max(1, score - 2),
       ...(at % 13 !== 2 && { apgarScore5: score }),
@@ -219,7 +220,7 @@ export function deaths(sample: Sample): DeathRow[] {
       placeOfDeath:
         type === 'ED' ? 'Emergency department' : type === 'NICU' ? 'Newborn unit' : dice.pick(WARDS),
       bodyStatus: dice.pick(['in_morgue', 'released', 'awaiting_autopsy']),
-      certifiedBy: `Dr ${doctor.firstName} ${doctor.lastName}`,
+      certifiedBy: `Dr ${accountName(doctor)}`,
       deceased: {
         id: sampleId('surveillance deceased', at),
         mrn: `MRN-${String(70_200 + at)}`,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
@@ -293,7 +293,7 @@ export function bookPayment(
   return paymentsOf(call).add({
     ...payment,
     cashierId: call.user._id,
-    cashierName: `${call.user.firstName} ${call.user.lastName}`,
+    cashierName: accountName(call.user),
     shiftId: shift?._id,
     facilityId: call.facilityId,
   });

@@ -15,7 +15,6 @@ const KITCHEN = [...SUPERVISORS, 'catering staff'];
 const WARD = ['nurse', 'registered nurse', 'head nurse', 'midwife', 'doctor', 'nurse unit manager'];
 
 export const isSupervisor = (call: Call): boolean => hasRole(call.user, SUPERVISORS);
-export const nameOf = (call: Call): string => `${call.user.firstName} ${call.user.lastName}`;
 export const now = (): string => new Date().toISOString();
 
 const needRole = (call: Call, roles: readonly string[], message: string) => {

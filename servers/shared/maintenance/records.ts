@@ -1,10 +1,11 @@
 import { isFinished, isPurchaseOver, type STATUS_WORDS } from '#areas/maintenance/services/maintenanceWords';
 import { sumMoney, timesMoney } from '#core/kit/cents';
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row, Table } from '#servers/kit/table';
 import { dayText } from '../catering/days';
-import { clockOf, nameOf, now, personNamed, settingsOf } from './workshop';
+import { clockOf, now, personNamed, settingsOf } from './workshop';
 
 interface Here {
   facilityId: string;
@@ -142,7 +143,12 @@ const eventsOf = (call: Call) => call.table<Event>('ehr:maintenance-history');
 /** Notes what happened to a record, and to the request that it belongs to. */
 export function note(call: Call, about: readonly (string | undefined)[], summary: string, at = now()): void {
   const ids = about.filter(each => each !== undefined);
-  eventsOf(call).add({ about: ids, summary: `${summary}, ${nameOf(call)}`, at, facilityId: call.facilityId });
+  eventsOf(call).add({
+    about: ids,
+    summary: `${summary}, ${accountName(call.user)}`,
+    at,
+    facilityId: call.facilityId,
+  });
 }
 
 // People give whole minutes: within one, the order of entry counts.

@@ -1,4 +1,4 @@
-import { accountsOf, hasRole, isAdmin, isMember, roleName } from '#servers/kit/accounts';
+import { accountName, accountsOf, hasRole, isAdmin, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { wallTime } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
@@ -11,7 +11,6 @@ const WORKSHOP = [...SUPERVISORS, 'maintenance technician'];
 
 export const isSupervisor = (call: Call): boolean => hasRole(call.user, SUPERVISORS);
 export const isWorkshop = (call: Call): boolean => hasRole(call.user, WORKSHOP);
-export const nameOf = (call: Call): string => `${call.user.firstName} ${call.user.lastName}`;
 export const now = (): string => new Date().toISOString();
 
 const deny = (message: string): never => refuse(403, message, { code: 'NO_MAINTENANCE_RIGHT' });
@@ -103,8 +102,7 @@ const peopleHere = (call: Call) =>
   accountsOf(call.world)
     .all()
     .filter(each => each.server === 'ehr' && each.isActive && isMember(each, call.facilityId));
-const nameIn = (account: { firstName: string; lastName: string }) =>
-  `${account.firstName} ${account.lastName}`;
+const nameIn = (account: { firstName: string; lastName: string }) => accountName(account);
 
 export const workersOf = (call: Call) =>
   peopleHere(call)

@@ -1,7 +1,8 @@
+import { accountName } from '#servers/kit/accounts';
 import type { Call } from '#servers/kit/routes';
 import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
-import { type Case, casesOf, nameOf, nextNumber, now, tell } from './cases';
+import { type Case, casesOf, nextNumber, now, tell } from './cases';
 import { departmentsOf, placeOf } from './directory';
 
 interface DepartmentRequest {
@@ -38,7 +39,7 @@ export function askDepartment(call: Call, request: DepartmentRequest): Case | un
     referredToFacilityName: here.name,
     referredToDepartmentId: departmentId,
     toDepartmentName: String(department.name),
-    referringClinician: { id: call.user._id, name: nameOf(call) },
+    referringClinician: { id: call.user._id, name: accountName(call.user) },
     referrerRole: call.user.roles[0],
     referralDate: moment,
     sentAt: moment,

@@ -1,4 +1,4 @@
-import { hasRole, isAdmin } from '#servers/kit/accounts';
+import { accountName, hasRole, isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -58,7 +58,6 @@ const OUTCOME_WITHIN = 21 * 24;
 
 export const casesOf = (call: Call) => call.table<StoredReferral>('referrals');
 export const now = () => new Date().toISOString();
-export const nameOf = ({ user }: Call): string => `${user.firstName} ${user.lastName}`;
 const after = (moment: string, hours: number) => new Date(Date.parse(moment) + hours * HOUR).toISOString();
 
 export function deadlinesOf({ status, priority, channel, sentAt }: StoredReferral): Fields {
@@ -250,7 +249,7 @@ export const eventsOf = (call: Call) => call.table<StoredEvent>('referral-events
 
 export function tell(call: Call, referralId: string, action: string, more: Partial<StoredEvent> = {}): void {
   const { name = '' } = call.table<{ name: string }>('facilities').get(call.facilityId) ?? {};
-  eventsOf(call).add({ referralId, action, actorName: nameOf(call), facilityName: name, ...more });
+  eventsOf(call).add({ referralId, action, actorName: accountName(call.user), facilityName: name, ...more });
 }
 
 const NEWS: Record<string, string> = {

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -29,7 +30,7 @@ export function saveReply(call: Call, row: Case, body: Fields = {}): Fields {
   const reply = {
     ...Object.fromEntries(TEXTS.map(name => [name, body[name] ?? undefined])),
     returnForFollowUp: body.returnForFollowUp === true,
-    authorName: `${user.firstName} ${user.lastName}`,
+    authorName: accountName(user),
     source: isSlip ? 'manual_entry' : 'system',
     earlier: former ? [...((former.earlier as Fields[]) ?? []), { ...former, earlier: undefined }] : [],
   };

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -165,7 +166,7 @@ const STEPS: Record<string, Step> = {
         referredToDepartmentId: undefined,
         toDepartmentName: row.fromDepartmentName,
         fromDepartmentName: row.toDepartmentName,
-        referringClinician: { id: call.user._id, name: `${call.user.firstName} ${call.user.lastName}` },
+        referringClinician: { id: call.user._id, name: accountName(call.user) },
         reasonShort: 'Follow-up after treatment',
         reasonForReferral: text(reply.followUpPlan),
       });

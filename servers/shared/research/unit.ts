@@ -6,7 +6,7 @@ import {
   type ResearchRole,
 } from '#areas/research/services/researchRules';
 import { ageOf } from '#core/kit/dates';
-import { accountsOf, isAdmin, roleName } from '#servers/kit/accounts';
+import { accountName, accountsOf, isAdmin, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call, RouteRules } from '#servers/kit/routes';
 import type { Fields, Row, Table } from '#servers/kit/table';
@@ -71,7 +71,7 @@ export const isOfTeam = (call: Call, trial: StoredTrial, role?: string): boolean
 
 export const nameOf = (call: Call, userId: unknown): string | undefined => {
   const account = accountsOf(call.world).get(userId);
-  return account && `${account.firstName} ${account.lastName}`;
+  return account && accountName(account);
 };
 
 const SETTINGS = {

@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -258,7 +259,7 @@ export function note(
 ) {
   const rows = attendanceIn(call);
   const own = rows.by('slotId', slotId).find(each => each.staffId === staffId);
-  const by = `${call.user.firstName} ${call.user.lastName}`;
+  const by = accountName(call.user);
   const entry = { at: new Date().toISOString(), text, by, reason };
   const history = [...(own?.history ?? []), ...(text ? [entry] : [])];
   return own

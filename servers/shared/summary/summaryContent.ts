@@ -2,6 +2,7 @@ import { formatAgeSpan } from '#areas/registries/services/childMeasurements';
 import { medicineFactsOf, wordedRhythm } from '#core/clinical/medicineFacts';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
+import { accountName } from '#servers/kit/accounts';
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
 import { dayThere } from '../../kit/wallClock';
@@ -117,7 +118,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   const { user } = call;
   const facts = {
     patient,
-    author: { name: `${user.firstName} ${user.lastName}`, role: text(user.title ?? user.roles[0]) },
+    author: { name: accountName(user), role: text(user.title ?? user.roles[0]) },
     allergies,
     problems,
     pastIllnesses: stays
