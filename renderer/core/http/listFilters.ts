@@ -10,6 +10,8 @@ const words = (text: string) => new Set(text.split(' '));
 const CONTROLS = words(
   'page limit pageSize perPage offset skip sort sortBy orderBy order sortOrder sortDir tz fields populate include facilityId x-facility-id',
 );
+/** "includeDisabled" asks for more than the list holds anyhow. */
+const WIDENS = /^include[A-Z]/;
 const SEARCHES = words('search q query');
 const DAYS = words('date day');
 const STARTS = words('from startDate dateFrom fromDate');
@@ -61,7 +63,7 @@ function isInTime(record: Fields, name: string, limit: string): boolean {
 /** Whether a record is what one filter of a list asks for. One that it cannot answer keeps it out. */
 export function fitsFilter(record: Fields, name: string, value: unknown): boolean {
   const wanted = (Array.isArray(value) ? value : asText(value).split(',')).map(plain);
-  if (CONTROLS.has(name) || wanted.includes('all')) return true;
+  if (CONTROLS.has(name) || WIDENS.test(name) || wanted.includes('all')) return true;
   if (SEARCHES.has(name)) return isFound(record, asText(value));
   if (name === 'patientId') return wanted.includes(plain(patientOf(record)));
   if (DAYS.has(name) || STARTS.has(name) || ENDS.has(name)) return isInTime(record, name, asText(value));

@@ -4,12 +4,12 @@ import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
-import { getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
+import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -18,6 +18,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import type { Department } from '../services/department';
 import { departmentsService } from '../services/departmentsService';
+import { sendDepartmentAgain, takeBackDepartment } from '../services/unsentDepartments';
 import { CARE_SETTINGS, getDepartmentMeta } from '../vocabulary';
 import { DepartmentCataloguePanel } from './catalogue/DepartmentCataloguePanel';
 import { departmentColumns, type ListedDepartment } from './departmentColumns';
@@ -62,23 +63,24 @@ export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: Depa
     failed: 'The department could not be reactivated.',
     done: 'Department reactivated',
   });
-  const retry = useAction(
-    async ({ _id }: Department) => {
-      const refused = getRefusedWrites().filter(
-        ({ collection, itemId, id }) => collection === 'departments' && [itemId, `local_${id}`].includes(_id),
-      );
-      await retryRefusedWrites(refused.map(({ id }) => id));
-    },
-    {
-      reload: departments,
-      done: 'Department re-queued for sync.',
-      failed: 'Retry failed. Please try again.',
-    },
-  );
-  const removeLocal = useAction(({ _id }: Department) => departmentsService.delete(_id), {
+  const retry = useAction(({ _id }: Department) => sendDepartmentAgain(_id), {
     reload: departments,
-    done: 'Offline department removed.',
+    done: false,
+    failed: 'Retry failed. Please try again.',
+    onDone: isSent =>
+      isSent
+        ? Toast.success('Department synced successfully!')
+        : Toast.info('Department re-queued for sync.'),
+  });
+  const removeLocal = useAction(({ _id }: Department) => takeBackDepartment(_id), {
+    reload: departments,
+    done: false,
     failed: 'Could not delete department. Please try again.',
+    onDone: (wasSent, waits) => {
+      if (!wasSent) Toast.success('Offline department removed.');
+      else if (waits) Toast.info('Department will be deleted when back online.');
+      else Toast.success('Department deleted successfully.');
+    },
   });
 
   const total = Object.values(pending ?? {}).reduce((sum, count) => sum + count, 0);

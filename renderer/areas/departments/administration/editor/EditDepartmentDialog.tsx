@@ -5,6 +5,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { type Department, departmentOf } from '../../services/department';
 import { departmentsService } from '../../services/departmentsService';
+import { changeDepartment } from '../../services/unsentDepartments';
 import { DepartmentFields, type Leaders } from './DepartmentFields';
 import { DepartmentSpecialtyFields } from './DepartmentSpecialtyFields';
 import {
@@ -23,7 +24,7 @@ interface EditDepartmentDialogProps extends Leaders {
 export function EditDepartmentDialog({ department, onClose, ...leaders }: EditDepartmentDialogProps) {
   const { _id } = department;
   const [guess] = useState(() => guessedSpecialty(department));
-  const draft = useDraft<DepartmentEditorForm, unknown>({
+  const draft = useDraft<DepartmentEditorForm, boolean>({
     first: { ...storedForm(department), ...guess },
     check: checkDepartment,
     save: (form, known) => {
@@ -33,7 +34,7 @@ export function EditDepartmentDialog({ department, onClose, ...leaders }: EditDe
         ...known,
         ...(guess.specialtyCode && storedGuess(department)),
       };
-      return departmentsService.update(_id, changesOf(form, before));
+      return changeDepartment(_id, changesOf(form, before));
     },
     meanwhile: {
       read: async () =>
@@ -42,10 +43,10 @@ export function EditDepartmentDialog({ department, onClose, ...leaders }: EditDe
           : { ...storedForm(departmentOf(await departmentsService.getById(_id))), ...guess },
       onlyClashes: true,
     },
-    failed: 'Failed to update department.',
+    failed: reason => `Failed to update department: ${reason || 'Unknown error'}`,
     done: false,
-    onDone: (_made, waits) => {
-      if (waits) Toast.info('Department updated offline. Will sync when back online.');
+    onDone: (isSent, waits) => {
+      if (waits || !isSent) Toast.info('Department updated offline. Will sync when back online.');
       else Toast.success('Department updated successfully.');
       onClose();
     },
