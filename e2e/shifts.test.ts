@@ -114,8 +114,8 @@ test('a nurse swaps a night and calls in sick; a colleague takes the open shift,
   // The colleague takes it, works it, and leaves with a reason in place of a handover.
   await myShifts(colleague.email);
   const offer = list(page, 'Open shifts').getByRole('listitem').filter({ hasText: 'Extra' });
-  await button(offer, 'Take the shift').click();
-  await button(page.getByRole('dialog', { name: /^Take the Extra shift/ }), 'Take the shift').click();
+  await button(offer, 'Take this shift').click();
+  await button(page.getByRole('dialog', { name: /^Take the Extra shift/ }), 'Take this shift').click();
   const now = page.getByRole('region', { name: 'Next shift' });
   await button(now, 'Clock in').click();
   await button(now, 'Clock out').click();

@@ -88,7 +88,14 @@ export function RaiseWriteOffModal({ onClose, onSuccess }: RaiseWriteOffModalPro
         mb="md"
         {...field('reasonDetail')}
       />
-      <MoneyInput label="Write-Off Amount" withAsterisk mb="xs" {...field('amount')} />
+      <MoneyInput
+        label="Write-Off Amount"
+        withAsterisk
+        mb="xs"
+        {...field('amount')}
+        min={Number.NEGATIVE_INFINITY}
+        error={Number(amount) < 0 ? 'Write-off amount must be zero or more.' : field('amount').error}
+      />
       {invoice && amount !== '' && (
         <Text size="sm" mb="md" c={left < 0 ? 'red.7' : 'dimmed'}>
           Remaining balance after write-off: {formatMoney(left)}

@@ -6,6 +6,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
+import { ApiError } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import { getParentFacilityId } from '#core/session/sessionStore';
@@ -103,6 +104,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
   const draft = useDraft<RegisterEntryForm, unknown>({
     first: registerFormOf(entry),
     check: form => checkRegisterEntry(form, entry),
+    wrong: entry ? undefined : 'Please fill in all mandatory fields.',
     // All its words are sent: an old form would undo what a colleague has put right, under two signatures.
     meanwhile: entry && { read: () => readEntryAgain(entry) },
     save: async form => {
@@ -148,7 +150,13 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
             error,
             'That field cannot be edited on a register entry. Record it as a correction with a reason instead.',
           );
-        throw reworded(error, pharmacyErrorMessage(error, 'Failed to save the record.'));
+        if (!(error instanceof ApiError)) throw error;
+        throw reworded(
+          error,
+          entry
+            ? pharmacyErrorMessage(error, 'Failed to save the record.')
+            : `Failed to save record: ${pharmacyErrorMessage(error, 'Unknown error')}`,
+        );
       }
     },
     reload,

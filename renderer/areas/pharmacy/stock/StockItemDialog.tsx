@@ -11,7 +11,6 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
-import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import type { StockChange } from './StockDialogs';
@@ -72,11 +71,7 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
       if (!row.id)
         throw new Error('This row has no identifier, so it cannot be changed. Reload and try again.');
       const changes = buildStockUpdateBody(form, before);
-      try {
-        if (Object.keys(changes).length > 0) await pharmacyService.updateStock(row.id, changes);
-      } catch (error) {
-        throw reworded(error, `Failed to update stock item: ${apiErrorMessage(error, 'Unknown error')}`);
-      }
+      if (Object.keys(changes).length > 0) await pharmacyService.updateStock(row.id, changes);
     },
     // Only what was changed is sent, so only the same fields can collide.
     meanwhile: row && {
@@ -101,7 +96,9 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
     },
     reload,
     done: row ? 'Stock item updated' : 'Added to stock',
-    failed: 'Failed to add the stock item.',
+    failed: row
+      ? reason => `Failed to update stock item: ${reason || 'Unknown error'}`
+      : 'Failed to add the stock item.',
     onDone: onClose,
   });
   const { values, field, change } = draft;

@@ -25,7 +25,7 @@ export function AddStaffForm({ prefill, places, onBack, onAdded }: AddStaffFormP
     first: { ...NEW_STAFF, ...prefill },
     check: form => checkStaff(form, circumstances),
     save: form => addStaff(form, password, places.departments.data),
-    failed: 'An error occurred. Please try again.',
+    failed: reason => `Failed to add staff member: ${reason || 'Unknown error'}`,
     done: false,
     onDone: onAdded,
   });

@@ -146,9 +146,11 @@ function OpenForm({ opened, places, canChange, onBack, onSaved }: OpenFormProps)
         { label: 'Picture', fields: ['photo'], text: ({ photo }) => photo?.name ?? '' },
       ],
     },
-    done: 'Staff details updated successfully',
-    failed: 'An error occurred. Please try again.',
-    onDone: problem => {
+    done: false,
+    failed: reason => `Failed to update staff member: ${reason || 'Unknown error'}`,
+    onDone: (problem, waits) => {
+      if (waits) Toast.info('Changes saved offline. Will sync when back online.');
+      else Toast.success('Staff details updated successfully');
       if (problem) Toast.warning(problem, 8000);
       onSaved();
     },

@@ -2,7 +2,6 @@ import { Stack, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -29,10 +28,9 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
     save: async ({ reason, ...times }) => {
       const planned = rescheduleRequest(times, reason);
       if ('problem' in planned) throw new Error(planned.problem);
-      await reschedule(appointment, planned.request).catch(error => {
-        throw new Error(`Could not reschedule: ${apiErrorMessage(error, 'Please try again.')}`);
-      });
+      await reschedule(appointment, planned.request);
     },
+    failed: reason => `Could not reschedule: ${reason || 'Please try again.'}`,
     done: `The appointment of ${name} was moved`,
     onDone,
   });

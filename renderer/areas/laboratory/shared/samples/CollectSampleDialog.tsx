@@ -1,6 +1,5 @@
 import { Button, Group, Loader, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
-import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -48,14 +47,11 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
     save: async ({ notes, ...fields }) => {
       if (!barcode.trim()) throw new Error('Enter or scan a barcode.');
       const sample = { ...given({ ...fields, notes: notes.trim() }), barcode: barcode.trim() };
-      try {
-        const answer = await labRequestsService.collectSample(request.id, sample as SampleCollection);
-        forgetPrintedBarcode(request.id);
-        return answer;
-      } catch (failure) {
-        throw new Error(`Failed to collect sample: ${apiErrorMessage(failure, 'Unknown error')}`);
-      }
+      const answer = await labRequestsService.collectSample(request.id, sample as SampleCollection);
+      forgetPrintedBarcode(request.id);
+      return answer;
     },
+    failed: reason => `Failed to collect sample: ${reason || 'Unknown error'}`,
     done: `Sample collected from ${patientName(patient)}`,
     onDone: () => {
       onCollected?.();

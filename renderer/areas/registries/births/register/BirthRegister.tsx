@@ -158,7 +158,9 @@ export function BirthRegister({ desk, scope, onOpen, actions }: BirthRegisterPro
       failed={
         desk === 'doctor' && statusOf(register.loaded.error) === 403
           ? 'Birth Management data unavailable for Doctor role.'
-          : "Couldn't load birth records."
+          : desk === 'frontdesk'
+            ? 'Failed to load births.'
+            : "Couldn't load birth records."
       }
       empty="No birth records found."
       onOpen={onOpen}

@@ -16,16 +16,30 @@ import { dateLabel, shiftTimes } from './shiftRules';
 /** What a yes means: a manager may choose among all who give one. */
 const isPicked = ({ mode }: OpenShiftOffer) => mode === 'admin_pick';
 
-async function accept(offer: OpenShiftOffer): Promise<string> {
+/** How somebody is asked before they take a shift that goes to whoever accepts first, and what they hear then. */
+export interface TakingWords {
+  message: string;
+  label: string;
+  done: string;
+}
+
+const FIRST_COME: TakingWords = {
+  message: 'The first person to accept gets it. It goes straight onto your roster.',
+  label: 'Take the shift',
+  done: 'The shift is yours.',
+};
+
+const TAKEN = 'Someone else took that shift first.';
+
+async function accept(offer: OpenShiftOffer, done: string): Promise<string> {
   try {
     await withReasons(() => rosterService.acceptOpenShift(offer.offerId));
   } catch (error) {
     // Rules that speak against it come with the same status.
     if (statusOf(error) !== 409 || listOf(inside(inside(error).data).violations).length > 0) throw error;
-    const message = 'Someone else took that shift first.';
-    throw new ApiError(message, { status: 409, data: { message } });
+    throw new ApiError(TAKEN, { status: 409, data: { message: TAKEN } });
   }
-  return isPicked(offer) ? 'Your interest is recorded.' : 'The shift is yours.';
+  return isPicked(offer) ? 'Your interest is recorded.' : done;
 }
 
 interface OpenShiftsProps {
@@ -33,20 +47,25 @@ interface OpenShiftsProps {
   reload: () => Promise<void>;
   /** The offer that was chosen elsewhere. */
   focused?: string;
+  words?: TakingWords;
 }
 
 /** Shifts that somebody has yet to work, and that this person could. */
-export function OpenShifts({ offers, reload, focused }: OpenShiftsProps) {
+export function OpenShifts({ offers, reload, focused, words = FIRST_COME }: OpenShiftsProps) {
   const prompt = usePrompt();
-  const take = useAction(accept, { reload: { reload }, done: said => said });
+  const take = useAction((offer: OpenShiftOffer) => accept(offer, words.done), {
+    reload: { reload },
+    done: said => said,
+    failed: reason => (reason === TAKEN ? TAKEN : `Could not take it: ${reason || 'unexpected error'}`),
+  });
   const ask = async (offer: OpenShiftOffer) => {
     const picked = isPicked(offer);
     const isSure = await prompt.confirm({
       title: `Take the ${offer.shiftLabel || 'offered'} shift on ${dateLabel(offer.shiftDate)}?`,
       message: picked
         ? 'A manager picks from everyone who says yes. You will be told if it is yours.'
-        : 'The first person to accept gets it. It goes straight onto your roster.',
-      confirmLabel: picked ? 'I can work it' : 'Take the shift',
+        : words.message,
+      confirmLabel: picked ? 'I can work it' : words.label,
     });
     if (isSure) await take.run(offer);
   };
@@ -90,7 +109,7 @@ export function OpenShifts({ offers, reload, focused }: OpenShiftsProps) {
                     loading={take.running?.[0].offerId === offer.offerId}
                     onClick={() => void ask(offer)}
                   >
-                    {isPicked(offer) ? 'I can work it' : 'Take the shift'}
+                    {isPicked(offer) ? 'I can work it' : words.label}
                   </Button>
                 )}
               </ShiftLine>

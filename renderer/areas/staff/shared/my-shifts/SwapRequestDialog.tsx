@@ -28,6 +28,14 @@ interface SwapForm {
 
 const nameOf = ({ name, email }: StaffMember) => name || email || 'Colleague';
 
+/** Two colleagues may have one name. */
+const toldApart = (person: StaffMember) =>
+  [person.email || person.role, person.employeeId && `ID: ${person.employeeId}`].filter(Boolean).join(' · ');
+const chosenText = (person: StaffMember) => {
+  const mark = person.email ? `(${person.email})` : person.employeeId && `[ID: ${person.employeeId}]`;
+  return [nameOf(person), person.name && mark].filter(Boolean).join(' ');
+};
+
 /** Asks one colleague to take a shift. */
 export function SwapRequestDialog({ shift, ownIds, reload, onClose }: SwapRequestDialogProps) {
   const role = shift.roleRequired;
@@ -47,6 +55,7 @@ export function SwapRequestDialog({ shift, ownIds, reload, onClose }: SwapReques
         }),
       ),
     done: 'Shift swap proposed. Your colleague has been notified.',
+    failed: reason => `Could not propose swap: ${reason || 'unexpected error'}`,
     reload: { reload },
     onDone: onClose,
   });
@@ -91,11 +100,11 @@ export function SwapRequestDialog({ shift, ownIds, reload, onClose }: SwapReques
         required
         mb="md"
         search={async typed =>
-          people.filter(person => holdsTyped(`${nameOf(person)} ${person.email}`, typed))
+          people.filter(person => holdsTyped(`${chosenText(person)} ${person.employeeId}`, typed))
         }
         itemKey={person => person._id}
-        itemName={nameOf}
-        drawItem={person => <PersonCell name={nameOf(person)} detail={person.email || person.role} />}
+        itemName={chosenText}
+        drawItem={person => <PersonCell name={nameOf(person)} detail={toldApart(person)} />}
         {...draft.field('colleague')}
       />
       <Textarea label="Note (optional)" rows={2} maxLength={300} {...draft.field('note')} />

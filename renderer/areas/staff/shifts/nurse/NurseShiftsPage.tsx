@@ -14,7 +14,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { rosterService } from '../../services/rosterService';
 import { NextShift } from '../../shared/my-shifts/NextShift';
-import { OpenShifts } from '../../shared/my-shifts/OpenShifts';
+import { OpenShifts, type TakingWords } from '../../shared/my-shifts/OpenShifts';
 import { SwapAnswers, SwapHistory } from '../../shared/my-shifts/SwapAnswers';
 import { type HandoverQuestion, useClock } from '../../shared/my-shifts/useClock';
 import { type MyShifts, useMyShifts } from '../../shared/my-shifts/useMyShifts';
@@ -39,6 +39,12 @@ const HANDOVER_FIRST: HandoverQuestion = {
   message:
     'A shift-change handover is required before clocking out of a ward shift. Record the handover first, or give a reason to clock out without one — the reason is kept on the record.',
   label: 'Why are you clocking out without a handover?',
+};
+
+const TAKING: TakingWords = {
+  message: 'First to accept takes it, so it may already be gone. Once it is yours it appears in your roster.',
+  label: 'Take this shift',
+  done: 'That shift is yours — it now shows in your roster.',
 };
 
 /** Before the time of a report that only this device knew when it was made. */
@@ -93,7 +99,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
         <div className="mys-page">
           <div ref={lists} className="mys-aside">
             <SwapAnswers mine={mine} focused={focused} />
-            <OpenShifts offers={mine.offers} reload={reload} focused={focused} />
+            <OpenShifts offers={mine.offers} reload={reload} focused={focused} words={TAKING} />
             <ComingShifts mine={mine} clock={clock} focused={focused} />
             <SwapHistory mine={mine} />
           </div>

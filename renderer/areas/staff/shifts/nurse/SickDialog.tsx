@@ -46,7 +46,7 @@ export function SickDialog({ mine, before, onDone, onLeave, onClose }: SickDialo
       slotsVacated === undefined
         ? 'Sick report saved. Nobody has been told yet: call the charge nurse.'
         : 'Recorded. The charge nurse has been notified.',
-    failed: 'Could not record it.',
+    failed: reason => `Could not record it: ${reason || 'unexpected error'}`,
     reload: mine,
     onDone: (_, waits) => {
       onDone(waits);
