@@ -14,14 +14,17 @@ import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
 import { enrolmentsOf } from './enrolments';
 import { notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
-import { needPerson } from './roster/book';
+import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
 import { shortDay } from './roster/times';
 import { leaveOperations } from './theatre';
 
 interface Cover {
   nurseId: string;
+  wardId: string;
+  bedIds: readonly string[];
   shiftDate: string;
+  shiftType: string;
   facilityId: string;
   endedAt?: string;
 }
@@ -79,18 +82,29 @@ function returnHandovers(call: Call, { userId, name }: Person): void {
 /** Beds and shifts at this hospital, which only a nurse can have. */
 export function leaveBeds(call: Call, person: Person): void {
   // The night that runs now began yesterday.
-  const { shiftDate } = getCurrentShift(onTheWall(call));
+  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call));
+  const cover = call.table<Cover>('nurse-ward-assignments');
+  const held = [person._id, person.userId]
+    .flatMap(id => cover.by('nurseId', id))
+    .filter(isOf(call))
+    .filter(each => !each.endedAt && each.shiftDate >= shiftDate);
   // First of all: the beds stay with the shift, and whoever takes it takes them.
   freeForAbsence(call, needPerson(call, person._id), {
     startDate: shiftDate,
     endDate: '9999-12-31',
     facilityId: call.facilityId,
   });
-  const cover = call.table<Cover>('nurse-ward-assignments');
-  for (const id of [person._id, person.userId])
-    for (const each of cover.by('nurseId', id).filter(isOf(call)))
-      if (!each.endedAt && each.shiftDate >= shiftDate)
-        cover.update(each._id, { endedAt: new Date().toISOString() });
+  for (const { _id } of held)
+    if (!cover.need(_id).endedAt) cover.update(_id, { endedAt: new Date().toISOString() });
+  // The rest of a shift that has begun is no open shift: nobody would look for these patients' nurse.
+  const now = held.filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType);
+  const count = new Set(now.flatMap(({ bedIds }) => bedIds)).size;
+  if (count > 0)
+    tellManagers(
+      call,
+      'Beds without a nurse now',
+      `${person.name} had ${count} ${count === 1 ? 'bed' : 'beds'} in this shift. Give them to somebody under Ward Staffing.`,
+    );
   returnHandovers(call, person);
 }
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { addDays, today } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
@@ -109,7 +110,10 @@ test('whoever works elsewhere is added with the account they have', async () => 
 });
 
 test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping them', async () => {
-  const covering = (await world.records('ehr', 'nurse-ward-assignments')).map(each => each.nurseId);
+  const { shiftDate, shiftType } = getCurrentShift(new Date());
+  const covering = (await world.records('ehr', 'nurse-ward-assignments'))
+    .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType)
+    .map(each => each.nurseId);
   const staff = await world.records('ehr', 'staff');
   const nurse = staff.find(each => covering.includes(each._id) && each.username !== 'nurse')!;
   // Shortly before a shift she has come already, and it stays hers.
@@ -126,6 +130,8 @@ test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping th
   expect((await open()).tasks).toBeGreaterThan(0);
   expect((await ask('admin', 'DELETE', `/staff/${nurse._id}`)).status).toBe(200);
   expect(await open()).toEqual({ tasks: 0, shifts: 0 });
+  const news = (await world.records('ehr', 'notifications')).map(({ title }) => title);
+  expect(news).toContain('Beds without a nurse now');
   const given = {
     nurseId: nurse._id,
     wardId: 'w',
