@@ -39,10 +39,14 @@ const adultsOf = (sample: Sample, facilityId: string) =>
     .rows<Patient>('ehr/patients')
     .filter(each => each.facilityId === facilityId && !each.isDeceased && yearsOf(each) > 16);
 
+/** As the letter names them; empty where nobody has asked. */
+const allergiesOf = (patient: Patient | undefined) => patient?.allergies.join(', ') ?? '';
+
 /** What was sent after a stay here: it stands in these patients' records. */
 function afterStays(sample: Sample): SampleReferral[] {
   const dice = sample.dice('referrals');
   const stays = sample.rows<Encounter>('ehr/encounters').filter(each => each.startedAt > sample.time(-400));
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   return stays
     .filter(stay => stay.facilityId === harbour._id && dice.chance(0.12))
     .slice(0, 18)
@@ -60,6 +64,7 @@ function afterStays(sample: Sample): SampleReferral[] {
         referringClinician: { id: stay.doctorId, name: stay.doctorName },
         reasonShort: `Follow-up of ${stay.diagnosis.toLowerCase()}`,
         reasonForReferral: `Please see for follow-up of ${stay.diagnosis.toLowerCase()} near the patient's home.`,
+        allergies: allergiesOf(patients.get(stay.patientId)),
         diagnosis: stay.diagnosis,
         priority: dice.pick(['routine', 'routine', 'urgent']),
         status,
@@ -161,7 +166,7 @@ function told(
       assigneeName: owner?.name,
       reasonShort: reason,
       reasonForReferral: `${reason}. Treated here so far with what we have; please take over.`,
-      allergies: patient.allergies.join(', ') || undefined,
+      allergies: allergiesOf(patient),
       requestedScope: isInternal ? undefined : { preset: isSent ? 'episode' : 'full', liveUpdates: true },
       scheduledAt: status === 'scheduled' ? ago(-26 - index * 20) : undefined,
       adviceText:
@@ -198,6 +203,7 @@ function outside(sample: Sample): SampleReferral[] {
       referrerRole: 'doctor',
       reasonShort: reason,
       reasonForReferral: `${reason}, which nobody here can do.`,
+      allergies: allergiesOf(patient),
       requestedScope: { preset: 'recent' },
       referralDate: ago(hours),
       sentAt: ago(hours),

@@ -275,4 +275,9 @@ test('a platform administrator reads another facility’s department, which its 
   await as('doctor');
   const [latest] = await workspace.accessLog(medicine, '', '');
   expect(latest).toMatchObject({ who: 'Ruth Abel', action: 'view' });
+
+  // Nobody makes them a member of a hospital in which they don't work.
+  const { user } = await world.signIn('platform');
+  await as('admin');
+  await expect(workspace.appointAdmin(confidential, { userId: user.id })).rejects.toThrow('does not work');
 });

@@ -1,5 +1,5 @@
 import { DEPARTMENT_MEMBER_ROLES, presetOf } from '#areas/departments/services/memberRoles';
-import { accountsOf, isAdmin, roleName } from '#servers/kit/accounts';
+import { accountsOf, isAdmin, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -62,6 +62,10 @@ function storedMember(call: Call, departmentId: string, userId: string): Member 
 
 /** Lets somebody in, or back in. */
 function admit(call: Call, department: Department & Row, userId: string, fields: Partial<Member>) {
+  // Whoever governs hospitals could else enter themselves in one.
+  const account = accountsOf(call.world).get(userId);
+  if (account && !isMember(account, department.facilityId))
+    refuse(422, `${nameOf(call, userId)} does not work in this hospital`);
   const stored = memberRows(call)
     .by('departmentId', department._id)
     .find(each => each.userId === userId);

@@ -18,11 +18,12 @@ export function useReferralAllergies(referral: Referral | undefined): AllergySta
   if (!referral || loading) return { kind: 'loading' };
   if (isOwn) return own.allergies;
   const sent = referral.sentAt ?? referral.createdAt;
+  const listed = referral.allergies ?? null;
   return allergyState({
     // Refused is the record of somebody who is not known here yet; any other failure may hide an allergy, and so may a
     // referral that says nothing of them.
-    entries: foundHere ?? (isRefusal(error) && referral.allergies !== undefined ? [] : null),
-    listed: referral.allergies ?? '',
+    entries: foundHere ?? (isRefusal(error) && listed !== null ? [] : null),
+    listed: listed ?? '',
     oldness: foundHere?.length ? undefined : sent ? `as sent ${formatDay(sent, 'short')}` : 'as sent',
   });
 }
