@@ -24,15 +24,23 @@ export const staffHere = (call: Call): (StaffMember & Row)[] =>
     .all()
     .filter(each => isActiveStaff(each) && (!call.facilityId || each.facilityIds.includes(call.facilityId)));
 
-/** Leave that was granted; by the account, as patients, orders and operations name people. */
+/** The leave that somebody has on a day, once it is granted; also where its shifts still need others. */
+export const leaveOn = (
+  call: Call,
+  { _id, userId }: Pick<StaffMember, '_id' | 'userId'>,
+  day = todayOf(call),
+): (Leave & Row) | undefined =>
+  [_id, userId]
+    .flatMap(id => call.table<Leave>('ehr:leave-requests').by('staffId', id))
+    .find(
+      ({ status, startDate, endDate }) =>
+        status.startsWith('approved') && startDate.slice(0, 10) <= day && endDate.slice(0, 10) >= day,
+    );
+
+/** By the account, as patients, orders and operations name people. */
 export function isOnLeave(call: Call, userId: unknown, day = todayOf(call)): boolean {
   const person = userId ? call.table<StaffMember>('ehr:staff').first('userId', userId) : undefined;
-  const ids = person ? [person._id, person.userId] : [];
-  const leaves = ids.flatMap(id => call.table<Leave>('ehr:leave-requests').by('staffId', id));
-  return leaves.some(
-    ({ status, startDate, endDate }) =>
-      String(status).startsWith('approved') && startDate.slice(0, 10) <= day && endDate.slice(0, 10) >= day,
-  );
+  return person !== undefined && leaveOn(call, person, day) !== undefined;
 }
 
 /**

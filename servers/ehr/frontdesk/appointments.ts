@@ -12,7 +12,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
-import { isActiveStaff, refuseLeft } from '#servers/shared/staffPerson';
+import { isActiveStaff, leaveOn, refuseLeft } from '#servers/shared/staffPerson';
 
 const table = (call: Call) => call.table<Appointment>('appointments');
 const statusOf = (text: unknown) =>
@@ -254,14 +254,6 @@ function statistics(call: Call, more: Query = {}) {
   };
 }
 
-interface Leave {
-  staffId: string;
-  status: string;
-  startDate: string;
-  endDate: string;
-  reason?: string;
-}
-
 /** The consulting hours that a doctor has saved, by the name of the day. */
 interface OwnHours {
   days?: Readonly<Record<string, { enabled?: boolean; start?: string; end?: string }>>;
@@ -299,17 +291,11 @@ function availability(call: Call) {
     .by('role', 'Doctor')
     .filter(each => isActiveStaff(each) && each.facilityIds.includes(call.facilityId))
     .filter(each => !call.query.providerId || each.userId === call.query.providerId);
-  const away = call
-    .table<Leave>('leave-requests')
-    .all()
-    // Also "approved, needs cover".
-    .filter(({ status }) => String(status).startsWith('approved'))
-    .filter(each => each.startDate.slice(0, 10) <= date && each.endDate.slice(0, 10) >= date);
   return doctors.map(({ workingDays = [], startTime = '08:00', endTime = '16:00', ...doctor }) => {
     const own = call.table<OwnHours>('availability').get(doctor.userId)?.days;
     const hours = own?.[weekday.toLowerCase()];
     const isWorkingDay = own ? hours?.enabled === true : workingDays.includes(weekday);
-    const leave = away.find(each => each.staffId === doctor._id);
+    const leave = leaveOn(call, doctor, date);
     const booked = rowsFor(call, { providerId: doctor.userId }, { date, tz }).length;
     const day = {
       date,

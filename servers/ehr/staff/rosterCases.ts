@@ -9,7 +9,7 @@ import { needRight } from '#servers/shared/rights';
 import { isHere, isLive, needPerson, personNamed, placesIn } from '#servers/shared/roster/book';
 import type { Person } from '#servers/shared/roster/records';
 import { shortDay } from '#servers/shared/roster/times';
-import { refuseLeft } from '#servers/shared/staffPerson';
+import { leaveOn, refuseLeft } from '#servers/shared/staffPerson';
 import { bookingHere, changeBooking } from '#servers/shared/theatre';
 
 interface Member {
@@ -91,10 +91,7 @@ function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): st
   const day = dayThere(call, booking.scheduledStart);
   const reasons: string[] = [];
   if (person.isActive === false) reasons.push('No longer works here');
-  const leave = call
-    .table<{ status: string; startDate: string; endDate: string }>('leave-requests')
-    .by('staffId' as 'status', person._id)
-    .find(each => each.status.startsWith('approved') && each.startDate <= day && each.endDate >= day);
+  const leave = leaveOn(call, person, day);
   if (leave) reasons.push(`On leave until ${shortDay(leave.endDate)}`);
   const other = membersIn(call)
     .by('staffId', person._id)

@@ -2,12 +2,11 @@ import type { Call } from '#servers/kit/routes';
 import { routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, todayOf } from '#servers/kit/wallClock';
-import type { Leave } from '#servers/sample/leave';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { isLive } from '#servers/shared/roster/book';
 import type { Place } from '#servers/shared/roster/records';
 import { addDays, mondayOf } from '#servers/shared/roster/times';
-import { needStaff, staffHere } from '#servers/shared/staffPerson';
+import { leaveOn, needStaff, staffHere } from '#servers/shared/staffPerson';
 import { needStaffRight } from '#servers/shared/staffRights';
 
 interface Shift {
@@ -35,24 +34,15 @@ const thisWeek = (call: Call): string[] => {
 const shiftsOf = (call: Call, person: StaffMember & Row) =>
   [person._id, person.userId].flatMap(id => call.table<Shift>('roster-shifts').by('assignedNurseId', id));
 
-const leavesOf = (call: Call, person: StaffMember & Row) =>
-  [person._id, person.userId].flatMap(id =>
-    call
-      .table<Leave>('leave-requests')
-      .by('staffId', id)
-      .filter(each => each.status.startsWith('approved')),
-  );
-
 /** What somebody works this week: by the roster, and without shifts there by their usual hours. */
 function weekOf(call: Call, person: StaffMember & Row, days: readonly string[]): Fields {
   // A draft is for those who plan it: nobody works by it yet.
   const shifts = shiftsOf(call, person).filter(
     each => days.includes(each.shiftDate) && isLive(call, each as unknown as Place),
   );
-  const away = leavesOf(call, person);
   const isRostered = shifts.length > 0;
   const week = days.map((day, at) => {
-    const leave = away.find(each => each.startDate.slice(0, 10) <= day && each.endDate.slice(0, 10) >= day);
+    const leave = leaveOn(call, person, day);
     const blocks = shifts
       .filter(each => each.shiftDate === day)
       .map(each => ({
@@ -86,16 +76,11 @@ export default routes({ read: 'everybody', write: 'staff:update' }, ehr => {
   ehr.get('/staff/stats', call => {
     const people = staffHere(call);
     const having = (word: RegExp) => people.filter(({ role }) => word.test(role)).length;
-    const today = todayOf(call);
     return {
       totalStaff: people.length,
       doctors: people.filter(isDoctor).length,
       nurses: having(/nurse/i),
-      onLeave: people.filter(person =>
-        leavesOf(call, person).some(
-          each => each.startDate.slice(0, 10) <= today && each.endDate.slice(0, 10) >= today,
-        ),
-      ).length,
+      onLeave: people.filter(person => leaveOn(call, person)).length,
     };
   });
   ehr.get('/staff/overview', call => ({ totalStaff: staffHere(call).length }));

@@ -1,6 +1,5 @@
 import type { Call } from '../../kit/routes';
 import type { Row } from '../../kit/table';
-import type { Leave } from '../../sample/leave';
 import type { Patient } from '../../sample/patients';
 import { isDoctor } from '../../sample/staff';
 import { stateOf } from '../beds';
@@ -8,7 +7,7 @@ import type { CareAssignment } from '../careTeam';
 import { presentStays } from '../census';
 import { flagsOf } from '../dischargeReady';
 import { livePlaces } from '../roster/book';
-import { staffHere, staffNamed } from '../staffPerson';
+import { leaveOn, staffHere, staffNamed } from '../staffPerson';
 import { bedsHere } from './beds';
 import { eachDay, groupsOf, type ReportDays, share } from './days';
 
@@ -40,16 +39,6 @@ export function staffingLoad(call: Call, { today }: ReportDays) {
   const present = livePlaces(call, () => true).filter(each => each.shiftStart <= now && each.shiftEnd > now);
   const onShift = present.filter(each => each.assignedNurseId);
   const rostered = new Set(present.map(({ unitId }) => unitId));
-  const isAway = (id: string) =>
-    call
-      .table<Leave>('ehr:leave-requests')
-      .by('staffId', id)
-      .some(
-        each =>
-          each.status.startsWith('approved') &&
-          each.startDate.slice(0, 10) <= today &&
-          each.endDate.slice(0, 10) >= today,
-      );
   const patients = groupsOf(
     presentStays(call).filter(({ bedId }) => bedId),
     ({ wardId }) => wardId ?? '',
@@ -73,7 +62,7 @@ export function staffingLoad(call: Call, { today }: ReportDays) {
   return {
     totalStaff: people.length,
     onDuty: new Set(onShift.map(({ assignedNurseId }) => assignedNurseId)).size,
-    onLeave: people.filter(({ _id, userId }) => isAway(_id) || isAway(userId)).length,
+    onLeave: people.filter(person => leaveOn(call, person, today)).length,
     patientNurseRatio: sum('nurses') > 0 ? Math.round((10 * sum('patients')) / sum('nurses')) / 10 : null,
     wards: wards.sort((a, b) => loadOf(b) - loadOf(a)),
   };
