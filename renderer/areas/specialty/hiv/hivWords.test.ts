@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HivClientRecord } from '../services/hivRecords';
 import {
+  besideTbTreatment,
   daysAfter,
   dispensedFor,
   dispensingHint,
@@ -26,6 +27,15 @@ test('a sign of TB takes back "no signs", and no preventive therapy is sent then
   expect(usualItems(summary, visit)).toEqual(['art', 'ctx', 'tpt']);
   expect(usualItems(summary, { ...visit, tbSymptoms: ['cough'] })).toEqual(['art', 'ctx']);
 });
+
+test.each([
+  ['on_treatment', 'tenofovir-lamivudine-dolutegravir', [expect.stringContaining('twice a day')]],
+  ['on_treatment', 'lopinavir-ritonavir', [expect.stringContaining('another regimen')]],
+  ['on_treatment', 'co-trimoxazole', []],
+  ['presumptive', 'tenofovir-lamivudine-dolutegravir', []],
+])('with TB %s, %s needs its own advice', (tbStatus, name, expected) =>
+  expect(besideTbTreatment({ tbStatus }, [name])).toEqual(expected),
+);
 
 test('who is not pregnant has no date of delivery, and a visit always has a type', () => {
   expect(withAnswer(visit, { pregnant: false })).toEqual({ pregnant: false, edd: null });
