@@ -244,7 +244,8 @@ function saveValues(call: Call<'id'>): Fields {
   const critical = criticalLines(call, saved);
   if (critical.length > 0 && isNew) alertDoctor(call, saved, critical);
   tellCorrection(call, result, saved, request);
-  return { ...saved, test: testFor(call, saved) };
+  const hearerName = hearerInstead(call, request, request.requestingFacilityId);
+  return { ...saved, test: testFor(call, saved), hearerName };
 }
 
 const isOfReadable = (call: Call, { requestId }: Result): boolean => {

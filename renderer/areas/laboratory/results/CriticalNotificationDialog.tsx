@@ -45,9 +45,9 @@ const columns: Column<ResultEntryRow>[] = [
 ];
 const keyOfLine = ({ key }: ResultEntryRow) => key;
 
-/** "Dr. Alice Namaliu", where it is known who ordered. */
-function clinicianOf({ whose }: SampleRow): string {
-  const name = whose.requester;
+/** "Dr. Alice Namaliu", where it is known who ordered, or who hears of it instead. */
+function clinicianOf({ whose }: SampleRow, notices: readonly CriticalResultNotice[]): string {
+  const name = notices[0]?.hearerName || whose.requester;
   return name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name;
 }
 
@@ -75,7 +75,7 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
   const isCorrection = notices.every(({ flag }) => !flag);
   const noted = useRef(new Set<string>());
   const draft = useDraft({
-    first: { notifiedTo: clinicianOf(sample), method: 'phone', readBackBy: '', notes: '' },
+    first: { notifiedTo: clinicianOf(sample, notices), method: 'phone', readBackBy: '', notes: '' },
     check: ({ notifiedTo }) => ({ notifiedTo: notifiedTo.trim() ? undefined : 'Say whom you told' }),
     save: async ({ notifiedTo, method, readBackBy, notes }) => {
       const notice = {

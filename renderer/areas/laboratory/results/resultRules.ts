@@ -3,6 +3,7 @@ import { readableUnits } from '#core/display/measures';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { ageOf, parseMoment } from '#core/kit/dates';
 import { NOT_A_NUMBER, readNumber, type TypedNumber } from '#core/kit/typedNumber';
+import { isSameText } from '#core/kit/words';
 import type { TestNames } from '../services/labCatalogService';
 import type { OrderedTest } from '../services/labOrder';
 import type { LabPerson } from '../services/labPerson';
@@ -110,8 +111,6 @@ export function heldValues({ values, resultedAt }: TestFindings, collectedAt: st
 export const isUnderAge = ({ dateOfBirth, age }: Pick<LabPerson, 'dateOfBirth' | 'age'>): boolean =>
   (ageOf(dateOfBirth) ?? Number.parseInt(age, 10)) < 18;
 
-const sameUnit = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
-
 /**
  * The lines with what the laboratory keeps for each test: units, ranges and critical limits, and what was saved
  * for this sample before. A value that was saved in another unit is not filled in: under the new one it would be
@@ -133,7 +132,7 @@ export function withResults(
     const before = (name: string, unit: string): Partial<ResultEntryRow> => {
       const held = asText(saved[name]);
       const itsUnit = asText(markOf(result, name).unit);
-      if (held && itsUnit && !sameUnit(itsUnit, unit))
+      if (held && itsUnit && !isSameText(itsUnit, unit))
         return { held, formerly: `${held} ${readableUnits(itsUnit)}` };
       return held ? { held, value: held } : {};
     };

@@ -22,6 +22,8 @@ export interface CriticalResultNotice {
   resultId: string;
   /** When somebody was last told of it, as it was saved. */
   notifiedAt: string;
+  /** Whom to tell in place of somebody who has left. */
+  hearerName: string;
   testName: string;
   value: string;
   unit: string;
@@ -97,6 +99,7 @@ function noticesOf(
     return {
       resultId,
       notifiedAt: answer.notifiedAt,
+      hearerName: answer.hearerName,
       testName: line.testName,
       value: line.value.trim(),
       unit: line.unit,

@@ -47,6 +47,8 @@ export const testFindingsOf = recordReader(
     notes: text('notes'),
     enteredByName: text('enteredByName'),
     notifiedAt: text('notifiedAt'),
+    /** Whom to tell where whoever ordered it does not work there any more. */
+    hearerName: text('hearerName'),
   },
   'results',
 );
