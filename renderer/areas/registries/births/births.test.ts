@@ -232,7 +232,7 @@ test('a baby admitted with a registration that waits here stands in the newborn 
   const motherId = '5b1f1a52-0000-4000-a000-000000000001';
   await world.put('ehr', 'patients', [{ _id: motherId, fullName: 'Mere Vuli', facilityId }]);
   const { registryService } = await import('../services/registryService');
-  const { isUnsentStay, waitingAdmissions } = await import('./newborns/useNewborns');
+  const { isUnsentStay, waitingAdmissions } = await import('../services/unsentStays');
   await world.fail({ mode: 'down' });
   const born = new Date(Date.now() - 3_600_000).toISOString();
   await registryService.createBirth(

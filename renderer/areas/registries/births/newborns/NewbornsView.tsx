@@ -36,6 +36,7 @@ import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { BirthRights } from '../../services/birthRights';
+import { isUnsentStay } from '../../services/unsentStays';
 import type { BirthDesk } from '../birthDesks';
 import {
   dayInUnit,
@@ -45,7 +46,7 @@ import {
   newbornWeight,
   weeksAtBirth,
 } from './newbornRules';
-import { isUnsentStay, type Newborns } from './useNewborns';
+import type { Newborns } from './useNewborns';
 
 const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
 const placeOf = (stay: NicuAdmission) =>

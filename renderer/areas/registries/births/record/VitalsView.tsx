@@ -16,7 +16,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { registryService } from '../../services/registryService';
-import { isUnsentStay } from '../newborns/useNewborns';
+import { isUnsentStay } from '../../services/unsentStays';
 
 interface VitalsViewProps {
   patient: IdentifiedPatient & { _id: string };
