@@ -1,7 +1,7 @@
 import { Button, Group, Select } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
-import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { ageDaysOf, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
 import { formatDay } from '#core/kit/dates';
@@ -28,6 +28,7 @@ import {
   observationProblem,
   recoveryMeasures,
   scoresText,
+  vitalsIn,
   vitalsText,
 } from './recoveryRules';
 import { useOnePart } from './useOnePart';
@@ -74,6 +75,13 @@ function AdmitForm({
   );
 }
 
+/** By what the readings are judged. After a caesarean the limits of a pregnancy hold for six weeks. */
+function useJudgedBy(booking: TheatreBooking): VitalContext {
+  const { patient } = useBookingPatient(booking);
+  const record = usePatientRecord(booking.patientId);
+  return { ageDays: ageDaysOf(patient), isPregnant: Boolean(record.data?.pregnancy) };
+}
+
 function ObservationForm({
   recovery,
   booking,
@@ -85,10 +93,7 @@ function ObservationForm({
   onClose: () => void;
   onDone: () => void;
 }) {
-  const { patient } = useBookingPatient(booking);
-  // After a caesarean the limits of a pregnancy hold for six weeks.
-  const record = usePatientRecord(booking.patientId);
-  const fields = recoveryMeasures(ageDaysOf(patient), Boolean(record.data?.pregnancy));
+  const fields = recoveryMeasures(useJudgedBy(booking));
   const draft = useDraft({
     first: NO_OBSERVATION,
     check: form => {
@@ -188,7 +193,8 @@ const leave = (booking: TheatreBooking) =>
     failed: 'Failed to discharge',
   });
 
-function Observations({ recovery }: { recovery: RecoveryRecord }) {
+function Observations({ recovery, booking }: { recovery: RecoveryRecord; booking: TheatreBooking }) {
+  const judgedBy = useJudgedBy(booking);
   if (recovery.observations.length === 0) return <p className="tbd-none">No observations yet.</p>;
   return (
     <table className="tbd-table">
@@ -210,7 +216,14 @@ function Observations({ recovery }: { recovery: RecoveryRecord }) {
             <td>{each.aldreteScore ?? '---'}/10</td>
             <td>{NAUSEA_LEVELS.label(each.nauseaLevel) || '---'}</td>
             <td>{CONSCIOUSNESS_LEVELS.label(each.consciousnessLevel) || '---'}</td>
-            <td>{vitalsText(each)}</td>
+            <td>
+              {vitalsIn(each, judgedBy).map(({ text, judged }) => (
+                <span key={text} className="tbd-vital" data-tone={judged?.tone}>
+                  {text}
+                  {judged?.arrow}
+                </span>
+              ))}
+            </td>
           </tr>
         ))}
       </tbody>
@@ -243,7 +256,7 @@ function InRecovery({
       />
       <SyncPendingBadge item={recovery} />
       <h4>Observations</h4>
-      <Observations recovery={recovery} />
+      <Observations recovery={recovery} booking={booking} />
       {isOpen && adding && (
         <ObservationForm
           recovery={recovery}

@@ -1,3 +1,4 @@
+import { typedList } from '#core/kit/words';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { OperativeNote } from '../services/theatreRecords';
 
@@ -9,13 +10,6 @@ export const hasContent = (note: OperativeNote): boolean =>
   note.complications.length > 0 ||
   note.specimensTaken.length > 0 ||
   (note.estimatedBloodLoss ?? 0) > 0;
-
-/** "a, , b" as its parts. */
-export const partsOf = (text: string): string[] =>
-  text
-    .split(',')
-    .map(part => part.trim())
-    .filter(Boolean);
 
 export const NO_NOTE = {
   procedurePlanned: '',
@@ -37,7 +31,7 @@ export const checkNote = ({ procedurePerformed, findings }: Note): Problems<Note
 export function noteBody(form: Note) {
   const { procedurePlanned, procedurePerformed, laterality, estimatedBloodLoss, findings, drainDetails } =
     form;
-  const [complications, specimensTaken] = [partsOf(form.complications), partsOf(form.specimens)];
+  const [complications, specimensTaken] = [typedList(form.complications), typedList(form.specimens)];
   return {
     procedurePerformed,
     findings,

@@ -1,4 +1,5 @@
 import { checkMeasure, type MeasureTexts } from '#core/clinical/measureRules';
+import { judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
@@ -12,7 +13,7 @@ const FIELDS = {
   temperature: 'temperature',
 };
 
-export const recoveryMeasures = (ageDays?: number, isPregnant = false) =>
+export const recoveryMeasures = ({ ageDays, isPregnant }: VitalContext = {}) =>
   vitalMeasures(FIELDS, ageDays, undefined, isPregnant);
 
 export const checkRecoveryPressure = checkPressure();
@@ -60,17 +61,25 @@ export function observationBody(
 
 const NOT_MEASURED = '---';
 
-/** "BP 118/70, HR 72, SpO2 98%, 36.8C" */
-export function vitalsText(observation: RecoveryObservation): string {
-  const { systolicBP, diastolicBP, heartRate, spO2, temperature } = observation;
-  const parts = [
-    (systolicBP ?? diastolicBP) !== undefined && `BP ${systolicBP ?? '?'}/${diastolicBP ?? '?'}`,
-    heartRate !== undefined && `HR ${heartRate}`,
-    spO2 !== undefined && `SpO2 ${spO2}%`,
-    temperature !== undefined && `${temperature}C`,
-  ];
-  return parts.filter(Boolean).join(', ') || NOT_MEASURED;
+/** "BP 118/70", "HR 72", "SpO2 98%", "36.8C", each with what it means for this patient. */
+export function vitalsIn(
+  { systolicBP, diastolicBP, heartRate, spO2, temperature }: RecoveryObservation,
+  context: VitalContext = {},
+) {
+  const pressure = { systolic: systolicBP, diastolic: diastolicBP };
+  return [
+    { text: `BP ${systolicBP ?? '?'}/${diastolicBP ?? '?'}`, judged: judgeVital('bp', pressure, context) },
+    { text: `HR ${heartRate}`, judged: judgeVital('heartRate', heartRate, context) },
+    { text: `SpO2 ${spO2}%`, judged: judgeVital('spo2', spO2, context) },
+    { text: `${temperature}C`, judged: judgeVital('temp', temperature, context) },
+  ].filter(({ judged }) => judged !== undefined);
 }
+
+/** "BP 118/70, HR 72, SpO2 98%, 36.8C" */
+export const vitalsText = (observation: RecoveryObservation): string =>
+  vitalsIn(observation)
+    .map(({ text }) => text)
+    .join(', ') || NOT_MEASURED;
 
 const score = (value: number | undefined) => `${value ?? '---'}/10`;
 
