@@ -14,6 +14,9 @@ export function isRecord(value: unknown): value is Fields {
 /** A record that stands in a field of another; without any fields where there is none. */
 export const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 
+/** The records of a list that stands in a field of another; none where there is no list. */
+export const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
 /** The answer without its wrapper: what stands in `data`, or the answer itself when it has none. */
 function unwrap(answer: unknown): unknown {
   return isRecord(answer) && answer.data !== undefined && answer.data !== null ? answer.data : answer;
@@ -152,14 +155,23 @@ export function totalOf(answer: unknown): number | undefined {
 
 /** The first value that is given: neither missing nor an empty text. Zero and false count as given. */
 export function firstOf<T extends unknown[]>(...values: T): NonNullable<T[number]> | undefined {
-  return values.find(value => value !== undefined && value !== null && value !== '') ?? undefined;
+  return values.find(value => !isBlank(value)) ?? undefined;
 }
+
+export const isBlank = (value: unknown): boolean => value === undefined || value === null || value === '';
+
+/** Only the fields that hold something: what nobody entered is not sent. Zero and false count as entered. */
+export const filledFields = <T extends object>(fields: T): T =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as T;
 
 /** A value as text that can be shown: texts, numbers and booleans; anything else is empty. */
 export function asText(value: unknown): string {
   if (typeof value === 'string') return value;
   return typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 }
+
+/** A name that stands there itself, or in a record. */
+export const nameIn = (value: unknown): string => asText(isRecord(value) ? value.name : value);
 
 /** A finite number, also when it came as text; `undefined` for anything else, never zero. */
 export function asNumber(value: unknown): number | undefined {

@@ -1,11 +1,11 @@
-import { asText, isRecord } from './answers';
+import { nameIn } from './answers';
 
 /** A role as the servers give it: its name, or a record that carries the name. */
 export type Role = string | { name?: string };
 
 /** "Head_Nurse " and { name: "head nurse" } are one role: compare roles only in this form. */
 export function normalizeRoleName(role: unknown): string {
-  return asText(isRecord(role) ? role.name : role)
+  return nameIn(role)
     .replace(/[_\s]+/g, ' ')
     .trim()
     .toLowerCase();

@@ -15,6 +15,23 @@ export function inWords(code: unknown): string {
   return capital(small);
 }
 
+/** "front_desk" as "Front Desk". */
+export const inCapitals = (code: unknown): string =>
+  asText(code)
+    .replaceAll('_', ' ')
+    .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+/** Whether two texts say the same, whoever typed them: "Surgery " is "surgery". */
+export const isSameText = (one: string, other: string): boolean =>
+  one.trim().toLowerCase() === other.trim().toLowerCase();
+
+/** What was typed with commas between: "Surgery, , Outpatients" is two. */
+export const typedList = (text: string): string[] =>
+  text
+    .split(',')
+    .map(part => part.trim())
+    .filter(Boolean);
+
 /** 7 as "07". */
 export const twoDigits = (number: number): string => String(number).padStart(2, '0');
 

@@ -1,5 +1,5 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, nameIn } from '#core/kit/answers';
 import { setSyncUserGetter } from '#core/offline/syncUser';
 import { readJson, writeKey } from './sessionKeys';
 
@@ -23,15 +23,13 @@ export interface StoredSessionUser {
   [more: string]: unknown;
 }
 
-const roleText = (role: unknown) => asText(isRecord(role) ? role.name : role);
-
 export const avatarOf = (user: Fields): string | undefined =>
   asText(firstOf(user.avatar, user.profilePhoto, user.profilePicture, user.photo)) || undefined;
 
 /** Builds the stored user from the server's; `identifier` is what was typed to sign in. */
 export function sessionUserOf(server: Fields, identifier: string): StoredSessionUser {
   const list = Array.isArray(server.roles) ? server.roles : [];
-  const first = list.length > 0 ? (roleText(list[0]) || 'user').toLowerCase() : '';
+  const first = list.length > 0 ? (nameIn(list[0]) || 'user').toLowerCase() : '';
   return {
     id: asText(firstOf(server.id, server._id)),
     email: asText(server.email) || identifier,
@@ -39,8 +37,8 @@ export function sessionUserOf(server: Fields, identifier: string): StoredSession
     firstName: asText(server.firstName) || undefined,
     lastName: asText(server.lastName) || undefined,
     name: getUserDisplayName(server, identifier),
-    role: first || roleText(server.role) || 'user',
-    roles: list.map(roleText).filter(Boolean),
+    role: first || nameIn(server.role) || 'user',
+    roles: list.map(nameIn).filter(Boolean),
     avatar: avatarOf(server),
   };
 }

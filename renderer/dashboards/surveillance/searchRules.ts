@@ -1,5 +1,5 @@
 import type { SectionId } from '#areas/surveillance/shared/sections';
-import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 
 export interface SearchGroup {
   key: string;
@@ -20,7 +20,7 @@ export function searchGroups(answer: unknown): SearchGroup[] {
   const root = inside(answer);
   const groups = isRecord(root.data) ? root.data : root;
   return Object.entries(groups).flatMap(([key, value]) => {
-    const entries = Array.isArray(value) ? value.filter(isRecord) : [];
+    const entries = recordsIn(value);
     return entries.length > 0 ? [{ key, title: TITLES[key] ?? key, entries }] : [];
   });
 }

@@ -1,5 +1,5 @@
 import { readCauses } from '#core/clinical/causeOfDeath';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, recordsIn } from '#core/kit/answers';
 import { ageOf } from '#core/kit/dates';
 import {
   BLANK,
@@ -52,7 +52,7 @@ function causesOf(content: Fields): string {
 }
 
 function nextOfKinOf(content: Fields): string {
-  const people = Array.isArray(content.nextOfKin) ? content.nextOfKin.filter(isRecord) : [];
+  const people = recordsIn(content.nextOfKin);
   const texts = people.map(({ name, relation, phone }) => {
     const person = `${asText(firstOf(name)) || BLANK} (${asText(firstOf(relation)) || BLANK})`;
     return firstOf(phone) === undefined ? person : `${person} — ${asText(phone)}`;

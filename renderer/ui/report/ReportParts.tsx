@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { isBlank } from '#core/kit/answers';
 import { ChartFrame } from '../charts/ChartFrame';
 import { Loaded, Oldness } from '../data/Loaded';
 import { PageCard } from '../page/PageCard';
@@ -21,14 +22,12 @@ export interface Figure<Data> {
   color?: (data: Data) => string | undefined;
 }
 
-const isMissing = (value: CellValue) => value === undefined || value === null || value === '';
-
 function tileOf<Data>({ label, value, shown, detail, color }: Figure<Data>, data: Data): StatTile {
   const found = value(data);
   const text = typeof found === 'number' ? (shown ?? (each => each.toLocaleString('en')))(found) : found;
   return {
     label,
-    value: isMissing(found) ? null : String(text),
+    value: isBlank(found) ? null : String(text),
     detail: detail?.(data),
     color: color?.(data),
   };

@@ -1,7 +1,7 @@
 import { labCatalogService } from '#areas/laboratory/services/labCatalogService';
 import { labEquipmentService } from '#areas/laboratory/services/labEquipmentService';
 import { lisDepartmentsService } from '#areas/laboratory/services/lisDepartmentsService';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, isRecord, listOf, nameIn } from '#core/kit/answers';
 import { sameDepartment } from './labSetupRules';
 import { USUAL_DEPARTMENTS } from './usualLaboratory';
 
@@ -36,8 +36,6 @@ function departmentsOf(answer: unknown): LabDepartment[] {
     return [{ name, code: asText(record.code), id: idOf(record) || undefined }];
   });
 }
-
-const nameIn = (value: unknown) => asText(isRecord(value) ? value.name : value);
 
 /** Names by the department as the list of departments writes it, each once. */
 function grouped(

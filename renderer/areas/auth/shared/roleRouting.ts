@@ -1,5 +1,5 @@
 import { desktopBridge } from '#core/bridge/bridge';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, nameIn } from '#core/kit/answers';
 import {
   clearScopedSession,
   copySessionToScope,
@@ -59,7 +59,7 @@ interface RoleHolder {
 /** A user's normalised roles in their order, each once. */
 export function orderedRolesOf(user: RoleHolder): string[] {
   const all = [user.role, ...(Array.isArray(user.roles) ? user.roles : [])];
-  const names = all.map(role => normaliseRoleName(asText(isRecord(role) ? role.name : role)));
+  const names = all.map(role => normaliseRoleName(nameIn(role)));
   return [...new Set(names)].filter(Boolean);
 }
 

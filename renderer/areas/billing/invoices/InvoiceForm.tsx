@@ -5,6 +5,7 @@ import { departmentsService } from '#areas/departments/services/departmentsServi
 import { formatMoney } from '#core/display/money';
 import { asText, idOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
+import { isSameText } from '#core/kit/words';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getTaxRate } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -98,8 +99,6 @@ const loadDepartments = async (signal: AbortSignal) =>
     .map(department => ({ value: idOf(department), label: asText(department.name) }))
     .filter(({ value, label }) => value && label);
 
-const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
-
 interface FilledFormProps extends Omit<InvoiceFormProps, 'invoice'> {
   invoice?: InvoiceRecord;
   back: (leave: () => void) => React.ReactNode;
@@ -191,9 +190,9 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
   /** A visit brings its department and doctor along; one that comes by itself replaces nobody's choice. */
   const chooseVisit = (visit: VisitOption | undefined, encounterId = visit?.id ?? '', byItself = false) => {
     const mayFill = (chosen: unknown) => !byItself || !chosen;
-    const place = departments.data?.find(({ label }) => visit && sameName(label, visit.department));
+    const place = departments.data?.find(({ label }) => visit && isSameText(label, visit.department));
     const doctor = doctors.data?.find(
-      each => visit && (each.id === visit.doctorId || sameName(each.name, visit.doctorName)),
+      each => visit && (each.id === visit.doctorId || isSameText(each.name, visit.doctorName)),
     );
     change({
       encounterId,

@@ -8,6 +8,7 @@ import type { Stay } from '#areas/inpatient/services/stay';
 import { counted } from '#core/display/counts';
 import { asText } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { BillingPatient } from '../services/facilityPatients';
 
@@ -103,11 +104,10 @@ export async function loadVisits(patient: BillingPatient, signal?: AbortSignal):
   return found.filter(visit => visit.id).sort((a, b) => b.date.localeCompare(a.date));
 }
 
-const capitals = (text: string) =>
-  text.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
-
 const visitLabel = ({ type, date, refNumber, status }: VisitOption): string =>
-  [type, date ? formatDay(date as DateValue) : '—', refNumber, capitals(status)].filter(Boolean).join(' · ');
+  [type, date ? formatDay(date as DateValue) : '—', refNumber, inCapitals(status)]
+    .filter(Boolean)
+    .join(' · ');
 
 /** For a `Select`: by kind, each group with its count. The one that the invoice names is always there. */
 export function visitChoices(visits: readonly VisitOption[], saved?: { id: string; type: VisitKind }) {

@@ -9,6 +9,7 @@ import {
   idOf,
   isRecord,
   type Page,
+  recordsIn,
   totalOf,
 } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
@@ -77,7 +78,6 @@ export interface PlanTerms {
 }
 
 const amount = (value: unknown) => asNumber(value) ?? 0;
-const rowsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 const installmentOf = (record: Fields): PlanInstallment => ({
   id: idOf(record),
@@ -105,12 +105,12 @@ function planOf(record: Fields): PaymentPlan {
     interestAmount: amount(record.interestAmount),
     totalAmount: amount(record.totalAmount),
     paidAmount: amount(record.paidAmount),
-    installments: rowsIn(record.installments).map(installmentOf),
+    installments: recordsIn(record.installments).map(installmentOf),
   };
 }
 
 function previewOf(record: Fields): PlanPreview {
-  const schedule = rowsIn(record.schedule).map(installmentOf);
+  const schedule = recordsIn(record.schedule).map(installmentOf);
   return {
     schedule,
     installmentCount: asNumber(record.installmentCount) ?? schedule.length,

@@ -1,5 +1,6 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { type FoodAllergen, foodAllergyOf } from '#core/clinical/foodAllergens';
+import { isSameText } from '#core/kit/words';
 import type { MealDish } from './cateringRecords';
 import { NO_ALLERGENS } from './cateringWords';
 
@@ -10,16 +11,14 @@ interface Finding {
   dish: string;
 }
 
-const same = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
-
-export const isNoAllergen = (text: string): boolean => same(text, NO_ALLERGENS);
+export const isNoAllergen = (text: string): boolean => isSameText(text, NO_ALLERGENS);
 
 /**
  * The watched allergens that an entry of a dish means. A dish keeps its words when the kitchen renames an allergen, and
  * files bring words of their own: "Eggs" is "Egg" all the same. Nothing where nobody can tell.
  */
 export function watchedAllergens(text: string, watched: readonly FoodAllergen[]): string[] {
-  const found = watched.find(({ name }) => same(name, text));
+  const found = watched.find(({ name }) => isSameText(name, text));
   return found ? [found.name] : (foodAllergyOf(text, watched)?.is ?? []);
 }
 

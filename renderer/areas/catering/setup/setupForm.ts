@@ -1,4 +1,5 @@
 import type { Fields } from '#core/kit/answers';
+import { typedList } from '#core/kit/words';
 import { looksLikeEmail } from '#ui/server-reports/reportEmails';
 import { changedFields } from '#ui/settings/useEdits';
 import type { CateringBootstrap, MealTime } from '../services/cateringRecords';
@@ -16,12 +17,6 @@ export interface SetupForm {
   signatures: string;
   currency: string;
 }
-
-const listed = (text: string) =>
-  text
-    .split(',')
-    .map(part => part.trim())
-    .filter(Boolean);
 
 export function setupForm({ settings, wards }: CateringBootstrap): SetupForm {
   const { mealTimes, specialDiets, allergens, emails, printing, currency } = settings;
@@ -57,7 +52,7 @@ export function changedSettings(
   if (changed.has('allergens'))
     body.allergens = form.allergens
       .filter(({ name }) => name.trim())
-      .map(({ name, words }) => ({ name: name.trim(), words: listed(words.toLowerCase()) }));
+      .map(({ name, words }) => ({ name: name.trim(), words: typedList(words.toLowerCase()) }));
   if (changed.has('wards') || isOpen('wards')) {
     body.wardOrder = form.wards.map(({ id }) => id);
     body.excludedWardIds = form.wards.filter(({ served }) => !served).map(({ id }) => id);
@@ -66,13 +61,13 @@ export function changedSettings(
     body.emails = {
       ...settings.emails.others,
       accounts: form.accounts.trim(),
-      nurseManagers: listed(form.nurseManagers),
+      nurseManagers: typedList(form.nurseManagers),
     };
   if (changed.has('header') || changed.has('signatures'))
     body.printing = {
       ...settings.printing.others,
       header: form.header.trim(),
-      signatures: listed(form.signatures),
+      signatures: typedList(form.signatures),
     };
   if (changed.has('currency')) body.currency = form.currency.trim();
   return body;
@@ -80,7 +75,9 @@ export function changedSettings(
 
 /** What keeps the form from being saved, in a sentence. */
 export function problemOf({ mealTimes, accounts, nurseManagers }: SetupForm): string {
-  const wrong = [...listed(accounts), ...listed(nurseManagers)].find(address => !looksLikeEmail(address));
+  const wrong = [...typedList(accounts), ...typedList(nurseManagers)].find(
+    address => !looksLikeEmail(address),
+  );
   if (wrong) return `"${wrong}" is no email address.`;
   if (mealTimes.some(({ serveAt, cutoffAt }) => !serveAt || !cutoffAt))
     return 'Each meal needs the time at which it is served, and until when wards may change it.';

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, isRecord, nameIn } from '#core/kit/answers';
 import type { Department } from '../services/department';
 import { getDepartmentMeta } from '../vocabulary';
 
@@ -39,7 +39,7 @@ export function topStats(departments: readonly Department[], told: Fields = {}):
       isRecord(given) && percent !== undefined
         ? { name: asText(given.name), occupancyPercent: percent }
         : fullest,
-    fastestGrowing: asText(isRecord(fastestGrowing) ? fastestGrowing.name : fastestGrowing),
+    fastestGrowing: nameIn(fastestGrowing),
   };
 }
 

@@ -1,6 +1,15 @@
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsService';
-import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  recordsIn,
+} from '#core/kit/answers';
 import { type DateValue, endOfDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
 import { inWords } from '#core/kit/words';
@@ -90,7 +99,7 @@ function eventOf(item: Fields): CalendarEvent | undefined {
 
 const listIn = (holder: unknown, name: string): Fields[] => {
   const list = isRecord(holder) ? holder[name] : undefined;
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return recordsIn(list);
 };
 
 /** The items of a day, which the server groups by the hour. */

@@ -1,5 +1,6 @@
 import { diagnosisCodeFields } from '#areas/patients/shared/diagnosis/diagnosisCoding';
 import type { Fields } from '#core/kit/answers';
+import { filledFields } from '#core/kit/answers';
 import { keyForm, type PickerOption } from './visitWords';
 
 /** What the doctor wrote of one consultation, without its prescriptions. */
@@ -37,16 +38,13 @@ export const EMPTY_NOTES: VisitNotes = {
 /** Only what somebody measured, by the names of the request. */
 export type MeasuredVitals = Readonly<Record<string, number>>;
 
-const filled = (fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''));
-
 function complaintsOf({ complaint, categories }: VisitNotes, accepted: ReadonlySet<string>): Fields[] {
   const text = complaint.trim();
   if (categories.length === 0) return text ? [{ category: 'other', description: text }] : [];
   return categories.map(({ code, label }) => {
     const own = code || keyForm(label) || 'other';
     const category = accepted.has(own) ? own : 'other';
-    return filled({ category, description: text || (category === 'other' ? label : '') });
+    return filledFields({ category, description: text || (category === 'other' ? label : '') });
   });
 }
 
@@ -55,7 +53,7 @@ export function diagnosesOf({ diagnoses, suspected, diagnosisText }: VisitNotes)
   const text = diagnosisText.trim();
   if (diagnoses.length === 0) return text ? [{ diagnosisText: text, diagnosisType: 'primary' }] : [];
   return diagnoses.map(option =>
-    filled({
+    filledFields({
       diagnosisText: option.label || option.id,
       icdCode: option.icdCode ?? undefined,
       ...diagnosisCodeFields(option),
@@ -68,7 +66,7 @@ export function diagnosesOf({ diagnoses, suspected, diagnosisText }: VisitNotes)
 const toFahrenheit = (celsius: number) => Math.round((celsius * 9 * 10) / 5 + 320) / 10;
 
 function vitalsOf({ temperature, systolicBP, diastolicBP, ...others }: MeasuredVitals): Fields | undefined {
-  const vitals = filled({
+  const vitals = filledFields({
     systolicBP: systolicBP === undefined ? undefined : Math.round(systolicBP),
     diastolicBP: diastolicBP === undefined ? undefined : Math.round(diastolicBP),
     ...others,
@@ -91,13 +89,13 @@ export function toVisitRequest(notes: VisitNotes, measured: MeasuredVitals, fram
   const { patientId, clinicianId, visitId, keepOpen, accepted } = frame;
   const complaints = complaintsOf(notes, accepted);
   const diagnoses = diagnosesOf(notes);
-  const soapNotes = filled({
+  const soapNotes = filledFields({
     soapSubjective: notes.subjective.trim(),
     soapObjective: notes.objective.trim(),
     soapAssessment: notes.assessment.trim(),
     soapPlan: notes.plan.trim(),
   });
-  return filled({
+  return filledFields({
     patientId,
     visitId,
     keepOpen: visitId && keepOpen ? true : undefined,

@@ -1,16 +1,11 @@
 import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import type { TriageHistoryEntry } from '../services/emergencyService';
 import { TRIAGE_CATEGORIES, type TriageCategory } from '../services/triageCategories';
 
 export const isFailureStatus = (error: unknown, status: number): boolean => statusOf(error) === status;
-
-/** "level_2" as "Level 2". */
-export const titleOf = (code: unknown): string =>
-  asText(code)
-    .replaceAll('_', ' ')
-    .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
 export interface TriageGroup {
   key: string;
@@ -32,7 +27,7 @@ export function visitTitle({ visit }: TriageHistoryEntry): string {
   return [
     ['ED visit', visitNumber].filter(Boolean).join(' '),
     arrivalDate && `Arrived ${formatDateTime(arrivalDate)}`,
-    status && titleOf(status),
+    status && inCapitals(status),
   ]
     .filter(Boolean)
     .join(' · ');
@@ -67,7 +62,7 @@ export function triageFacts(entry: TriageHistoryEntry) {
     consciousness: [
       gcs &&
         `GCS ${part(gcs.total || undefined)} (E${part(gcs.eye)} V${part(gcs.verbal)} M${part(gcs.motor)})`,
-      avpu && `AVPU: ${titleOf(avpu)}`,
+      avpu && `AVPU: ${inCapitals(avpu)}`,
       isThere(capillaryRefill) && `Cap Refill: ${capillaryRefill}s`,
     ]
       .filter(Boolean)
@@ -79,7 +74,7 @@ export function triageFacts(entry: TriageHistoryEntry) {
     actions: found.cat3Actions?.length ? `Actions: ${found.cat3Actions.join(', ')}` : '',
     notes: entry.notes ? `Notes: ${entry.notes}` : '',
     foot: [
-      `Priority: ${titleOf(priority) || 'Not set'}`,
+      `Priority: ${inCapitals(priority) || 'Not set'}`,
       isThere(mewsScore) && `MEWS: ${mewsScore}`,
       recordedBy?.name && `By ${recordedBy.name}`,
     ]

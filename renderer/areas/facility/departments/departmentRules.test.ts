@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { departmentPolicyOf, departmentRequestDecision } from '#core/access/policyRecords';
+import { typedList } from '#core/kit/words';
 import {
   cellKey,
   decisionText,
-  listedKeys,
   NEW_TEMPLATE,
   policyCells,
   savedCell,
@@ -38,7 +38,7 @@ test('what is set back is no change, and an override that is taken away is sent 
 });
 
 test('an empty prefix is not sent, and lists lose their gaps', () => {
-  expect(listedKeys(' opd, ,specialist_opd,')).toEqual(['opd', 'specialist_opd']);
+  expect(typedList(' opd, ,specialist_opd,')).toEqual(['opd', 'specialist_opd']);
   expect(templateBody(NEW_TEMPLATE)).not.toHaveProperty('registrationPrefix');
   expect(templateBody({ ...NEW_TEMPLATE, registrationPrefix: ' SPM ' })).toMatchObject({
     registrationPrefix: 'SPM',

@@ -5,6 +5,7 @@ import type {
   DepartmentTemplate,
   FacilityDepartmentsView,
 } from '#core/access/policyRecords';
+import { typedList } from '#core/kit/words';
 import { plural } from '../levels/levelRules';
 
 export const REASON_MISSING = 'A reason is required (at least 3 characters).';
@@ -15,12 +16,6 @@ export function neededReason(typed: string, missing = REASON_MISSING): string {
   if (reason.length < 3) throw new Error(missing);
   return reason;
 }
-
-export const listedKeys = (text: string): string[] =>
-  text
-    .split(',')
-    .map(key => key.trim())
-    .filter(Boolean);
 
 // --- templates ---
 
@@ -76,8 +71,8 @@ export const templateBody = (form: TemplateForm) => ({
   category: form.category.trim(),
   careSetting: form.careSetting,
   type: form.type,
-  dependsOnFeatures: listedKeys(form.dependsOnFeatures),
-  defaultIntakeForms: listedKeys(form.defaultIntakeForms),
+  dependsOnFeatures: typedList(form.dependsOnFeatures),
+  defaultIntakeForms: typedList(form.defaultIntakeForms),
   specialtyModule: form.specialtyModule.trim(),
   isSupport: form.isSupport,
   ...(form.registrationPrefix.trim() && { registrationPrefix: form.registrationPrefix.trim() }),

@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { isBlank } from '#core/kit/answers';
 import { fieldTypeName } from './builderWords';
 import { codeProblem } from './draftCodes';
 import { type BuilderTouchpoint, placesWithoutOneDepartment } from './draftPlaces';
@@ -228,8 +229,6 @@ function checkField(
   }
   return found;
 }
-
-const isBlank = (value: unknown) => value === undefined || value === null || value === '';
 
 /** Why a condition can never tell anything, or an empty text. */
 function conditionProblem({ operator, value }: FormCondition, question: FormField | undefined): string {

@@ -1,8 +1,8 @@
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import type { Appointment } from '../services/appointment';
 import { isLeftByDeath, isRefusedBooking } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
-import { words } from './detail/appointmentDetails';
 
 type State = Pick<Appointment, '_id' | '_syncFailed' | 'status' | 'isDeceased'>;
 
@@ -12,5 +12,5 @@ export function AppointmentStatus({ of: appointment }: { of: State }) {
   if (isLeftByDeath(appointment)) return <Tag color="neutral">Deceased</Tag>;
   const { status = 'pending' } = appointment.status ? appointment : {};
   if (APPOINTMENT_STATUSES.has(status)) return <APPOINTMENT_STATUSES.Badge of={status} />;
-  return <Tag color={APPOINTMENT_STATUSES.color('scheduled')}>{words(status)}</Tag>;
+  return <Tag color={APPOINTMENT_STATUSES.color('scheduled')}>{inCapitals(status)}</Tag>;
 }

@@ -1,5 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { formatDay, today, weekdayName } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { patientColumn } from '#ui/table/columns';
@@ -9,7 +10,6 @@ import { isStillHere } from '../services/stillHere';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentStatus } from './AppointmentStatus';
 import { dayOf, hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
-import { words } from './detail/appointmentDetails';
 
 function TwoLines({ first, second }: { first: string; second: string }) {
   return (
@@ -78,7 +78,7 @@ const others: Column<Appointment>[] = [
     cell: row => (
       <TwoLines
         first={shownDoctor(row)}
-        second={[words(row.type), row.department].filter(Boolean).join(' · ')}
+        second={[inCapitals(row.type), row.department].filter(Boolean).join(' · ')}
       />
     ),
   },

@@ -1,6 +1,6 @@
 import { Autocomplete, Select } from '@mantine/core';
 import { patientService } from '#areas/patients/services/patientService';
-import { asText, isRecord, listOf } from '#core/kit/answers';
+import { listOf, nameIn } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 
@@ -11,7 +11,7 @@ interface FieldProps {
 
 async function loadVillages(signal: AbortSignal): Promise<string[]> {
   const villages = listOf<unknown>(await patientService.getVillages({}, signal), 'villages');
-  return [...new Set(villages.map(each => asText(isRecord(each) ? each.name : each)).filter(Boolean))];
+  return [...new Set(villages.map(each => nameIn(each)).filter(Boolean))];
 }
 
 /** Any text; the villages of known patients are offered. */

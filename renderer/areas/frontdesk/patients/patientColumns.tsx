@@ -5,6 +5,7 @@ import {
   getIdentityVerification,
   IDENTITY_VERIFICATION_STATUS,
 } from '#areas/patients/shared/identityVerification';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { CutText } from '#ui/page/CutText';
@@ -20,7 +21,6 @@ import {
   patientFacts,
   patientRowStatus,
   patientStatusBadgeClass,
-  statusText,
 } from './patientRowRules';
 
 function IdentityMark({ of: row }: { of: DirectoryRow }) {
@@ -109,7 +109,7 @@ const columns: Column<DirectoryRow>[] = [
       if (row.isSketch || !status) return '—';
       return (
         <Tag dot className={patientStatusBadgeClass(status)}>
-          {statusText(status)}
+          {inCapitals(status)}
         </Tag>
       );
     },

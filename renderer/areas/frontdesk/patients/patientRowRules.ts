@@ -37,10 +37,6 @@ const TONES: Readonly<Record<string, string>> = Object.fromEntries(
 export const patientStatusBadgeClass = (status: string): string =>
   `pt-status-badge pt-status-${TONES[status.toLowerCase()] ?? 'default'}`;
 
-/** "treatment_in_progress" reads "Treatment In Progress". */
-export const statusText = (status: string): string =>
-  status.replaceAll('_', ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());
-
 const ED_CHIPS: Readonly<Record<string, string>> = {
   arrived: 'Needs Triage',
   triaged: 'Triaged',

@@ -3,6 +3,7 @@ import { directoryRowOf } from '#areas/patients/services/directoryRow';
 import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { localCache } from '#core/cache/localCache';
 import type { Fields } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
 import { assignToPatient } from './assignToPatient';
@@ -14,7 +15,6 @@ import {
   patientFacts,
   patientRowStatus,
   patientStatusBadgeClass,
-  statusText,
 } from './patientRowRules';
 import { removePatient } from './removePatient';
 
@@ -30,7 +30,7 @@ describe('a row', () => {
     [encounter('on_leave'), 'On Leave', 'default'],
   ])('%j reads %s', (row, text, tone) => {
     const status = patientRowStatus(directoryRowOf(row));
-    expect(statusText(status)).toBe(text);
+    expect(inCapitals(status)).toBe(text);
     expect(patientStatusBadgeClass(status)).toBe(`pt-status-badge pt-status-${tone}`);
   });
 

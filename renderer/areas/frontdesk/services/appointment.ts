@@ -1,6 +1,6 @@
 import type { LocalItemMarkers } from '#core/cache/localCache';
 import { getUserDisplayName } from '#core/display/names';
-import { asNumber, asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
@@ -269,7 +269,7 @@ export const doctorAvailabilityOf = recordReader('doctor', {
   isWorkingDay: ({ isWorkingDay }) => isWorkingDay !== false,
   /** False for a doctor whose hours nobody has entered: that says nothing about the day. */
   hasSchedule: ({ hasSchedule }) => hasSchedule !== false,
-  sessions: ({ sessions }): DoctorSession[] => (Array.isArray(sessions) ? sessions.filter(isRecord) : []),
+  sessions: ({ sessions }): DoctorSession[] => recordsIn(sessions),
   patientsToday: number('patientsToday', 'appointmentsToday', 'booked'),
 });
 export type DoctorAvailability = RecordBy<typeof doctorAvailabilityOf>;

@@ -1,6 +1,7 @@
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
+import { filledFields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import type { Ward } from '../services/bedManagementService';
@@ -28,9 +29,6 @@ export interface AdmissionSteps {
   admissionId?: string;
 }
 
-const given = <T extends object>(fields: T): T =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as T;
-
 const placed = ({ patient, form }: AdmissionRequest) => ({
   patientId: personId(patient),
   patientName: patientName(patient),
@@ -47,7 +45,7 @@ interface Defaults {
 function newAdmission(request: AdmissionRequest, usual: Defaults): NewAdmission {
   const { form, ward, bedNumber, doctorId, usualDepartment, patient } = request;
   const complaint = form.chiefComplaint.trim();
-  return given({
+  return filledFields({
     patientId: personId(patient),
     admissionDate: serverNow().toISOString(),
     admissionType: usual.admissionType,
@@ -66,7 +64,7 @@ function newAdmission(request: AdmissionRequest, usual: Defaults): NewAdmission 
 }
 
 const emergencyVisit = (request: AdmissionRequest, priority: string) =>
-  given({
+  filledFields({
     patientId: personId(request.patient),
     arrivalDate: serverNow().toISOString(),
     chiefComplaint: request.form.chiefComplaint.trim(),
@@ -79,8 +77,10 @@ async function sendToEmergency(request: AdmissionRequest): Promise<unknown> {
   const { form, open, isManual } = request;
   const notes = form.notes.trim() || undefined;
   if (isManual || !open.outpatientVisitId)
-    return emergencyService.create(given({ ...emergencyVisit(request, form.priority), notes }));
-  return emergencyService.transferFromOutpatient(given({ outpatientVisitId: open.outpatientVisitId, notes }));
+    return emergencyService.create(filledFields({ ...emergencyVisit(request, form.priority), notes }));
+  return emergencyService.transferFromOutpatient(
+    filledFields({ outpatientVisitId: open.outpatientVisitId, notes }),
+  );
 }
 
 /** The visit is only the way in: without it the admission is made all the same. */
@@ -151,7 +151,7 @@ async function endPresentStay(
 }
 
 const target = ({ wardId, bedId, notes }: AdmissionForm) =>
-  given({ toWardId: wardId, toBedId: bedId, notes: notes.trim() });
+  filledFields({ toWardId: wardId, toBedId: bedId, notes: notes.trim() });
 
 /** Sends an admission or transfer that was checked before. */
 export async function submitAdmission(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {

@@ -1,5 +1,5 @@
 import { counted } from '#core/display/counts';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { addDays, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { CatalogTest } from '../services/labCatalogService';
@@ -125,7 +125,7 @@ export function toCatalogueRow(test: CatalogTest): CatalogueRow {
   const { labTest } = test;
   const inner = isRecord(test.test) ? test.test : {};
   const definitions = labTest?.fieldDefinitions ?? test.fieldDefinitions;
-  const [field] = Array.isArray(definitions) ? definitions.filter(isRecord) : [];
+  const [field] = recordsIn(definitions);
   const range = (isRecord(field?.referenceRange) ? field.referenceRange : {}) as ResultRange;
   const tatHours = asNumber(
     firstOf(test.customTurnaroundHours, labTest?.turnaroundTimeHours, test.turnaroundTimeHours),

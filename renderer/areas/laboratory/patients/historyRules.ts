@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, orderedTestNames } from '../services/labOrder';
 import type { LabReport } from '../services/labReport';
@@ -137,15 +138,13 @@ export function buildClinicalNotes(rows: readonly HistoryRow[], results: VisitRe
   return [...notes.values()].sort((a, b) => newestFirst({ dateRaw: a.date }, { dateRaw: b.date }));
 }
 
-const words = (code: string) => code.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
-
 export function visitStatus({ isSampleRejected, status, dispatchedAt }: HistoryRow) {
   const state = status || 'pending';
   if (isSampleRejected && !['cancelled', 'rejected'].includes(state))
     return { label: 'Recollect', color: 'critical' };
-  if (state === 'cancelled' || state === 'rejected') return { label: words(state), color: 'critical' };
+  if (state === 'cancelled' || state === 'rejected') return { label: inCapitals(state), color: 'critical' };
   if (state === 'completed' || dispatchedAt) return { label: 'Complete', color: 'good' };
-  return { label: words(state), color: 'info' };
+  return { label: inCapitals(state), color: 'info' };
 }
 
 /** Tests that have no result yet. */

@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 import { type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { nameIn } from './labPerson';
 import { judge, rangeIn, rangeText } from './resultJudgement';
@@ -83,7 +83,7 @@ export const labResultOf = recordReader(
     /** Findings that are no single value, such as those of a culture. */
     parts: (result): Fields[] => {
       const parts = firstOf(result.results, result.components, inside(result.values).results);
-      return Array.isArray(parts) ? parts.filter(isRecord) : [];
+      return recordsIn(parts);
     },
   },
   'labResults',

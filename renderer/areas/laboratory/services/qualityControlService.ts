@@ -6,9 +6,9 @@ import {
   expectPage,
   expectRecord,
   type Fields,
-  isRecord,
   type Page,
   recordOf,
+  recordsIn,
 } from '#core/kit/answers';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { type ControlledTest, controlTellsOf } from './controlReach';
@@ -108,10 +108,10 @@ export const qualityControlService = {
     const { results, doubted, targetMean, targetSd } = expectRecord(
       await laboratory.read('getQcRunChart', [id], { _noMerge: true }, signal),
     );
-    const measured = Array.isArray(results) ? results.filter(isRecord) : [];
+    const measured = recordsIn(results);
     return {
       results: [...(measured as QcMeasurement[]), ...(await measuredHere(run, id))],
-      doubted: Array.isArray(doubted) ? doubted.filter(isRecord) : [],
+      doubted: recordsIn(doubted),
       targetMean: asNumber(targetMean),
       targetSd: asNumber(targetSd),
     };

@@ -1,4 +1,13 @@
-import { asText, expectRecord, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import {
+  asText,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  nameIn,
+  recordOf,
+} from '#core/kit/answers';
 import { typedNumber } from '#core/kit/typedNumber';
 
 export interface ProfileNames {
@@ -16,8 +25,6 @@ export interface LabProfile extends ProfileNames {
   twoFactorEnabled: boolean;
 }
 
-const nameOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
-
 export function profileOf(answer: unknown): LabProfile {
   const found = expectRecord(answer);
   const [role] = Array.isArray(found.roles) ? found.roles : [];
@@ -27,8 +34,8 @@ export function profileOf(answer: unknown): LabProfile {
     username: asText(found.username),
     email: asText(found.email),
     phone: asText(found.phoneNumber),
-    role: (nameOf(role) || asText(found.role)).replaceAll('_', ' ').toLowerCase(),
-    laboratory: nameOf(found.primaryLaboratory),
+    role: (nameIn(role) || asText(found.role)).replaceAll('_', ' ').toLowerCase(),
+    laboratory: nameIn(found.primaryLaboratory),
     avatarUrl: asText(found.avatarUrl),
     twoFactorEnabled: found.twoFactorEnabled === true,
   };

@@ -1,4 +1,5 @@
 import type { Fields } from '#core/kit/answers';
+import { typedList } from '#core/kit/words';
 import { looksLikeEmail } from '#ui/server-reports/reportEmails';
 import { changedFields } from '#ui/settings/useEdits';
 import type { MaintenanceSettings, PriorityTarget } from '../services/maintenanceRecords';
@@ -18,12 +19,6 @@ export interface SetupForm {
 }
 
 const USUAL_LIMIT = 500;
-
-const listed = (text: string) =>
-  text
-    .split(',')
-    .map(part => part.trim())
-    .filter(Boolean);
 
 export const setupForm = (settings: MaintenanceSettings): SetupForm => ({
   approvalLimit: settings.approvalLimit ?? USUAL_LIMIT,
@@ -55,8 +50,8 @@ export function changedSettings(form: SetupForm, saved: SetupForm): Fields {
     ...(is('priorities') && { priorities: form.priorities }),
     ...(is('monthly', 'reminder', 'copyTo') && {
       emails: {
-        monthly: listed(form.monthly),
-        reminder: listed(form.reminder),
+        monthly: typedList(form.monthly),
+        reminder: typedList(form.reminder),
         copyTo: form.copyTo.trim(),
       },
     }),
@@ -68,7 +63,7 @@ export function changedSettings(form: SetupForm, saved: SetupForm): Fields {
 
 /** What keeps the form from being saved, in a sentence. */
 export function problemOf(form: SetupForm): string {
-  const wrong = [...listed(form.monthly), ...listed(form.reminder), ...listed(form.copyTo)].find(
+  const wrong = [...typedList(form.monthly), ...typedList(form.reminder), ...typedList(form.copyTo)].find(
     address => !looksLikeEmail(address),
   );
   if (wrong) return `"${wrong}" is no email address.`;

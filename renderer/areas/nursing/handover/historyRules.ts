@@ -1,4 +1,4 @@
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, nameIn } from '#core/kit/answers';
 import { type DateValue, formatDateTime, parseMoment } from '#core/kit/dates';
 import type { Handover } from '../services/handoverService';
 
@@ -14,12 +14,11 @@ export function handoverPatient({ patient, patientName }: Handover): string {
   return patient?.mrn ? `${name} (${patient.mrn})` : name;
 }
 
-const nameOf = (person: unknown) => asText(isRecord(person) ? person.name : person);
 export const incomingNurseOf = ({ handoverToName, toClinician, handoverToUser }: Handover): string =>
-  [handoverToName, toClinician, handoverToUser].map(nameOf).find(Boolean) ?? 'Next Shift Nurse';
+  [handoverToName, toClinician, handoverToUser].map(nameIn).find(Boolean) ?? 'Next Shift Nurse';
 
 export const outgoingNurseOf = ({ handoverFromName, fromClinician, handoverFromUser }: Handover): string =>
-  [handoverFromName, fromClinician, handoverFromUser].map(nameOf).find(Boolean) ?? 'the former shift';
+  [handoverFromName, fromClinician, handoverFromUser].map(nameIn).find(Boolean) ?? 'the former shift';
 
 const momentOf = (row: Handover): DateValue =>
   asText(firstOf(row.handoverTime, row.handoverDate, row.createdAt));

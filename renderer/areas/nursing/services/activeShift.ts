@@ -1,5 +1,5 @@
 import { patientOf } from '#areas/patients/services/patient';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf, nameIn } from '#core/kit/answers';
 import { nurseWardAssignmentService } from './nurseWardAssignmentService';
 import type { NurseShiftContext } from './shiftContext';
 import { getCurrentShift, type Shift, type ShiftType } from './shifts';
@@ -57,8 +57,6 @@ export interface ActiveShift {
   /** She may not ask whose beds she covers. */
   forbidden: boolean;
 }
-
-const nameIn = (person: unknown) => asText(isRecord(person) ? person.name : person);
 
 function bedOnBoard(bed: Fields): ShiftBed {
   const patient = isRecord(bed.patient) ? bed.patient : undefined;

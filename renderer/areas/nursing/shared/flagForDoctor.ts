@@ -1,7 +1,7 @@
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
-import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { firstOf, idOf, isRecord, nameIn, recordOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { chatService } from '#ui/messaging/services/chatService';
 import { notificationsService } from '#ui/messaging/services/notificationsService';
@@ -52,7 +52,7 @@ export function summarizeFlag(results: readonly FlagResult[]): FlagSendSummary {
 
 const roleOf = (user: ReturnType<typeof getCurrentUser>) => {
   const [first] = Array.isArray(user?.roles) ? user.roles : [];
-  const role = [user?.role, first].map(each => asText(isRecord(each) ? each.name : each).trim());
+  const role = [user?.role, first].map(each => nameIn(each).trim());
   return firstOf(...role) ?? 'Nurse';
 };
 

@@ -1,4 +1,5 @@
 import { isDepartmentRefusal, isOfflineError, statusOf, unheardNote } from '#core/http/ApiError';
+import { filledFields } from '#core/kit/answers';
 import { localMoment } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
@@ -29,9 +30,6 @@ const numberOrNothing = (value: unknown): number | undefined => {
   return text && Number.isFinite(number) ? number : undefined;
 };
 
-const withoutEmpty = <T extends object>(fields: T): T =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as T;
-
 function frameFields({ baseMap, encounter, ageGroup, chosenBand, notes }: MapFrame) {
   const isInVisit = !baseMap && encounter?.type && encounter.id;
   return {
@@ -53,11 +51,11 @@ export function marksMap(
   frame: MapFrame,
   { theatreBookingId, knownPhotoIds }: { theatreBookingId?: string; knownPhotoIds?: ReadonlySet<string> },
 ): NewBodyMap {
-  return withoutEmpty({
+  return filledFields({
     kind,
     marks: marks.map(mark => {
       const photoIds = mark.photoIds?.filter(id => !knownPhotoIds || knownPhotoIds.has(id));
-      return withoutEmpty({
+      return filledFields({
         id: isNewMark(mark) ? undefined : mark.id,
         view: mark.view,
         regionId: mark.regionId,
@@ -110,7 +108,7 @@ const burnedAt = (entered: string, before?: string | null) => {
 };
 
 export const burnMap = ({ regions, burnTime, weight }: BurnDraft, frame: MapFrame): NewBodyMap =>
-  withoutEmpty({
+  filledFields({
     kind: 'burn' as const,
     burnRegions: regions.map(({ regionId, depth, fraction }) => ({ regionId, depth, fraction })),
     burnTime: burnedAt(burnTime, frame.baseMap?.burnTime),

@@ -1,10 +1,10 @@
 import { localCache } from '#core/cache/localCache';
 import {
-  asText,
   expectList,
   expectRecord,
   type Fields,
   isRecord,
+  nameIn,
   type Page,
   recordOf,
 } from '#core/kit/answers';
@@ -117,7 +117,7 @@ export const patientLists = {
   /** The villages of known patients, by name. */
   getVillages: async (query?: object, signal?: AbortSignal): Promise<string[]> => {
     const villages = expectList<unknown>(await readPage('/patients/villages', query, signal), 'villages');
-    const names = villages.map(each => asText(isRecord(each) ? each.name : each));
+    const names = villages.map(each => nameIn(each));
     return [...new Set(names.filter(Boolean))].sort();
   },
 };

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
@@ -30,8 +30,6 @@ export interface CompoundingFormula {
   superseded: boolean;
   updatedAt: string;
 }
-
-const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 export const formulaOf = (row: Fields): CompoundingFormula => ({
   id: asText(firstOf(row.id, row._id)),

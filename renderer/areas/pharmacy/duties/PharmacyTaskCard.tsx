@@ -1,4 +1,5 @@
 import { formatDateTime } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
@@ -33,9 +34,6 @@ const skip = step({
   failed: 'Failed to update task',
 });
 
-const capitals = (text: string) =>
-  text.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
-
 interface PharmacyTaskCardProps {
   task: PharmacyTask;
   reload: { reload: () => Promise<void> };
@@ -54,7 +52,7 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
         <p>
           <Tag color="info">{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
           {isLate && <Tag color="warning">OVERDUE</Tag>}
-          <Tag>{capitals(task.status)}</Tag>
+          <Tag>{inCapitals(task.status)}</Tag>
           <SyncPendingBadge item={task} />
         </p>
         <h3>{task.description}</h3>

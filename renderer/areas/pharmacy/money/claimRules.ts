@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
@@ -31,7 +31,7 @@ export interface ClaimBatch {
 
 export function claimBatchOf(row: Fields): ClaimBatch {
   const scheme = isRecord(row.payerScheme) ? row.payerScheme : {};
-  const claims = Array.isArray(row.claims) ? row.claims.filter(isRecord) : [];
+  const claims = recordsIn(row.claims);
   return {
     id: asText(firstOf(row.id, row._id)),
     number: numberOf(row, row.batchNumber, row.referenceNumber),

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { minusMoney, sumMoney, timesMoney } from '#core/kit/cents';
 import { billingStatusOf, type PharmacyBillingRow, type PharmacyBillingStatus } from './billingRows';
 
@@ -41,8 +41,6 @@ export interface InvoiceSheet {
   deleteReason: string;
 }
 
-const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-
 const lineOf = (line: Fields, at: number): SheetLine => {
   const quantity = asNumber(firstOf(line.quantity, line.qty)) ?? 1;
   const unitPrice = asNumber(firstOf(line.unitPrice, line.price)) ?? 0;
@@ -62,8 +60,8 @@ const lineOf = (line: Fields, at: number): SheetLine => {
  */
 export function invoiceSheetOf(invoice: Fields | undefined, row: PharmacyBillingRow): InvoiceSheet {
   const record = invoice ?? row.raw;
-  const own = records(record.lineItems);
-  const lines = (own.length > 0 ? own : records(row.raw.items)).map(lineOf);
+  const own = recordsIn(record.lineItems);
+  const lines = (own.length > 0 ? own : recordsIn(row.raw.items)).map(lineOf);
   const subtotal = asNumber(record.subtotal) ?? sumMoney(lines.map(({ amount }) => amount));
   const [discount, tax] = [asNumber(record.discountAmount) ?? 0, asNumber(record.taxAmount) ?? 0];
   const total =
@@ -95,7 +93,7 @@ export function invoiceSheetOf(invoice: Fields | undefined, row: PharmacyBilling
     balance,
     taxPercentage: asNumber(record.taxPercentage) || undefined,
     paymentMethod: asText(record.paymentMethod),
-    payments: records(record.payments).map((payment, at) => ({
+    payments: recordsIn(record.payments).map((payment, at) => ({
       id: idOf(payment) || String(at),
       at: asText(firstOf(payment.paidAt, payment.date, payment.createdAt)),
       method: asText(payment.paymentMethod),

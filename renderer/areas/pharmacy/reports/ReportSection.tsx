@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import type { DayRange } from '#core/kit/periods';
+import { inCapitals } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ReportFigures, ReportPart } from '#ui/report/ReportParts';
@@ -59,10 +60,6 @@ export function ReportSection({ name, period }: ReportSectionProps) {
 
 const entriesOf = (value: unknown) => (isRecord(value) ? Object.entries(value) : []);
 
-/** "self_pay" as "Self Pay" */
-const titled = (code: string) =>
-  code.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
-
 const ABC: readonly [name: string, color: string][] = [
   ['A', 'red.7'],
   ['B', 'yellow.8'],
@@ -97,7 +94,8 @@ const MORE: Partial<
   },
   financial: {
     title: 'Revenue by payer type',
-    rows: data => entriesOf(data.revenueByPayerType).map(([type, amount]) => [titled(type), money(amount)]),
+    rows: data =>
+      entriesOf(data.revenueByPayerType).map(([type, amount]) => [inCapitals(type), money(amount)]),
   },
   clinical: {
     title: 'Override rate by severity',

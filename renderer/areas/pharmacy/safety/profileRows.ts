@@ -1,6 +1,15 @@
 import { type Patient, patientOf } from '#areas/patients/services/patient';
 import { wordedDose, wordedRhythm, wordedRoute } from '#core/clinical/medicineFacts';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  recordOf,
+  recordsIn,
+} from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { HELD_AT_PHARMACY, isHeldAtPharmacy } from '../services/currentMedicines';
 import { type MedicationOrder, medicationOrderOf } from '../services/medicationOrder';
@@ -19,7 +28,7 @@ interface MedicationProfile {
 /** An empty list says only that the profile has none: the patient's orders may name some. */
 const listIn = (...values: unknown[]): MedicationOrder[] | undefined =>
   values
-    .map(value => (Array.isArray(value) ? value.filter(isRecord) : []))
+    .map(value => recordsIn(value))
     .find(rows => rows.length > 0)
     ?.map(medicationOrderOf);
 

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { countedIn } from './countedUnits';
 import { getOrderPatientName } from './orderNames';
 import { personIn } from './personIn';
@@ -36,7 +36,7 @@ const itemOf = (row: Fields): Fields => {
 };
 
 function batchesOf({ batchAllocations, batchNumber, batch }: Fields): string {
-  const taken = Array.isArray(batchAllocations) ? batchAllocations.filter(isRecord) : [];
+  const taken = recordsIn(batchAllocations);
   return taken.map(each => asText(each.batchNumber)).join(', ') || asText(firstOf(batchNumber, batch));
 }
 

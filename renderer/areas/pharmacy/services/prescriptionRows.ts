@@ -1,5 +1,5 @@
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { normalizeCdsSeverity } from '../vocabulary';
 import { countedIn } from './countedUnits';
 import {
@@ -93,7 +93,6 @@ export interface PharmacyPrescriptionRow {
   _postPending?: unknown;
 }
 
-const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(asText) : []);
 const numberOf = (...values: unknown[]): number | undefined =>
   values.map(asNumber).find(value => value !== undefined);
@@ -168,7 +167,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
 /** The orders that one prescription groups; each with its own code, quantity, batch and unit. */
 function linesOf(order: Fields): PrescriptionLine[] {
   const orderIds = texts(order.orderIds).filter(Boolean);
-  const parts = [records(order.medications), records(order.items)].find(list => list.length > 0) ?? [];
+  const parts = [recordsIn(order.medications), recordsIn(order.items)].find(list => list.length > 0) ?? [];
   if (orderIds.length > 1) {
     return orderIds.map((orderId, at) => {
       const own = parts.find(part => codeOf(part.orderId) === orderId);
@@ -199,7 +198,7 @@ const OPEN = ['pending', 'sent', 'active'];
 function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
   const found = Array.isArray(detectedIssue) ? detectedIssue : detectedIssues;
   return (
-    records(found)
+    recordsIn(found)
       .map(({ tier, severity, detail, code }) => ({
         tier: asText(firstOf(tier, severity)),
         detail: asText(firstOf(detail, code)),
@@ -227,7 +226,7 @@ function reviewNeeded(
 
 /** Who went on against an interaction alone has said nothing of an allergy that was recorded since, and the reverse. */
 function isAbout(order: Fields, what: 'allergy' | 'interaction'): boolean {
-  const orders = [order, ...records(order.medications)];
+  const orders = [order, ...recordsIn(order.medications)];
   const has = (reason: string) => orders.some(each => asText(each[`${reason}OverrideReason`]) !== '');
   return has(what) || !has(what === 'allergy' ? 'interaction' : 'allergy');
 }

@@ -1,4 +1,4 @@
-import { asNumber } from '#core/kit/answers';
+import { asNumber, filledFields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { AmsDecision, AmsReview } from '../services/antimicrobialCalls';
 
@@ -17,10 +17,6 @@ export const AMS_REVIEW_OUTCOMES = [
   { value: 'escalate', label: 'Escalate' },
 ] as const;
 
-/** What was entered; a field that was left empty is not sent, and a zero is. */
-const given = <Body extends object>(body: Body): Body =>
-  Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined && value !== '')) as Body;
-
 interface ApprovalAnswers {
   days?: number;
   hours?: number;
@@ -29,7 +25,7 @@ interface ApprovalAnswers {
 }
 
 export const approvalOf = ({ days, hours, ddd, notes }: ApprovalAnswers): AmsDecision =>
-  given({
+  filledFields({
     approve: true,
     approvedDurationDays: asNumber(days),
     reviewInHours: asNumber(hours),
@@ -37,8 +33,9 @@ export const approvalOf = ({ days, hours, ddd, notes }: ApprovalAnswers): AmsDec
     decisionNotes: notes,
   });
 
-export const rejectionOf = (notes: string): AmsDecision => given({ approve: false, decisionNotes: notes });
+export const rejectionOf = (notes: string): AmsDecision =>
+  filledFields({ approve: false, decisionNotes: notes });
 
 /** Only a course that goes on can be made longer. */
 export const reviewOf = (outcome: string, days: number | undefined, notes: string): AmsReview =>
-  given({ outcome, extendDays: outcome === 'continue' ? asNumber(days) : undefined, notes });
+  filledFields({ outcome, extendDays: outcome === 'continue' ? asNumber(days) : undefined, notes });

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
@@ -17,9 +18,6 @@ interface DepartmentReferralDetailsModalProps {
   /** Leads on to the case; only for people who may act. */
   onAct?: () => void;
 }
-
-const inCapitals = (role: string) =>
-  role.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
 
 /** Who referred: "Paul Gande · Head Of Department (Surgery)" */
 export function referrerText({

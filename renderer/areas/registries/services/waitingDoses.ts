@@ -1,5 +1,5 @@
 import type { WaitingChange } from '#core/http/waitingChanges';
-import { asText, isRecord } from '#core/kit/answers';
+import { asText, recordsIn } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import type { DoseHistory } from './immunizationReactions';
 import { immunizationRecordOf, type PlannedDose, plannedDoseOf } from './plannedDose';
@@ -12,9 +12,7 @@ export interface PlanWithWaiting {
 
 /** Doses that were given here and wait to be sent, by their identifier in the plan. */
 export function waitingGiven(changes: readonly WaitingChange[]): ReadonlyMap<string, Partial<PlannedDose>> {
-  const items = changes.flatMap(({ fields }) =>
-    Array.isArray(fields.items) ? fields.items.filter(isRecord) : [],
-  );
+  const items = changes.flatMap(({ fields }) => recordsIn(fields.items));
   return new Map(
     items.map(item => [
       asText(item.scheduleId),

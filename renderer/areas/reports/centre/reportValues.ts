@@ -1,5 +1,5 @@
 import { counted } from '#core/display/counts';
-import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, isBlank, isRecord } from '#core/kit/answers';
 import { dateOnly, parseMoment } from '#core/kit/dates';
 import { lastDays, type PeriodPreset, yearOf } from '#core/kit/periods';
 import { searchForm } from '#core/kit/searchText';
@@ -21,8 +21,6 @@ export const REPORT_PAGE_SIZES = [25, 50, 100, 0] as const;
 
 type Type = ReportColumn['type'];
 
-const isMissing = (value: unknown) => value === undefined || value === null || value === '';
-
 /** "05/03/2025", whatever a person prefers: files go to others. */
 function writtenDay(value: unknown): string {
   const [year, month, day] = dateOnly(value as string).split('-');
@@ -38,8 +36,8 @@ const plain = (value: unknown): string =>
 
 /** What stands on the screen. */
 export function displayValue(value: unknown, type?: Type): string {
-  if (type === 'boolean' && !isMissing(value)) return value ? 'Yes' : 'No';
-  if (isMissing(value)) return '—';
+  if (type === 'boolean' && !isBlank(value)) return value ? 'Yes' : 'No';
+  if (isBlank(value)) return '—';
   if (type === 'date') return writtenDay(value);
   if (typeof value === 'number' && type === 'number') return value.toLocaleString('en');
   if (typeof value === 'number' && type === 'currency') return amount(value);
@@ -48,14 +46,14 @@ export function displayValue(value: unknown, type?: Type): string {
 
 /** What stands in files; the text columns of a spreadsheet too. */
 export function exportValue(value: unknown, type?: Type): string {
-  if (isMissing(value)) return '';
+  if (isBlank(value)) return '';
   if (typeof value === 'number' && type === 'currency') return amount(value, false);
   return type === 'boolean' ? plain(value) : displayValue(value, type);
 }
 
 /** Spreadsheets reckon with numbers and days. */
 export function sheetValue(value: unknown, type?: Type): CellValue {
-  if (isMissing(value)) return type === 'date' ? '' : null;
+  if (isBlank(value)) return type === 'date' ? '' : null;
   if (type === 'number' || type === 'currency') return value as CellValue;
   if (type !== 'date') return exportValue(value, type);
   return parseMoment(dateOnly(value as string)) ?? (value as CellValue);
@@ -70,7 +68,7 @@ export const tableColumns = (columns: readonly ReportColumn[]): Column<Fields>[]
     title: label,
     value: row => {
       const value = row[key];
-      if (isMissing(value)) return undefined;
+      if (isBlank(value)) return undefined;
       return isNumeric(type) ? (asNumber(value) ?? 0) : plain(value);
     },
     cell: row => displayValue(row[key], type),
@@ -88,7 +86,7 @@ export function findRows(
   return rows.filter(row =>
     columns.some(({ key, type }) => {
       const value = row[key];
-      if (isMissing(value)) return false;
+      if (isBlank(value)) return false;
       return [plain(value), displayValue(value, type)].some(text => searchForm(text).includes(wanted));
     }),
   );

@@ -1,4 +1,4 @@
-import { type Fields, inside, isRecord } from '#core/kit/answers';
+import { type Fields, inside, isBlank, isRecord } from '#core/kit/answers';
 
 /** Codes of the referral report with their words. */
 export const REFERRAL_DIRECTION_LABELS: Readonly<Record<string, string>> = {
@@ -40,13 +40,11 @@ export const REFERRAL_DECLINE_REASON_LABELS: Readonly<Record<string, string>> = 
   unknown: 'Not recorded',
 };
 
-const isAbsent = (value: unknown) => value === undefined || value === null || value === '';
-
-export const formatReferralPercent = (value: unknown): string => (isAbsent(value) ? '—' : `${value}%`);
+export const formatReferralPercent = (value: unknown): string => (isBlank(value) ? '—' : `${value}%`);
 
 /** "15 min" below an hour, else "2.5 h". */
 export function formatReferralHours(hours: unknown): string {
-  if (isAbsent(hours)) return '—';
+  if (isBlank(hours)) return '—';
   return Number(hours) < 1 ? `${Math.round(Number(hours) * 60)} min` : `${hours} h`;
 }
 

@@ -1,4 +1,5 @@
 import { apiClient, type GetOptions } from '#core/http/apiClient';
+import { filledFields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
 
 export interface ReportQuery {
@@ -13,13 +14,10 @@ export interface ReportQuery {
 
 type Asked = 'period' | 'facility' | 'days' | 'nothing';
 
-const given = (fields: ReportQuery) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== ''));
-
 /** What a report is asked with. Its figures are the server's: nothing of this device is counted among them. */
 export const reportQueryParams = ({ facilityId, from, to, period }: ReportQuery = {}) => ({
   _noMerge: true,
-  ...given({ facilityId: facilityId || getFacilityId(), from, to, period }),
+  ...filledFields({ facilityId: facilityId || getFacilityId(), from, to, period }),
 });
 
 interface Rules {
@@ -36,10 +34,10 @@ const getter =
     const sent = {
       period: reportQueryParams(query),
       facility: reportQueryParams({ facilityId }),
-      days: given({ from, to }),
+      days: filledFields({ from, to }),
       nothing: undefined,
     }[asks];
-    return apiClient.get(path, limited ? { ...sent, ...given({ limit }) } : sent, options);
+    return apiClient.get(path, limited ? { ...sent, ...filledFields({ limit }) } : sent, options);
   };
 
 const now: Rules = { asks: 'facility' };

@@ -1,7 +1,7 @@
 import { Button, Checkbox, CloseButton, Group, Menu, Select, Text, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { capital } from '#core/kit/words';
+import { capital, typedList } from '#core/kit/words';
 import { NumberField } from '#ui/inputs/NumberField';
 import { countText } from '../pieces';
 import {
@@ -133,12 +133,6 @@ const Compared = ({ c, set, unit }: ComparedProps) => (
   </Group>
 );
 
-const wordsIn = (text: string) =>
-  text
-    .split(',')
-    .map(word => word.trim())
-    .filter(Boolean);
-
 interface WordsProps {
   label: string;
   placeholder: string;
@@ -158,7 +152,7 @@ function Words({ label, placeholder, words, onWords }: WordsProps) {
       value={typed ?? words.join(', ')}
       onChange={event => setTyped(event.currentTarget.value)}
       onBlur={() => {
-        if (typed !== undefined) onWords(wordsIn(typed));
+        if (typed !== undefined) onWords(typedList(typed));
         setTyped(undefined);
       }}
     />

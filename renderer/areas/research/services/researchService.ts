@@ -7,6 +7,7 @@ import {
   asText,
   expectRecord,
   type Fields,
+  filledFields,
   firstOf,
   inside,
   writtenRecord,
@@ -50,10 +51,6 @@ const { addressOf, read, write } = routeCalls(RESEARCH_ROUTES, {
   collection: 'research',
   confidential: true,
 });
-
-/** Only the fields that hold something. */
-const given = (fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== '' && value !== undefined));
 
 /** A candidate as screens know them: by study ID, never by name. */
 export type KnownCandidate = Pick<Candidate, '_id' | 'studyCode'>;
@@ -160,7 +157,7 @@ export const researchService = {
     trialOf.written(await write('updateStudy', [studyId], trial)),
   setTeam: (studyId: string, team: TeamMember[]) => write('setTeam', [studyId], { team }),
   setStatus: (studyId: string, status: string, note = '') =>
-    write('setStatus', [studyId], given({ status, note })),
+    write('setStatus', [studyId], filledFields({ status, note })),
   staff: async (search: string, signal?: AbortSignal) =>
     staffOf.list(await read('staff', [], { search }, signal)),
   runs: async (studyId: string, signal?: AbortSignal) =>
@@ -170,7 +167,7 @@ export const researchService = {
   studyAudit: async (studyId: string, query: Query = {}, signal?: AbortSignal) =>
     auditEntryOf.list(await read('studyAudit', [studyId], query, signal)),
   addConsentForm: (studyId: string, form: ConsentFormDraft) =>
-    write('addConsentForm', [studyId], given({ ...form })),
+    write('addConsentForm', [studyId], filledFields({ ...form })),
   studyConsents: async (studyId: string, signal?: AbortSignal) => {
     const answer = await read('studyConsents', [studyId], {}, signal);
     const record = expectRecord(answer);
@@ -183,18 +180,20 @@ export const researchService = {
 
   saveCriteria: async (studyId: string, definition: CohortDefinition, changeNote = '') =>
     asNumber(
-      writtenRecord(await write('saveCriteria', [studyId], given({ definition, changeNote })), 'criteria')
-        .version,
+      writtenRecord(
+        await write('saveCriteria', [studyId], filledFields({ definition, changeNote })),
+        'criteria',
+      ).version,
     ),
   approveCriteria: (studyId: string, criteriaId: string) => write('approveCriteria', [studyId, criteriaId]),
   runStudy: (studyId: string) => write('runStudy', [studyId]),
   preview: async (definition: CohortDefinition, studyId = '') =>
-    readRun(expectRecord(await write('preview', [], given({ definition, studyId })))),
+    readRun(expectRecord(await write('preview', [], filledFields({ definition, studyId })))),
   feasibility: async (studyId: string, scope: string) =>
     readFeasibility(expectRecord(await write('feasibility', [studyId], { scope }))),
   /** How many were new. */
   sendToScreening: async (studyId: string, assignTo = '') =>
-    asNumber(writtenRecord(await write('sendToScreening', [studyId], given({ assignTo }))).added) ?? 0,
+    asNumber(writtenRecord(await write('sendToScreening', [studyId], filledFields({ assignTo }))).added) ?? 0,
 
   listCandidates: async (studyId: string, query: Query = {}, signal?: AbortSignal) =>
     candidateOf.page(await read('listCandidates', [studyId], query, signal)),
@@ -204,13 +203,13 @@ export const researchService = {
     return Object.fromEntries(STAGE_KEYS.map(stage => [stage, candidates(record, stage)])) as Board;
   },
   addCandidate: async (studyId: string, mrn: string, note = '') =>
-    candidateOf.written(await write('addCandidate', [studyId], given({ mrn, note }))),
+    candidateOf.written(await write('addCandidate', [studyId], filledFields({ mrn, note }))),
   getCandidate: async (candidateId: string, signal?: AbortSignal) =>
     candidateOf.one(await read('getCandidate', [candidateId], {}, signal)),
   moveStage: (candidate: Candidate, toStage: Stage, reason = '', note = '') =>
     apiClient.post(
       addressOf('moveStage', [candidate._id]),
-      given({ toStage, reason, note }),
+      filledFields({ toStage, reason, note }),
       ofCandidate(candidate, toStage === 'screen_failed' ? 'Screening failed' : 'Next stage of the trial', {
         collection: 'research-candidate-stages',
         itemId: candidate._id,
@@ -230,7 +229,7 @@ export const researchService = {
     ),
   assign: (candidateId: string, userId: string) => write('assign', [candidateId], { userId: userId || null }),
   confirm: (candidateId: string, criterionId: string, confirmed: boolean, note = '') =>
-    write('confirm', [candidateId], given({ criterionId, confirmed, note })),
+    write('confirm', [candidateId], filledFields({ criterionId, confirmed, note })),
   /** Who a candidate is. The answer belongs into the one card that asked, and goes with it. */
   identity: async (candidateId: string, reason: string) =>
     identityOf.one(await write('identity', [candidateId], { reason })),
@@ -278,13 +277,14 @@ export const researchService = {
 
   listExports: async (signal?: AbortSignal) => exportOf.list(await read('listExports', [], {}, signal)),
   requestExport: async (request: Fields) =>
-    exportOf.written(await write('requestExport', [], given(request))),
+    exportOf.written(await write('requestExport', [], filledFields(request))),
   decideExport: (exportId: string, decision: 'approve' | 'reject', note = '') =>
-    write('decideExport', [exportId], given({ decision, note })),
+    write('decideExport', [exportId], filledFields({ decision, note })),
   downloadExport: async (exportId: string) => fileIn(await write('downloadExport', [exportId])),
   audit: async (query: Query, signal?: AbortSignal) =>
     auditEntryOf.page(await read('audit', [], query, signal)),
-  downloadAudit: async (filters: Query = {}) => fileIn(await write('downloadAudit', [], given(filters))),
+  downloadAudit: async (filters: Query = {}) =>
+    fileIn(await write('downloadAudit', [], filledFields(filters))),
 
   uploadDocument: async (file: File) => {
     const answer = await uploads.uploadResearchDocument(file);
@@ -307,7 +307,7 @@ export const researchService = {
     read('contactPreference', [patientId], {}, signal),
   /** `known` is the answer that stood there: a "yes" that comes late takes no newer "no" back. */
   setContactPreference: (patientId: string, preference: ContactDraft, known?: string) =>
-    apiClient.put(addressOf('setContactPreference', [patientId]), given({ ...preference }), {
+    apiClient.put(addressOf('setContactPreference', [patientId]), filledFields({ ...preference }), {
       collection: 'research-contact-preferences',
       itemId: patientId,
       leavesNoCopy: true,
@@ -331,5 +331,5 @@ export const researchService = {
     studyId: string,
     response: 'notify' | 'not_suitable' | 'dismiss',
     reason = '',
-  ) => write('respondToAlert', [patientId, studyId], given({ response, reason })),
+  ) => write('respondToAlert', [patientId, studyId], filledFields({ response, reason })),
 };

@@ -1,6 +1,7 @@
 import { Alert, Anchor, Button, FileInput, SimpleGrid, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { formatDay } from '#core/kit/dates';
+import { typedList } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -22,7 +23,6 @@ import { useResearch } from '../shared/researchProfile';
 import { useWaiting } from '../useWaiting';
 import { SIGNATURE_METHODS } from '../vocabulary';
 import type { TrialTabProps } from './TrialDetail';
-import { namesIn } from './trialForm';
 
 const formColumns: Column<ConsentForm>[] = [
   {
@@ -243,7 +243,7 @@ function NewFormVersion({ studyId, onSaved, onClose }: NewFormVersionProps) {
       const { key, name } = await researchService.uploadDocument(file!);
       await researchService.addConsentForm(studyId, {
         version: version.trim(),
-        languages: namesIn(languages),
+        languages: typedList(languages),
         fileKey: key,
         fileName: name,
         approvedOn,

@@ -14,6 +14,7 @@ import {
 } from '@mantine/core';
 import { IconUpload } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
+import { typedList } from '#core/kit/words';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -33,14 +34,7 @@ import { researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
 import { STUDY_TYPES, studyRoleLabel, TRIAL_PHASES } from '../vocabulary';
 import { StudyTeamEditor } from './StudyTeamEditor';
-import {
-  BLANK_TRIAL,
-  buildTrialPayload,
-  namesIn,
-  stillKept,
-  type TrialFields,
-  trialFields,
-} from './trialForm';
+import { BLANK_TRIAL, buildTrialPayload, stillKept, type TrialFields, trialFields } from './trialForm';
 
 const PAPERS = 'application/pdf,image/*';
 const NAMELESS = 'Give the trial a title and protocol number';
@@ -115,7 +109,7 @@ function Fields({ studyId, first, onNavigate }: FieldsProps) {
     const { key, name } = await researchService.uploadDocument(file);
     await researchService.addConsentForm(id, {
       version: consent.version.trim() || '1',
-      languages: namesIn(consent.languages),
+      languages: typedList(consent.languages),
       fileKey: key,
       fileName: name,
     });

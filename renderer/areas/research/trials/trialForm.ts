@@ -1,5 +1,6 @@
 import type { Fields } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
+import { typedList } from '#core/kit/words';
 import type { Trial } from '../services/researchRecords';
 import { mayInResearch, type ResearchRole } from '../services/researchRules';
 import { STUDY_ROLES } from '../vocabulary';
@@ -45,13 +46,6 @@ export const BLANK_TRIAL = {
 };
 export type TrialFields = typeof BLANK_TRIAL;
 
-/** Names that were typed with commas between them. */
-export const namesIn = (text: string): string[] =>
-  text
-    .split(',')
-    .map(name => name.trim())
-    .filter(Boolean);
-
 /** The form of a trial that exists. */
 export function trialFields(trial: Trial): TrialFields {
   const kept = Object.fromEntries(
@@ -88,7 +82,7 @@ const EMPTY_WHEN_CHANGED = [
 export function buildTrialPayload(form: TrialFields, isNew: boolean): Fields {
   const body: Fields = {
     ...form,
-    alertDepartments: namesIn(form.alertDepartments),
+    alertDepartments: typedList(form.alertDepartments),
     team: form.team.map(({ userId, studyRole }) => ({ userId, studyRole })),
   };
   for (const name of [...NEVER_EMPTY, ...(isNew ? EMPTY_WHEN_CHANGED : [])])

@@ -1,4 +1,5 @@
 import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
+import { isBlank } from '#core/kit/answers';
 import { parseDay, today, toIsoDay } from '#core/kit/dates';
 import {
   type NcdCondition,
@@ -27,8 +28,6 @@ export type ReviewDraft = Partial<Record<ReviewNumber, number | null>> &
 
 const CARRIED = ['heightCm', 'smoking', 'alcohol', 'physicalActivity'] as const;
 export type Carried = (typeof CARRIED)[number];
-
-const isBlank = (value: unknown) => value === undefined || value === null || value === '';
 
 /** The newest review that recorded something. */
 export const latestWith = <Name extends keyof PastReview>(reviews: readonly PastReview[], name: Name) =>

@@ -48,10 +48,3 @@ export const shownRequests = (
         search,
       ),
   );
-
-/** "Surgery, Outpatients" is two. */
-export const departmentNames = (text: string): string[] =>
-  text
-    .split(',')
-    .map(name => name.trim())
-    .filter(Boolean);

@@ -1,5 +1,5 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, idOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { normalizeRoleName } from '#core/kit/roles';
 import type { WeeklyAvailability } from './weeklyHours';
@@ -88,7 +88,7 @@ export const staffMemberOf = recordReader(
     timing: text('timing'),
     availability: ({ availability }) =>
       isRecord(availability) ? (availability as WeeklyAvailability) : undefined,
-    shifts: ({ shifts }): Fields[] => (Array.isArray(shifts) ? shifts.filter(isRecord) : []),
+    shifts: ({ shifts }): Fields[] => recordsIn(shifts),
     /** Has a task that is still open. */
     hasTask: flag('hasTask'),
     patientCount: number('currentLoad', 'patientCount'),

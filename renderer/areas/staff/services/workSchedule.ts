@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { asText, isRecord } from '#core/kit/answers';
+import { asText, isRecord, recordsIn } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import { minutesOf, todayDayKey, WEEK, type WeeklyHours } from './weeklyHours';
 
@@ -40,7 +40,7 @@ export function computeWorkSchedule(staff: WeeklyHours, now: Date = serverNow())
   const known = isRecord(staff.availability) ? staff.availability : undefined;
   const blocksOf = (day: string) => {
     const { enabled, blocks } = isRecord(known?.[day]) ? known[day] : {};
-    const list = enabled !== false && Array.isArray(blocks) ? blocks.filter(isRecord) : [];
+    const list = enabled === false ? [] : recordsIn(blocks);
     return list.filter(({ startTime, endTime }) => startTime && endTime);
   };
   const byDay = WEEK.map(day => ({

@@ -1,6 +1,6 @@
 import { Button, Group, Select, Text } from '@mantine/core';
 import { useEffect, useState } from 'react';
-import { asNumber, asText, firstOf, inside } from '#core/kit/answers';
+import { asNumber, asText, firstOf, inside, recordsIn } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -9,7 +9,7 @@ import { isoDateFromToday } from '../services/surveillanceDays';
 import { IndexChart } from '../shared/IndexChart';
 import { bandPath, type ChartBox, chartDay, hasDots, linePath } from '../shared/indexChartRules';
 import { SCENARIO_MODES } from '../vocabulary';
-import { buildScenarioNarrative, dateOf, rowsOf } from './chartData';
+import { buildScenarioNarrative, dateOf } from './chartData';
 
 const BOX: ChartBox = { width: 500, height: 160, left: 40, right: 488, top: 12, bottom: 136 };
 const PROJECTED = '#3B82F6';
@@ -56,7 +56,7 @@ export function ScenarioModellingPanel(props: ScenarioModellingPanelProps) {
   const { activeScenario, onScenarioChange, onGenerateReport } = props;
   const scenarios = inside(props.scenarios);
   const risk = inside(scenarios.outbreakRisk);
-  const points = rowsOf(scenarios.forecasts).map((row): Projection => {
+  const points = recordsIn(scenarios.forecasts).map((row): Projection => {
     const projected = asNumber(row.projectedCount) ?? 0;
     return {
       date: dateOf(row),

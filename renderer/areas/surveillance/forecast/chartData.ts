@@ -1,9 +1,8 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 import type { ChartValue } from '../shared/indexChartRules';
 import { type AnomalyPoint, STAFF_ROLES } from './forecastRules';
 
 const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
-export const rowsOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 export const dateOf = (row: Fields | undefined): string | undefined => asText(row?.date) || undefined;
 
 /**
@@ -43,7 +42,7 @@ export interface DemandChart {
 }
 
 export function demandChart(list: unknown): DemandChart {
-  const rows = rowsOf(list);
+  const rows = recordsIn(list);
   const start = forecastStart(rows);
   const isReal = (row: Fields) =>
     firstOf(row.actualCount, row.actual) !== undefined || !row.kind || row.kind === 'actual';
@@ -126,9 +125,9 @@ export interface StaffChart {
 const PERIODS = 12;
 
 export function staffChart(staffing: Fields, scenarios: Fields): StaffChart {
-  const periods = rowsOf(staffing.periods);
+  const periods = recordsIn(staffing.periods);
   const planned = inside(scenarios.staffing);
-  const series = rowsOf(planned.roleTimeSeries).slice(0, PERIODS);
+  const series = recordsIn(planned.roleTimeSeries).slice(0, PERIODS);
   const horizon = asText(firstOf(staffing.horizonPeriods, planned.horizonDays, PERIODS));
   const countsOf = (row: Fields) =>
     STAFF_ROLES.map(({ key }) => {
@@ -242,7 +241,7 @@ export const ncdForecast = (row: Fields): number | undefined =>
   asNumber(row.forecast) ?? (row.kind === 'forecast' ? numberOf(row.count) : undefined);
 
 export function ncdChart(ncd: Fields, predictive: Fields): NcdChart {
-  const points = rowsOf([ncd.series, ncd.points, predictive.points].find(Array.isArray));
+  const points = recordsIn([ncd.series, ncd.points, predictive.points].find(Array.isArray));
   const start = forecastStart(points);
   const real =
     start > 0

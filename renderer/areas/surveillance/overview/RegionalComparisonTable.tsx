@@ -2,6 +2,7 @@ import { Button, Group, Select, Table } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asText, expectAnswer, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -22,7 +23,6 @@ import {
   metricColumns,
   REGIONAL_COMPARISON_METRICS,
   type RegionalComparisonRow,
-  statusText,
 } from './comparisonRules';
 
 const COLORS = { critical: 'critical', alert: 'urgent', watch: 'warning', normal: 'good' };
@@ -232,7 +232,7 @@ function ComparisonRow({
       </Table.Td>
       <Table.Td>
         <Tag color={color}>
-          {statusText(row.status)}
+          {inCapitals(row.status)}
           {!row.isStatusTold && ' · not reported'}
         </Tag>
       </Table.Td>

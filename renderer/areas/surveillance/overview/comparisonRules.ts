@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import { csvCell } from './programmeRules';
 
 export type MetricKey = 'ncd' | 'communicable' | 'immunization' | 'mch' | 'lab';
@@ -132,9 +133,6 @@ export function metricColumns(filter: string): readonly MetricColumn[] {
   );
 }
 
-export const statusText = (status: string): string =>
-  status.replaceAll('_', ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());
-
 export function comparisonCsv(
   rows: readonly RegionalComparisonRow[],
   grouping: Grouping,
@@ -154,7 +152,7 @@ export function comparisonCsv(
     String(row.coverage),
     ...columns.map(({ key }) => csvCell(row.metrics[key].text)),
     csvCell(row.alerts),
-    csvCell(statusText(row.status)),
+    csvCell(inCapitals(row.status)),
   ]);
   return [header, ...lines].map(line => line.join(',')).join('\n');
 }

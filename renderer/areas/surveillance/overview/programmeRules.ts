@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 import { withoutFormula } from '#ui/files/csv';
 import { isoDateFromToday } from '../services/surveillanceDays';
 
@@ -84,7 +84,7 @@ export function programmeSummary(programme: Fields, at: number): ProgrammeSummar
 export function programmesIn(answer: unknown): Fields[] {
   const root = inside(answer);
   const list = firstOf(root.programmes, inside(root.data).programmes, root.data, answer);
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return recordsIn(list);
 }
 
 const monday = (day: string): string => {

@@ -2,6 +2,7 @@ import { ActionIcon } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { asText, expectRecord, type Fields, firstOf, inside } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -10,11 +11,10 @@ import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { InitialsAvatar, PatientDetailsCard, PatientInfoItem } from './patientBlocks';
-import { statusWords } from './registerRules';
 import './patients.css';
 
 const momentText = (value: unknown) => (value ? formatDateTime(asText(value)) : '');
-const wordOf = (value: unknown) => statusWords(asText(value));
+const wordOf = (value: unknown) => inCapitals(asText(value));
 
 function PatientFacts({ patient }: { patient: Fields }) {
   const isDead = Boolean(patientDeath(patient)) || patient.status === 'deceased';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { birthRow, deathRow, nicuCard, patientRow, registerPage, statusWords } from './registerRules';
+import { inCapitals } from '#core/kit/words';
+import { birthRow, deathRow, nicuCard, patientRow, registerPage } from './registerRules';
 
 const HOUR = 3_600_000;
 const now = Date.parse('2026-05-20T12:00:00Z');
@@ -25,7 +26,7 @@ test('patients', () => {
   expect(
     patientRow({ id: 'stay 1', patientId: 'a1', mrn: 'VEL-1', firstName: 'Ana', lastName: 'Kila' }),
   ).toMatchObject({ id: 'a1', mrn: 'VEL-1', name: 'Ana Kila', type: 'OPD', doctor: '—' });
-  expect(['under_observation', '—'].map(statusWords)).toEqual(['Under Observation', '—']);
+  expect(['under_observation', '—'].map(inCapitals)).toEqual(['Under Observation', '—']);
 });
 
 test('births, also of children without a record', () => {

@@ -235,7 +235,3 @@ export function registerPage<Row>(
     (Math.ceil((count(paging.total) ?? records.length) / PAGE_SIZE) || 1);
   return { rows: records.map(record => rowOf(record)), totalPages };
 }
-
-/** "under_observation" as "Under Observation"; the dash stays. */
-export const statusWords = (status: string): string =>
-  status.replaceAll('_', ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());

@@ -1,15 +1,10 @@
 import { Button, Table } from '@mantine/core';
 import { IconBed, IconCircleX, IconSquareCheck, IconUsers } from '@tabler/icons-react';
 import type { CSSProperties, ReactNode } from 'react';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { RegisterFrame, type RegisterInputs } from './RegisterFrame';
-import {
-  type BirthTableRow,
-  type DeathTableRow,
-  type NicuCardRow,
-  type PatientTableRow,
-  statusWords,
-} from './registerRules';
+import type { BirthTableRow, DeathTableRow, NicuCardRow, PatientTableRow } from './registerRules';
 import { SignedImage } from './SignedImage';
 
 /** Whoever is opened: a row, with the identifier of the patient or none. */
@@ -73,7 +68,7 @@ export const SurveillancePatientsTable = ({
           <TypeTag type={row.type} />
         </Table.Td>
         <Table.Td>{row.doctor}</Table.Td>
-        <Table.Td>{statusWords(row.status)}</Table.Td>
+        <Table.Td>{inCapitals(row.status)}</Table.Td>
         <Table.Td>
           <View of={row.name} onClick={() => onViewPatient(row)} />
         </Table.Td>
@@ -215,7 +210,7 @@ export const DeathsTable = ({ rows, onViewPatient, ...frame }: DeathsTableProps)
         <Table.Td>{row.age}</Table.Td>
         <Table.Td>{row.time}</Table.Td>
         <Table.Td>{row.cause}</Table.Td>
-        <Table.Td>{statusWords(row.status)}</Table.Td>
+        <Table.Td>{inCapitals(row.status)}</Table.Td>
         <Table.Td>
           <View of={row.name} onClick={() => onViewPatient({ ...row, id: row.patientId })} />
         </Table.Td>

@@ -1,4 +1,5 @@
 import { Checkbox, Group, Select, Stack, TextInput } from '@mantine/core';
+import { typedList } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
@@ -21,15 +22,8 @@ const LEVELS = [
   { value: 'facility', label: 'Facility' },
 ];
 
-/** "NCD, , MCH" are two codes. */
-export const codesIn = (text: string): string[] =>
-  text
-    .split(',')
-    .map(code => code.trim())
-    .filter(Boolean);
-
 function submitReportTemplate({ name, programCodes, ...others }: ReportTemplateDraft) {
-  const codes = codesIn(programCodes);
+  const codes = typedList(programCodes);
   return surveillanceApiClient.createReportTemplate({
     ...others,
     name: name.trim(),
@@ -55,7 +49,7 @@ export function NewTemplateDialog({ programmes, onClose, reload }: NewTemplateDi
     reload,
     onDone: onClose,
   });
-  const unknown = codesIn(draft.values.programCodes).filter(
+  const unknown = typedList(draft.values.programCodes).filter(
     code => programmes.length > 0 && !programmes.some(({ value }) => value === code),
   );
   return (

@@ -7,6 +7,7 @@ import {
   inside,
   isRecord,
   listOf,
+  recordsIn,
 } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
@@ -161,7 +162,7 @@ export function reportTemplatesOf(cards: readonly Fields[]): ReadonlyMap<string,
           title: asText(card.title),
           category: asText(card.category) || reportCategoryOf(card),
           formats: texts(card.formats),
-          downloads: Array.isArray(card.downloads) ? card.downloads.filter(isRecord) : [],
+          downloads: recordsIn(card.downloads),
         },
       ]),
   );

@@ -2,6 +2,7 @@ import type { Patient } from '#areas/patients/services/patient';
 import { ageText } from '#core/display/ages';
 import { formatClock } from '#core/display/dates';
 import { dateOnly, formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { hasContent } from '../case/operativeNotes';
 import { judgedCounts } from '../services/surgicalCounts';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -67,8 +68,6 @@ const distinct = (texts: readonly string[]) => [...new Set(texts.filter(text => 
 const bullets = (texts: readonly string[]) =>
   texts.length > 1 ? texts.map(text => `• ${text}`).join('\n') : (texts[0] ?? '');
 const joined = (parts: readonly (string | false | undefined)[], by: string) => parts.filter(Boolean).join(by);
-const humanised = (code: string) =>
-  code.replaceAll('_', ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
 function consentText({ booking, checklist = [] }: ReportSources): string {
   const signIn = checklist.find(each => each.phase === 'sign_in' && each.completedAt);
@@ -107,7 +106,7 @@ const descriptionOf = ({ procedurePerformed, procedurePlanned, laterality, drain
   joined(
     [
       procedurePerformed || procedurePlanned,
-      laterality && laterality !== 'na' && `(${humanised(laterality)})`,
+      laterality && laterality !== 'na' && `(${inCapitals(laterality)})`,
       drainDetails && `— Drain: ${drainDetails}`,
     ],
     ' ',
@@ -128,7 +127,7 @@ export function draftReport(sources: ReportSources): OperativeReportFields {
     patientName: booking.patientNameSnapshot || patient?.name || '',
     dob: birth ? formatDay(birth, 'short') : '',
     age: birth ? ageText(birth) : '',
-    sex: humanised(patient?.gender ?? ''),
+    sex: inCapitals(patient?.gender ?? ''),
     mrn: patient?.mrn || patient?.veltoId || booking.patientId,
     primarySurgeon: booking.surgeonNameSnapshot,
     assistants: booking.assistingSurgeons.map(({ name }) => name).join(', '),
@@ -140,7 +139,7 @@ export function draftReport(sources: ReportSources): OperativeReportFields {
     consent: consentText(sources),
     anaesthesiaType: ANAESTHESIA_TECHNIQUES.has(anaesthesia?.technique)
       ? ANAESTHESIA_TECHNIQUES.label(anaesthesia?.technique)
-      : humanised(anaesthesia?.technique ?? ''),
+      : inCapitals(anaesthesia?.technique ?? ''),
     asaGrade: anaesthesia?.asaGrade ?? '',
     anaesthesiaAgents: (anaesthesia?.agents ?? [])
       .filter(({ drug }) => drug)

@@ -1,5 +1,5 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, idOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 import { code, flag, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 /** Somebody of the team; `id` is their account. */
@@ -87,7 +87,7 @@ export const theatreBookingOf = recordReader(
     assistingSurgeons: people('assistingSurgeons'),
     nursingStaff: people('nursingStaff'),
     team: (booking): TheatreTeamMember[] =>
-      (Array.isArray(booking.team) ? booking.team.filter(isRecord) : []).map(each => ({
+      recordsIn(booking.team).map(each => ({
         role: asText(each.role).toLowerCase(),
         name: asText(each.name),
         isLead: each.isLead === true,

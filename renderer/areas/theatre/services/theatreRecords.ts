@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, idOf, inside, isRecord, recordsIn } from '#core/kit/answers';
 import {
   code,
   many,
@@ -45,8 +45,6 @@ export interface TheatreStatusBoard {
   allTheatresOccupied: boolean;
 }
 
-const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-
 export function boardEntryOf(entry: Fields): TheatreBoardEntry {
   const current = isRecord(entry.currentBooking) ? theatreBookingOf(entry.currentBooking) : undefined;
   return {
@@ -55,7 +53,7 @@ export function boardEntryOf(entry: Fields): TheatreBoardEntry {
     category: code('category')(entry),
     status: code('status')(entry),
     currentBooking: current,
-    cases: rowsOf(entry.cases)
+    cases: recordsIn(entry.cases)
       .map(theatreBookingOf)
       .filter(({ _id }) => !current || _id !== current._id),
   };
@@ -87,7 +85,7 @@ export function emergencySlotOf(answer: Fields): EmergencySlotResult {
     slottedAt: asText(answer.slottedAt),
     surgeon: person('surgeon')(team),
     anesthetist: person('anesthetist')(team),
-    nurses: rowsOf(team.nurses)
+    nurses: recordsIn(team.nurses)
       .map(each => asText(each.name))
       .filter(Boolean),
     theatreWasBusy: answer.theatreWasBusy === true,
@@ -123,7 +121,7 @@ export function utilizationOf(answer: Fields): TheatreUtilizationSummary {
   const figures = Object.fromEntries(NUMBERS.map(name => [name, asNumber(answer[name])]));
   return {
     ...figures,
-    perTheatre: rowsOf(answer.perTheatre).map(each => ({
+    perTheatre: recordsIn(answer.perTheatre).map(each => ({
       theatreId: asText(each.theatreId),
       theatreName: asText(each.theatreName),
       bookedMinutes: asNumber(each.bookedMinutes) ?? 0,
@@ -147,7 +145,7 @@ export const checklistPhaseOf = recordReader(
   {
     phase: code('phase'),
     items: (record): ChecklistItem[] =>
-      rowsOf(record.items).map(item => ({
+      recordsIn(record.items).map(item => ({
         key: asText(item.key),
         label: asText(item.label),
         checked: item.checked === true,
@@ -325,7 +323,7 @@ export const operationPhotoOf = (photo: Fields): OperationPhoto => ({
 });
 
 const surgeonsOf = (session: Fields): TheatrePerson[] => {
-  const assigned = rowsOf(session.assignedSurgeons)
+  const assigned = recordsIn(session.assignedSurgeons)
     .map(each => ({ id: idOf(each), name: asText(each.name) }))
     .filter(({ id, name }) => id || name);
   const [id, name] = [reference('surgeonId', 'surgeon')(session), person('surgeonName', 'surgeon')(session)];
@@ -391,7 +389,7 @@ export function publishedReportOf(answer: Fields): PublishedReport {
   return {
     published: answer.published === true && isRecord(report.fields),
     fields: Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, asText(value)])),
-    photos: rowsOf(report.photos).map(operationPhotoOf),
+    photos: recordsIn(report.photos).map(operationPhotoOf),
     publishedAt: asText(answer.publishedAt),
     publishedByName: asText(answer.publishedByName),
   };

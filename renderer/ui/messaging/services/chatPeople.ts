@@ -1,6 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
-import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, expectList, type Fields, firstOf, idOf, nameIn } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
 import { lisClient } from '#core/lab/lisClient';
 import { getFacilityId, getParentFacilityId, getSessionScope } from '#core/session/sessionStore';
@@ -21,7 +21,6 @@ export interface ChatContact {
   email?: string;
 }
 
-const wordOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
 const pictureOf = (person: Fields) =>
   asText(firstOf(person.profilePicture, person.avatarSignedUrl, person.avatarUrl, person.avatar)) ||
   undefined;
@@ -29,7 +28,7 @@ const pictureOf = (person: Fields) =>
 function contactOf(person: Fields, userSource: string): ChatContact {
   // A staff record has an identifier of its own; messages go to the person's account.
   const id = asText(firstOf(idOf(person.userId), idOf(person)));
-  const displayName = wordOf(firstOf(person.displayName, person.name));
+  const displayName = nameIn(firstOf(person.displayName, person.name));
   const firstName = asText(person.firstName) || displayName.split(' ')[0]!;
   const lastName = asText(person.lastName) || displayName.split(' ').slice(1).join(' ');
   return {
@@ -39,7 +38,7 @@ function contactOf(person: Fields, userSource: string): ChatContact {
     lastName,
     displayName: displayName || `${firstName} ${lastName}`.trim(),
     profilePicture: pictureOf(person),
-    role: wordOf(person.role) || 'Staff',
+    role: nameIn(person.role) || 'Staff',
     userSource: asText(person.userSource) || userSource,
     ...(userSource === 'lis' && { email: asText(person.email) }),
   };

@@ -1,12 +1,9 @@
 import { formatDay, formatTime, weekdayName } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
 import { formatBedLabel, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
-
-/** "follow_up" as "Follow Up" */
-export const words = (code: string): string =>
-  code.replaceAll('_', ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
 /** "Thursday, 5 Mar 2026 | 09:05", or "Any time" for a place in the day's queue. */
 export function dateAndTime(appointment: Appointment): string {
@@ -22,10 +19,10 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
   const facts: Fact[] = [
     ['Doctor', shownDoctor(appointment)],
     ['Date & Time', dateAndTime(appointment)],
-    ['Type', words(type) || '—'],
+    ['Type', inCapitals(type) || '—'],
     ['Booking', bookingType === 'timed' ? 'Timed (VIP)' : 'Queue (FCFS)'],
     ['Department', department || '—'],
-    ['Mode', words(mode || 'in_person')],
+    ['Mode', inCapitals(mode || 'in_person')],
     ['Room', room],
     ['Duration', durationMinutes ? `${durationMinutes} min` : ''],
     ['Bed', formatBedLabel(assignedBed)],

@@ -2,12 +2,11 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import type { Patient } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import type { Page } from '#core/kit/answers';
+import { isSameText } from '#core/kit/words';
 import { getFacilityScope } from '#core/session/requestScope';
 import type { Appointment } from '../../services/appointment';
 
 const LIFETIME_MS = 5 * 60_000;
-
-const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
 
 /** An appointment that brings its patient along needs no second read, not even to learn that there is no photo. */
 const isComplete = ({ patient, picture }: Appointment): boolean =>
@@ -25,8 +24,9 @@ function patientKeyOf(appointment: Appointment): { id?: string; search?: string;
 
 /** The patient that a search was made for. Of several with one name nobody can say which one it is. */
 function matchOf({ rows, total }: Page<Patient>, search: string, isName = false): Patient | undefined {
-  if (!isName) return rows.find(({ veltoId, mrn }) => [veltoId, mrn].some(number => same(number, search)));
-  const named = rows.filter(({ name }) => same(name, search));
+  if (!isName)
+    return rows.find(({ veltoId, mrn }) => [veltoId, mrn].some(number => isSameText(number, search)));
+  const named = rows.filter(({ name }) => isSameText(name, search));
   const isWhole = (total ?? rows.length) <= rows.length;
   return named.length === 1 && isWhole ? named[0] : undefined;
 }

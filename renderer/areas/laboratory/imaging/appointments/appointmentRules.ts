@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { isSameText } from '#core/kit/words';
 import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
 const BOOKED = ['scheduled', 'in_progress', 'no_show', 'cancelled'];
@@ -29,7 +30,6 @@ export function fitsAppointmentTab(row: WorklistRow, tab: AppointmentTab, today:
 }
 
 const HOUR = 3_600_000;
-const sameText = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
 
 /** What speaks against a time that somebody has typed; nothing where it can be meant. */
 export function doubtAboutTime(
@@ -46,7 +46,7 @@ export function doubtAboutTime(
     row =>
       row.id !== id &&
       place.trim() !== '' &&
-      sameText(row.room, place) &&
+      isSameText(row.room, place) &&
       Math.abs((parseMoment(row.scheduledAt)?.getTime() ?? 0) - moment) < 60_000,
   );
   return taken && `${taken.room} is taken by ${taken.patientName} at ${formatTime(taken.scheduledAt)}.`;

@@ -2,11 +2,12 @@ import { Button, Menu } from '@mantine/core';
 import { IconCheck, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { inCapitals } from '#core/kit/words';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
 import { patientCondition } from '../../shared/ConditionTag';
-import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { keyOf } from '../../shared/cards/cardVocabulary';
 
 const ALARMING = ['warning', 'critical'];
 
@@ -37,7 +38,7 @@ export function ConditionPicker(props: ConditionPickerProps) {
   const { findings = [] } = props;
   // A calm word must not reassure anybody while these wait for an answer.
   const isOvertaken = findings.length > 0 && !ALARMING.includes(current);
-  const label = patientCondition.has(current) ? patientCondition.label(current) : inWords(current);
+  const label = patientCondition.has(current) ? patientCondition.label(current) : inCapitals(current);
   const change = useAction(async (value: string) => {
     const before = chosen;
     setChosen(value);

@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
+import { isSameText } from '#core/kit/words';
 import type { Patient } from '../../services/patient';
 import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
 import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
@@ -126,16 +127,14 @@ export function checkEdit(form: PatientEditForm, before: PatientEditForm): EditP
   return undefined;
 }
 
-const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
-
 /** The list as it is now, with what one person added and without what they took out. */
 export function withListChanges(
   now: readonly string[],
   { before, after }: { before: readonly string[]; after: readonly string[] },
 ): string[] {
-  const has = (names: readonly string[], name: string) => names.some(each => same(each, name));
+  const has = (names: readonly string[], name: string) => names.some(each => isSameText(each, name));
   const kept = now.filter(name => has(after, name) || !has(before, name));
-  return [...kept, ...after].filter((name, at, all) => all.findIndex(each => same(each, name)) === at);
+  return [...kept, ...after].filter((name, at, all) => all.findIndex(each => isSameText(each, name)) === at);
 }
 
 /** A condition that has been saved meanwhile gets its record's identifier, so that it is not saved again. */
@@ -143,4 +142,6 @@ export const withSavedIds = (
   list: readonly ListedDiagnosis[],
   saved: readonly ListedDiagnosis[],
 ): ListedDiagnosis[] =>
-  list.map(each => (each.id ? each : { ...each, id: saved.find(one => same(one.name, each.name))?.id }));
+  list.map(each =>
+    each.id ? each : { ...each, id: saved.find(one => isSameText(one.name, each.name))?.id },
+  );

@@ -2,6 +2,7 @@ import { ActionIcon, Button, Checkbox, Select, SimpleGrid, Textarea, TextInput }
 import { IconPencil, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asText, idOf, listOf } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -12,7 +13,6 @@ import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { PageCard } from '#ui/page/PageCard';
 import type { NextOfKin } from '../../services/patientChart';
 import { patientService } from '../../services/patientService';
-import { inWords } from '../../shared/cards/cardVocabulary';
 
 const RELATIONSHIPS = [
   'spouse',
@@ -68,7 +68,7 @@ export function NextOfKinCard({ patientId }: { patientId: string }) {
               <div>
                 <b>{person.name}</b> {person.isPrimary && <Tag color="info">Primary</Tag>}
                 <div className="pfp-sb-label">
-                  {[inWords(person.relationship), person.phone].filter(Boolean).join(' · ')}
+                  {[inCapitals(person.relationship), person.phone].filter(Boolean).join(' · ')}
                 </div>
               </div>
               <ActionIcon aria-label={`Edit ${person.name}`} onClick={() => setEdited(person)}>
@@ -150,7 +150,7 @@ function NextOfKinEditor({ patientId, entry, onClose, onSaved }: NextOfKinEditor
           label="Relationship"
           data={[...new Set([...RELATIONSHIPS, relationship])].map(value => ({
             value,
-            label: inWords(value),
+            label: inCapitals(value),
           }))}
           value={relationship}
           allowDeselect={false}

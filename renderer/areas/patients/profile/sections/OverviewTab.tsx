@@ -1,10 +1,10 @@
 import { Button } from '@mantine/core';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
+import { inCapitals } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
-import { inWords } from '../../shared/cards/cardVocabulary';
 import { countOfVisits, LoadedVisits } from '../../shared/record/LoadedVisits';
 import { medicineColumns, visitColumns } from '../../shared/record/recordColumns';
 import { splitProfileDateTime } from '../profileView';
@@ -28,7 +28,7 @@ function EncounterCard({ profile }: { profile: Profile }) {
   const since = splitProfileDateTime((isHere && visit?.began) || last?.at?.toISOString());
   const facts: Fact[] = [
     ['Type', presenceOf(profile)],
-    ['Status', inWords(view.visit.status)],
+    ['Status', inCapitals(view.visit.status)],
     [isHere ? 'Since' : 'Last visit', [since.date, since.time].filter(Boolean).join(', ')],
     ['Department', isHere && view.visit.department],
     ['Ward', visit?.ward],

@@ -5,11 +5,12 @@ import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { keyOf } from '../../shared/cards/cardVocabulary';
 import { OpenCounts } from '../../shared/cards/OpenCounts';
 import { PatientView } from '../../shared/patientParts';
 import { loadOperations } from '../../shared/record/recordReads';
@@ -59,7 +60,7 @@ export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; 
             </button>
           )}
           <OpenCounts of={booking} />
-          {booking.outcome && <span>{inWords(booking.outcome)}</span>}
+          {booking.outcome && <span>{inCapitals(booking.outcome)}</span>}
           {status && <Tag color={color}>{status.replaceAll('_', ' ').toUpperCase()}</Tag>}
         </div>
       </header>

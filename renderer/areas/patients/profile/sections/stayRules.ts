@@ -1,6 +1,6 @@
 import type { BedAllocation } from '#areas/inpatient/services/bedManagementService';
 import type { Stay } from '#areas/inpatient/services/stay';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord, nameIn } from '#core/kit/answers';
 import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
 
 export interface StayEntry {
@@ -29,7 +29,6 @@ export function stayDuration(from: Date, to: Date): string {
   return hours > 0 ? `${hours}h ${minutes % 60}m` : `${Math.max(1, minutes)}m`;
 }
 
-const nameOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
 const when = (value: string) => {
   const moment = parseMoment(value);
   return moment ? `${formatDay(moment, 'short')}, ${formatTime(moment)}` : '--';
@@ -76,7 +75,7 @@ export function bedEntry(hold: BedAllocation, stays: readonly Stay[], now = new 
     {
       id: idOf(hold),
       status: asText(hold.status).toLowerCase(),
-      place: asText(firstOf(nameOf(hold.ward), hold.wardName, nameOf(bed.ward))),
+      place: asText(firstOf(nameIn(hold.ward), hold.wardName, nameIn(bed.ward))),
       bed: asText(firstOf(hold.bedNumber, bed.bedNumber)),
       start: asText(firstOf(hold.allocatedAt, hold.allocationDate, hold.admittedAt)),
       end: asText(firstOf(hold.releasedAt, hold.releaseDate)),

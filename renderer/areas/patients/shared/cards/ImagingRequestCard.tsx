@@ -2,8 +2,9 @@ import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsS
 import { withSide } from '#areas/laboratory/services/studySide';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
-import { imagingColor, inWords, keyOf } from './cardVocabulary';
+import { imagingColor, keyOf } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
 const WITH_REPORT = ['reported', 'completed', 'dispatched', 'verified', 'signed', 'final', 'delivered'];
@@ -24,7 +25,7 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
   return (
     <VisitCard
       date={formatDay(firstOf(request.requestedAt, request.createdAt), 'numeric', '--')}
-      chip={<Tag color={imagingColor(request.status)}>{inWords(request.status || 'requested')}</Tag>}
+      chip={<Tag color={imagingColor(request.status)}>{inCapitals(request.status || 'requested')}</Tag>}
       edge={isCritical ? 'critical' : undefined}
       title={imagingName(request)}
       foot={

@@ -2,10 +2,11 @@ import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { LabReport } from '#areas/laboratory/services/labReport';
 import type { LabResult } from '#areas/laboratory/services/labResult';
 import { formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { type ChartLabOrder, labOrderName } from '../orders/labOrders';
 import { resultFlag, resultRank, resultValue } from '../results/resultTexts';
-import { inWords, labColor } from './cardVocabulary';
+import { labColor } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
 interface LabOrderCardProps {
@@ -50,7 +51,7 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
   return (
     <VisitCard
       date={formatDay(order.requestedAt, 'numeric', '--')}
-      chip={<Tag color={labColor(order.status)}>{inWords(order.status) || 'Pending'}</Tag>}
+      chip={<Tag color={labColor(order.status)}>{inCapitals(order.status) || 'Pending'}</Tag>}
       edge={isCritical ? 'critical' : undefined}
       title={labOrderName(order, names)}
       foot={report ? available : missing}

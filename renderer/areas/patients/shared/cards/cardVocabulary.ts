@@ -19,12 +19,6 @@ const LAB_COLORS: Record<string, string> = { completed: 'good', pending: 'warnin
 
 export const keyOf = (status: unknown): string => asText(status).trim().toLowerCase().replaceAll('-', '_');
 
-/** "in_progress" becomes "In Progress". */
-export const inWords = (code: unknown): string =>
-  asText(code)
-    .replaceAll('_', ' ')
-    .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
-
 export const firstRaised = (text: unknown): string =>
   asText(text).replace(/^./, letter => letter.toUpperCase());
 

@@ -2,14 +2,15 @@ import type { ConsultationRequest } from '#areas/doctor/services/consultationReq
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { firstOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import type { Fact } from '#ui/page/FactList';
-import { firstRaised, inWords } from './cardVocabulary';
+import { firstRaised } from './cardVocabulary';
 
 const time = (value: string | undefined) => (value ? formatDateTime(value) : undefined);
 
 export const imagingFacts = (request: ImagingRequest): Fact[] => [
   ['Number', request.requestNumber],
-  ['Status', inWords(request.status)],
+  ['Status', inCapitals(request.status)],
   ['Priority', firstRaised(request.priority)],
   ['Requested', time(firstOf(request.requestedAt, request.createdAt))],
   ['Requested by', request.requestingClinicianName],
@@ -18,7 +19,7 @@ export const imagingFacts = (request: ImagingRequest): Fact[] => [
 
 export const consultationFacts = (request: ConsultationRequest): Fact[] => [
   ['Number', request.consultationNumber],
-  ['Status', inWords(request.status || 'pending')],
+  ['Status', inCapitals(request.status || 'pending')],
   ['Urgency', firstRaised(request.urgency)],
   ['Requested', time(request.createdAt)],
   ['Department', request.departmentName],

@@ -11,13 +11,13 @@ import {
 import { type Referral, referralsService } from '#areas/referrals/services/referralsService';
 import { idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
-import { inWords } from '../cards/cardVocabulary';
 import { ImagingRequestCard, imagingName } from '../cards/ImagingRequestCard';
 import { RecordDialog } from '../cards/RecordDialog';
 import { ReferralCard } from '../cards/ReferralCard';
@@ -136,7 +136,7 @@ export function ReferralsSection({
                 <VisitCard
                   key={idOf(request)}
                   date={formatDay(request.createdAt, 'numeric', '--')}
-                  chip={<Tag color="info">{inWords(request.status || 'pending')}</Tag>}
+                  chip={<Tag color="info">{inCapitals(request.status || 'pending')}</Tag>}
                   title={request.departmentName || 'Consultation'}
                   foot={request.requestingDoctorName && `Requested by: ${request.requestingDoctorName}`}
                   open={{

@@ -1,5 +1,6 @@
 import { isEndedAllergy } from '#core/clinical/allergyState';
-import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord, nameIn } from '#core/kit/answers';
+import { isSameText } from '#core/kit/words';
 import { cleanText } from '../../services/patientVisit';
 
 /** The names once each, without regard to case, as they were first written. */
@@ -12,7 +13,7 @@ export function distinctNames(names: readonly unknown[]): string[] {
 
 /** The names in a list; one text may hold several, parted by commas. */
 export function namesIn(value: unknown): string[] {
-  const all = Array.isArray(value) ? value : asText(isRecord(value) ? value.name : value).split(',');
+  const all = Array.isArray(value) ? value : nameIn(value).split(',');
   return all
     .map(each => (isRecord(each) ? asText(firstOf(each.allergen, each.condition, each.name)) : asText(each)))
     .map(name => name.trim())
@@ -25,15 +26,13 @@ const conditionOf = (record: Fields): string => asText(firstOf(record.condition,
 export const activeRecords = (records: readonly Fields[]): Fields[] =>
   records.filter(record => !isEndedAllergy(record));
 
-const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
-
 /**
  * The names that the patient's own list is to hold: what the records say today, and what else that list names.
  * "No known allergies" is one of them. An allergy that has ended stays ended, though the list may still name it.
  */
 export function allergyNames(entries: readonly Fields[], listed: readonly string[]): string[] {
   const nameOf = (entry: Fields) => asText(firstOf(entry.allergen, entry.name, entry.substance)).trim();
-  const others = listed.filter(name => !entries.some(entry => same(nameOf(entry), name)));
+  const others = listed.filter(name => !entries.some(entry => isSameText(nameOf(entry), name)));
   return distinctNames([...activeRecords(entries).map(nameOf), ...others]);
 }
 

@@ -2,11 +2,12 @@ import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labRe
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { wordedDose, wordedRhythm } from '#core/clinical/medicineFacts';
 import { unparted } from '#core/display/measures';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { dayColumn, momentColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { PatientVisit } from '../../services/patientVisit';
-import { inWords, keyOf } from '../cards/cardVocabulary';
+import { keyOf } from '../cards/cardVocabulary';
 import { MedicineNotes } from '../medicines/MedicineNotes';
 import type { MedicineSafety } from '../medicines/useMedicineSafety';
 import { isAbnormalFlag, resultFlag, resultValue } from '../results/resultTexts';
@@ -14,7 +15,7 @@ import { isAbnormalFlag, resultFlag, resultValue } from '../results/resultTexts'
 const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
 
 const statusTag = (status: unknown) =>
-  status ? <Tag color={keyOf(status) === 'active' ? 'good' : 'neutral'}>{inWords(status)}</Tag> : '—';
+  status ? <Tag color={keyOf(status) === 'active' ? 'good' : 'neutral'}>{inCapitals(status)}</Tag> : '—';
 
 export const visitColumns: Column<PatientVisit>[] = [
   momentColumn('date', 'Date', ({ at }) => at),
@@ -43,7 +44,7 @@ export const medicineColumns = (safety: MedicineSafety): Column<MedicationOrder>
   },
   { id: 'dose', title: 'Dose', value: doseText },
   { id: 'frequency', title: 'Frequency', value: wordedRhythm },
-  { id: 'route', title: 'Route', value: order => inWords(order.route) },
+  { id: 'route', title: 'Route', value: order => inCapitals(order.route) },
   dayColumn('ordered', 'Prescribed', orderedAt),
   {
     id: 'status',

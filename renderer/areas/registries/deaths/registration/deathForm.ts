@@ -1,4 +1,4 @@
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import { asText, type Fields, filledFields, idOf } from '#core/kit/answers';
 import { dateOnly, parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { Problems } from '#ui/dialogs/useDraft';
@@ -104,10 +104,6 @@ export function checkDeath(
 export const doctorIdOf = (doctor: FoundStaff | null): string =>
   asText(doctor?.userId) || idOf(doctor?.userId) || idOf(doctor) || asText(doctor?.name);
 
-/** Only what says something goes along. */
-const given = (fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== '' && value !== undefined));
-
 export const momentOfDeath = ({ dateOfDeath, timeOfDeath, isTimeUnknown }: DeathForm): string =>
   new Date(`${dateOfDeath}T${isTimeUnknown ? '00:00' : timeOfDeath}`).toISOString();
 
@@ -125,7 +121,7 @@ export function deathRecordOf(form: DeathForm, deceasedId: string, ward = ''): F
       contributing: form.contributingConditions,
     }),
     certifiedBy: doctorIdOf(form.pronouncingDoctor),
-    ...given({
+    ...filledFields({
       mannerOfDeath: normalizeMannerOfDeath(form.mannerOfDeath),
       causeOfDeathIcdCode: form.causeOfDeathIcdCode,
       codeSetKey: form.codeSetKey,
@@ -141,7 +137,7 @@ export function deathRecordOf(form: DeathForm, deceasedId: string, ward = ''): F
 /** What the registration knows better than the patient's record. */
 export function patientChangesOf({ nextOfKin, address, nationality }: DeathForm): Fields {
   const { name = '', relation = '', phone = '' } = nextOfKin[0] ?? {};
-  return given({
+  return filledFields({
     address: address.trim(),
     nationality: nationality.trim(),
     emergencyContactName: name.trim(),

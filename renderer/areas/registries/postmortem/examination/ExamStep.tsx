@@ -2,7 +2,7 @@ import { Text, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import { icd10CodeOf } from '#areas/patients/shared/diagnosis/diagnosisOption';
-import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, recordsIn } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import {
@@ -191,7 +191,7 @@ function Field(props: FieldProps) {
         <AutopsyPhotoField
           label={field.label}
           place={`${part}.${field.path}`}
-          photos={(Array.isArray(photos) ? photos.filter(isRecord) : []) as unknown as AutopsyPhoto[]}
+          photos={recordsIn(photos) as unknown as AutopsyPhoto[]}
           regions={field.regions}
           readOnly={readOnly}
           media={media}

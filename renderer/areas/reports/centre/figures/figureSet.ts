@@ -1,6 +1,6 @@
 import { fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import { formatMoney } from '#core/display/money';
-import { asNumber, type Fields, inside, isRecord } from '#core/kit/answers';
+import { asNumber, type Fields, inside, isRecord, recordsIn } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { Column } from '#ui/table/tableRules';
@@ -55,7 +55,7 @@ export const firstAt = (data: unknown, places: string): unknown =>
 /** The list at the first place that holds anything; the whole answer is called "". */
 export function listAt(data: unknown, places: string): Fields[] {
   const found = firstAt(data, places);
-  return Array.isArray(found) ? found.filter(isRecord) : [];
+  return recordsIn(found);
 }
 
 /** The list at the first place that holds one. */

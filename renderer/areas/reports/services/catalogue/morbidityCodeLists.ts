@@ -1,5 +1,5 @@
 import { diagnosisCodes } from '#areas/patients/services/diagnosisCodes';
-import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, listOf, nameIn } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionUser';
 
 /** What a row of the morbidity report counts. */
@@ -15,13 +15,7 @@ const PLATFORM_ADMIN = /^platform admin$/;
 function isPlatformAdministrator(): boolean {
   const user: Fields = getCurrentUser() ?? {};
   const roles = [user.role, ...(Array.isArray(user.roles) ? user.roles : [])];
-  return roles.some(role =>
-    PLATFORM_ADMIN.test(
-      asText(isRecord(role) ? role.name : role)
-        .trim()
-        .toLowerCase(),
-    ),
-  );
+  return roles.some(role => PLATFORM_ADMIN.test(nameIn(role).trim().toLowerCase()));
 }
 
 export interface CodeListOption {

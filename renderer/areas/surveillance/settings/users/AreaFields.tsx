@@ -1,12 +1,7 @@
 import { Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { typedList } from '#core/kit/words';
 import { useGeoScope } from '../../shared/useGeoScope';
-import {
-  type AreaNames,
-  geoCodesIn,
-  MINISTRY_GEO_LEVEL_OPTIONS,
-  seesText,
-  withStored,
-} from './ministryRules';
+import { type AreaNames, MINISTRY_GEO_LEVEL_OPTIONS, seesText, withStored } from './ministryRules';
 
 interface AreaFieldsProps {
   geoLevel: string;
@@ -20,7 +15,7 @@ export function AreaFields({ geoLevel, geoCodes, names, onChange }: AreaFieldsPr
   const { isNationalScope } = useGeoScope();
   // Nobody lets others see more than they see themselves.
   const levels = MINISTRY_GEO_LEVEL_OPTIONS.filter(({ value }) => isNationalScope || value !== 'country');
-  const codes = geoCodesIn(geoCodes);
+  const codes = typedList(geoCodes);
   const named = codes.map(code => `${code}: ${names.areas.get(code) ?? 'not known here'}`).join(' · ');
   return (
     <>

@@ -1,11 +1,12 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { typedList } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { type MinistryUser, normalizeMinistryUser } from '../../services/ministryUser';
 import { recordInList } from '../../services/recordInList';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { AreaFields } from './AreaFields';
-import { type AreaNames, geoCodesIn, ROLE_OPTIONS, whoIs, withStored } from './ministryRules';
+import { type AreaNames, ROLE_OPTIONS, whoIs, withStored } from './ministryRules';
 
 interface EditUserDialogProps {
   user: MinistryUser;
@@ -34,7 +35,7 @@ const saveMinistryUserEdit = (id: string, { role, dept, geoLevel, geoCodes }: Mi
     roles: [role],
     department: dept,
     geoLevel,
-    geoCodes: geoCodesIn(geoCodes),
+    geoCodes: typedList(geoCodes),
   });
 
 const userNow = ({ id, email }: MinistryUser) =>

@@ -1,12 +1,13 @@
 import { Button, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { typedList } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { AreaFields } from './AreaFields';
-import { type AreaNames, geoCodesIn, ROLE_OPTIONS } from './ministryRules';
+import { type AreaNames, ROLE_OPTIONS } from './ministryRules';
 
 const EMPTY = { email: '', first_name: '', last_name: '', role: 'Viewer', geoLevel: 'country', geoCodes: '' };
 export type MinistryInviteForm = typeof EMPTY;
@@ -15,7 +16,7 @@ const MISSING = 'Email, first name and last name are required';
 
 async function sendMinistryInvite(form: MinistryInviteForm) {
   const fullName = `${form.first_name.trim()} ${form.last_name.trim()}`.trim();
-  const geoCodes = geoCodesIn(form.geoCodes);
+  const geoCodes = typedList(form.geoCodes);
   await surveillanceApiClient.inviteMinistryUser({
     email: form.email,
     fullName,

@@ -1,18 +1,12 @@
 import { expect, test } from 'vitest';
-import {
-  geoCodesIn,
-  initialsOf,
-  ministryCountsOf,
-  roleFilterCode,
-  seesText,
-  withStored,
-} from './ministryRules';
+import { typedList } from '#core/kit/words';
+import { initialsOf, ministryCountsOf, roleFilterCode, seesText, withStored } from './ministryRules';
 
 const names = { country: 'Samoa', areas: new Map([['D01', 'Atua']]) };
 
 test('codes are typed as people type lists', () => {
-  expect(geoCodesIn(' D01, , D02 ')).toEqual(['D01', 'D02']);
-  expect(geoCodesIn('')).toEqual([]);
+  expect(typedList(' D01, , D02 ')).toEqual(['D01', 'D02']);
+  expect(typedList('')).toEqual([]);
   expect(roleFilterCode('Super Admin')).toBe('super_admin');
 });
 

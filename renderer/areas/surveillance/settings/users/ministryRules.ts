@@ -28,13 +28,6 @@ export function ministryCountsOf(answer: unknown): MinistryUserCounts {
 /** "Super Admin" is filtered by as "super_admin". */
 export const roleFilterCode = (role: string): string => role.toLowerCase().replace(' ', '_');
 
-/** " D01, , D02 " are two codes. */
-export const geoCodesIn = (text: string): string[] =>
-  text
-    .split(',')
-    .map(code => code.trim())
-    .filter(Boolean);
-
 /** "Ana Maria Kila" is "AM"; nobody is "?". */
 export const initialsOf = (name: string): string =>
   !name || name === 'Unknown User'

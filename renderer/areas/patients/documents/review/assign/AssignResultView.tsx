@@ -1,7 +1,7 @@
 import { Button, List, Stack, Text } from '@mantine/core';
+import { inCapitals } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { AssignResult } from '../../../services/documentReviewRecord';
-import { inWords } from '../../../shared/cards/cardVocabulary';
 import { previousUploadLabel } from '../../../shared/previousUploadCategories';
 
 const itemStatus = vocabulary({
@@ -41,7 +41,7 @@ export function AssignResultView({ result, onDone }: AssignResultViewProps) {
       <List spacing={6} fz="sm" listStyleType="none">
         {items.map((item, index) => (
           <List.Item key={item.instanceId ?? index}>
-            <itemStatus.Badge of={item.status} /> {inWords(item.templateCode?.replace(CLINICAL_FORM, ''))}
+            <itemStatus.Badge of={item.status} /> {inCapitals(item.templateCode?.replace(CLINICAL_FORM, ''))}
             {withMessage(item.message)}
           </List.Item>
         ))}
