@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -42,6 +43,10 @@ export function isOnLeave(call: Call, userId: unknown, day = todayOf(call)): boo
   const person = userId ? call.table<StaffMember>('ehr:staff').first('userId', userId) : undefined;
   return person !== undefined && leaveOn(call, person, day) !== undefined;
 }
+
+/** The next day within a week on which somebody is away: whoever relies on them has to know it now. */
+export const awayFrom = (call: Call, userId: unknown): string | undefined =>
+  [1, 2, 3, 4, 5, 6, 7].map(days => addDays(todayOf(call), days)).find(day => isOnLeave(call, userId, day));
 
 /**
  * Beds, shifts, tasks and patients go only to somebody who works here now: a colleague's list, or a write that waited, may be

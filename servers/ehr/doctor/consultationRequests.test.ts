@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
 import { openWorld } from '#servers/kit/testWorld';
 import { departmentNamed } from '#servers/sample/places';
 
@@ -54,8 +55,13 @@ test('an emergency has a doctor who knows of it: its department is told, and who
   const leave = { _id: 'leave', staffId: surgeon._id, startDate: '2000-01-01', endDate: '2999-12-31' };
   await world.put('ehr', 'leave-requests', [{ ...leave, status: 'approved' }]);
   expect(await respond(surgeon.userId)).toMatchObject({ status: 422, code: 'ON_LEAVE' });
-  await world.put('ehr', 'leave-requests', [{ ...leave, status: 'rejected' }]);
+  await world.put('ehr', 'leave-requests', [
+    { ...leave, startDate: addDays(today(), 3), status: 'approved' },
+  ]);
   expect(await respond(surgeon.userId)).toMatchObject({ status: 200 });
+  expect((await told(_id)).map(each => each.message)).toContainEqual(
+    expect.stringContaining('who is away from'),
+  );
   expect(await respond(surgeon.userId)).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
   expect(await told(_id)).toContainEqual(
     expect.objectContaining({

@@ -11,7 +11,8 @@ import { accessIn, membersOf } from '#servers/shared/departmentAccess';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
-import { isOnLeave } from '#servers/shared/staffPerson';
+import { shortDay } from '#servers/shared/roster/times';
+import { awayFrom, isOnLeave } from '#servers/shared/staffPerson';
 
 const requests = (call: Call) => call.table('consultation-requests');
 
@@ -195,12 +196,12 @@ function respond(call: Call<'id'>): Row {
       title: `${titled(request)}: you take it over`,
       message: `${about}, asked by ${String(request.requestingDoctorName)}`,
     });
+  const away = awayFrom(call, consultantId);
+  const taker = consultant && `${consultant.name}${away ? `, who is away from ${shortDay(away)}` : ''}`;
   notify(call, String(request.requestingDoctorId), {
     ...newsOf(request),
     title: `${titled(request)} ${to}`,
-    message: [about, consultant && acceptanceDecision ? consultant.name : body.declineReason]
-      .filter(Boolean)
-      .join(' · '),
+    message: [about, acceptanceDecision ? taker : body.declineReason].filter(Boolean).join(' · '),
   });
   return request;
 }
