@@ -57,36 +57,45 @@ export async function loadVisits(
   };
 }
 
-/** Doctors write there too. A facility that has no such sheet, or keeps it from this person, has no entries. */
+/** A facility that has no such place, or keeps it from this person, has no notes there. */
+const orNone = (reading: Promise<Fields[]>): Promise<Fields[] | undefined> =>
+  reading.catch(error => ([400, 403, 404].includes(statusOf(error) ?? 0) ? [] : undefined));
+
+/** Doctors write there too. */
 async function loadSheetNotes(patientId: string, signal?: AbortSignal): Promise<Fields[]> {
-  try {
-    const { rows } = await clinicalFormsService.listEntries<Fields>(
-      'CONTINUATION_SHEET',
-      { patientId },
-      signal,
-    );
-    return rows.map(entry => ({
-      _id: `sheet ${idOf(entry)}`,
-      note: entry.content,
-      createdAt: entry.entryDate,
-      authorName: [entry.authorName, 'continuation sheet', entry.isSigned !== true && 'not signed']
-        .filter(Boolean)
-        .join(' · '),
-    }));
-  } catch (error) {
-    if ([400, 403, 404].includes(statusOf(error) ?? 0)) return [];
-    throw error;
-  }
+  const { rows } = await clinicalFormsService.listEntries<Fields>(
+    'CONTINUATION_SHEET',
+    { patientId },
+    signal,
+  );
+  return rows.map(entry => ({
+    _id: `sheet ${idOf(entry)}`,
+    note: entry.content,
+    createdAt: entry.entryDate,
+    authorName: [entry.authorName, 'continuation sheet', entry.isSigned !== true && 'not signed']
+      .filter(Boolean)
+      .join(' · '),
+  }));
 }
+
+/** Some servers keep what nurses write among the entries of the chart. */
+const loadNursingNotes = async (patientId: string, signal?: AbortSignal): Promise<Fields[]> =>
+  (await patientService.getChartEntries(patientId, signal)).filter(
+    ({ entryType }) => entryType === 'nursing_note',
+  );
 
 /** What doctors and nurses wrote about a patient, newest first. */
 export async function loadNotes(patientId: string, signal?: AbortSignal): Promise<MergedList<ChartNote>> {
-  const [notes, sheet] = await Promise.all([
+  const [notes, ...others] = await Promise.all([
     atLeastOne([
       patientService.getMedicalNotes(patientId, signal),
       patientService.getPatientNotes(patientId, signal),
     ]),
-    loadSheetNotes(patientId, signal).catch(() => undefined),
+    orNone(loadNursingNotes(patientId, signal)),
+    orNone(loadSheetNotes(patientId, signal)),
   ]);
-  return { rows: mergeNotes([...notes.found, sheet ?? []]), isPartial: notes.isPartial || !sheet };
+  return {
+    rows: mergeNotes([...notes.found, ...others.map(found => found ?? [])]),
+    isPartial: notes.isPartial || others.includes(undefined),
+  };
 }

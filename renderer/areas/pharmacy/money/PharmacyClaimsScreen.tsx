@@ -239,21 +239,7 @@ function Remittances() {
     <>
       <ActionError of={steps} />
       <WithSidePanel
-        panel={
-          open && (
-            <SidePanel key={open.id} title={`Remittance ${open.reference}`} onClose={panel.close}>
-              <FactList
-                facts={[
-                  ['Batch', open.batch],
-                  ['Amount', money(open.amount)],
-                  ['Status', CLAIM_STATUSES.label(open.status)],
-                  ['Created', formatDay(open.createdAt)],
-                  ['Notes', open.notes, true],
-                ]}
-              />
-            </SidePanel>
-          )
-        }
+        panel={open && <RemittancePanel key={open.id} remittance={open} onClose={panel.close} />}
       >
         <Register
           of={register}
@@ -274,5 +260,27 @@ function Remittances() {
       {steps.dialog}
       {isAdding && <NewRemittanceDialog reload={register} onClose={() => setIsAdding(false)} />}
     </>
+  );
+}
+
+function RemittancePanel({ remittance: row, onClose }: { remittance: Remittance; onClose: () => void }) {
+  // Lists of some servers leave the notes out.
+  const fresh = useLoaded({
+    choice: [row.id, row.status],
+    load: async signal => remittanceOf(await pharmacyService.getRemittance(row.id, signal)),
+  });
+  const { reference, batch, amount, status, createdAt, notes } = fresh.data ?? row;
+  return (
+    <SidePanel title={`Remittance ${reference}`} onClose={onClose}>
+      <FactList
+        facts={[
+          ['Batch', batch],
+          ['Amount', money(amount)],
+          ['Status', CLAIM_STATUSES.label(status)],
+          ['Created', formatDay(createdAt)],
+          ['Notes', notes, true],
+        ]}
+      />
+    </SidePanel>
   );
 }
