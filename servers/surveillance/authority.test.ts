@@ -131,3 +131,41 @@ test('the highest risk comes first: screens show only some of them', async () =>
     expect(scores).toEqual([...scores].sort((a, b) => b - a));
   }
 });
+
+test('an outbreak of a rare disease is critical wherever it is counted, and its forecast does not begin with a fall', async () => {
+  const officer = await as('surveillance');
+  const { facilities } = (await officer('getFacilitiesGeo', { districtCode: 'MPL', type: 'clinic' }))
+    .data as {
+    facilities: Fields[];
+  };
+  const facilityId = facilities[0]!.id;
+  const cases = [14, 9, 5, 3, 1, 1];
+  for (const [at, countValue] of cases.entries())
+    await officer('createGpQuickCapture', {
+      programCode: 'GP_CAPTURE',
+      indicatorCode: 'GP_DAILY_TALLY',
+      facilityId,
+      eventDate: new Date(Date.now() - (at + 1) * 86_400_000).toISOString().slice(0, 10),
+      tallies: { 'Fever and Rash': countValue },
+      countValue,
+    });
+  // All over the country hundreds have the flu: the sum hardly moves.
+  const { programmes } = (await officer('getProgrammePerformance', { period: 'last_30_days' })).data as {
+    programmes: Fields[];
+  };
+  expect(programmes.find(each => each.code === 'COMMUNICABLE')).toMatchObject({
+    performanceStatus: 'critical',
+  });
+  const { districts } = (await officer('getOutbreakRisk', { districtCode: 'MPL', period: 'last_7_days' }))
+    .data as {
+    districts: Fields[];
+  };
+  expect(districts[0]!.disease).toContain('Suspected measles');
+
+  const measles = { programCode: 'COMMUNICABLE', indicatorCode: 'MEASLES' };
+  const { forecasts } = (
+    await officer('getTrendsForecast', { ...measles, geographyLevel: 'district', geographyCode: 'MPL' })
+  ).data as { forecasts: Fields[] };
+  const next = forecasts.find(each => each.kind === 'forecast');
+  expect(Number(next?.projectedCount)).toBeGreaterThanOrEqual(14);
+});

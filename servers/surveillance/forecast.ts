@@ -56,14 +56,20 @@ function usualOf(days: readonly DayCount[]): Usual {
   return { mean, stdDev: Math.sqrt(spread), sampleSize: told.length };
 }
 
-/** The last week, and how it differs from the one before; the change fades out. */
-function expected(days: readonly DayCount[], horizon: number, multiplier = 1) {
-  const { mean: now } = usualOf(days.slice(-7));
-  const { mean: before, stdDev } = usualOf(days.slice(-14, -7));
+const DISEASES = ['DENGUE', 'COMMUNICABLE', 'TB'];
+const FADING = 0.85;
+
+/** The last days go on as they differ from those before; the change fades out. */
+function expected(days: readonly DayCount[], horizon: number, multiplier = 1, span = 7) {
+  const { mean: now } = usualOf(days.slice(-span));
+  const { mean: before } = usualOf(days.slice(-2 * span, -span));
+  const { stdDev } = usualOf(days.slice(-14));
+  const perDay = (now - before) / span;
   const last = days.at(-1)?.date ?? '';
   return Array.from({ length: horizon }, (_, at) => {
-    const change = (now - before) * (1 - Math.exp(-(at + 1) / 9));
-    const projected = Math.max(0, (now + change) * multiplier);
+    // The mean is that of the day in their middle.
+    const steps = (span - 1) / 2 + (FADING * (1 - FADING ** (at + 1))) / (1 - FADING);
+    const projected = Math.max(0, (now + perDay * steps) * multiplier);
     const width = (stdDev + Math.sqrt(now)) * (0.7 + at / 18);
     return {
       date: addDays(last, at + 1),
@@ -72,6 +78,16 @@ function expected(days: readonly DayCount[], horizon: number, multiplier = 1) {
       upper95: round(projected + width),
     };
   });
+}
+
+/**
+ * How many days tell where cases are going. A week levels out its own rhythm, and with it an outbreak that has just begun:
+ * where the last three days lie beyond chance above their week, they count alone.
+ */
+function spanOf({ query }: Call, days: readonly DayCount[]): number {
+  if (!DISEASES.includes(query.programCode ?? '')) return 7;
+  const { mean } = usualOf(days.slice(-7));
+  return usualOf(days.slice(-3)).mean > mean + 2 * Math.sqrt(mean / 3) ? 3 : 7;
 }
 
 /** How far the last week lies above the weeks before it. */
@@ -182,7 +198,10 @@ export default surveillance(serve => {
           ...(at === days.length - 1 &&
             count !== null && { projectedCount: count, lower95: count, upper95: count }),
         })),
-        ...expected(days, Number(horizonDays)).map(point => ({ ...point, kind: 'forecast' })),
+        ...expected(days, Number(horizonDays), 1, spanOf(call, days)).map(point => ({
+          ...point,
+          kind: 'forecast',
+        })),
       ],
     };
   });
@@ -215,7 +234,7 @@ export default surveillance(serve => {
     return {
       scenario: { ...scenario, horizonDays: 30 },
       outbreakRisk: { ...risk, score },
-      forecasts: expected(days, 30, scenario.multiplier),
+      forecasts: expected(days, 30, scenario.multiplier, spanOf(call, days)),
       staffing: {
         horizonDays: 12,
         roles: Object.fromEntries(
@@ -279,7 +298,7 @@ export default surveillance(serve => {
     const [worst] = outbreakRisks(call, { from: addDays(to, -29), to });
     const score = worst?.riskScorePercent ?? 0;
     const missing = missingIn(staffingOf(call));
-    const strange = ['OPD', 'DENGUE', 'COMMUNICABLE', 'TB'].flatMap(programCode => {
+    const strange = ['OPD', ...DISEASES].flatMap(programCode => {
       const days = programCode === 'OPD' ? visits : countsOf(narrowed(call, { programCode }), 60);
       return withResidual(days.slice(-7), usualOf(days.slice(0, -7))).filter(each => each.isAnomaly);
     });

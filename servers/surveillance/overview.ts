@@ -11,7 +11,10 @@ import { groupsOf } from '#servers/shared/reports/days';
 import {
   AT_RISK,
   bedsInUse,
+  besideUsual,
   cases,
+  changeFrom,
+  changesOf,
   dailySums,
   diseaseOf,
   freshnessOf,
@@ -21,16 +24,17 @@ import {
   totalsOf,
 } from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
-import { addDays, daysOf, periodOf, sampleDay, wholeDays } from '#servers/shared/surveillance/period';
+import {
+  addDays,
+  daysOf,
+  greenwichToday,
+  periodOf,
+  sampleDay,
+  wholeDays,
+} from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import {
-  countryOf,
-  districtsOf,
-  eventsOf,
-  facilitiesOf,
-  maySeeAlert,
-} from '#servers/shared/surveillance/scope';
+import { districtsOf, eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
 
 const TYPES = [
@@ -76,6 +80,17 @@ const statusOf = (now: number, before: number) => {
   return ratio > 1.6 ? 'critical' : ratio > 1.15 ? 'watch' : 'normal';
 };
 
+/** What is not settled yet, and has cases where these facilities are. */
+function openAlertsOf(call: Call, facilities: ReportingFacility[]): AlertRow[] {
+  const districts = new Set(facilities.map(each => each.districtCode));
+  return call
+    .table<AlertRow>('alerts')
+    .all()
+    .filter(alert => alert.status !== 'resolved' && districtsOf(alert).some(code => districts.has(code)));
+}
+
+const isCritical = ({ severity }: AlertRow) => severity === 'critical';
+
 /** One row of a comparison: how the programmes of an area stand on a day. */
 function comparisonRow(
   call: Call,
@@ -89,15 +104,12 @@ function comparisonRow(
   const of = (code: string) => cases(rows.filter(row => row.programCode === code));
   const communicable = of('COMMUNICABLE') + of('DENGUE') + of('TB');
   const dengue = of('DENGUE');
+  const measles = cases(rows.filter(row => row.indicatorCode === 'MEASLES'));
+  const told = [dengue > 4 && `${dengue} dengue`, measles > 0 && `${measles} measles`].filter(Boolean);
   const tests = facilities.flatMap(each => testsOf(call.world.sample, each, day) ?? []);
-  const alertCount = call
-    .table<AlertRow>('alerts')
-    .all()
-    .filter(
-      alert =>
-        alert.status !== 'resolved' &&
-        districtsOf(alert).some(code => facilities.some(each => each.districtCode === code)),
-    ).length;
+  const open = openAlertsOf(call, facilities);
+  const alertCount = open.length;
+  const isOutbreak = dengue > 12 || open.some(isCritical);
   const coverage = facilities.length === 0 ? 0 : Math.round((reporting * 100) / facilities.length);
   // A day of which nobody has told is no day without cases.
   if (reporting === 0)
@@ -113,8 +125,8 @@ function comparisonRow(
     ncd: { consults: of('NCD'), status: 'normal' },
     communicable: {
       activeCases: communicable,
-      status: dengue > 12 ? 'critical' : dengue > 4 ? 'watch' : 'normal',
-      ...(dengue > 4 && { note: `${dengue} dengue` }),
+      status: isOutbreak ? 'critical' : told.length > 0 ? 'watch' : 'normal',
+      note: told.join(', '),
     },
     // Doses are reported, and not how many children live there.
     immunization: { coverage: null },
@@ -124,7 +136,7 @@ function comparisonRow(
         ? { pending: sum(tests, each => each.totalTests - each.completed), status: 'normal' }
         : { pending: null },
     alertCount,
-    status: dengue > 12 ? 'critical' : alertCount > 0 ? 'alert' : coverage < 80 ? 'watch' : 'normal',
+    status: isOutbreak ? 'critical' : alertCount > 0 ? 'alert' : coverage < 80 ? 'watch' : 'normal',
   };
 }
 
@@ -200,16 +212,14 @@ export default surveillance((serve, server) => {
       return activityRow(call, facility, days[Math.floor(place / facilities.length)]!.date);
     });
     const sums = totalsOf(call, { from, to });
-    const earlier = totalsOf(call, { from: addDays(from, -days.length), to: addDays(from, -1) });
     const visits = (figures: typeof sums) => figures.opd + figures.ipd + figures.ed;
-    const change = visits(earlier) && ((visits(sums) - visits(earlier)) * 100) / visits(earlier);
     const staff = facilities.map(staffOf);
     const average = (value: number) => Math.round(value / days.length);
     return answer({
       success: true,
       data: {
         tiles: {
-          totalVisits: { current: visits(sums), deltaPercent: Math.round(change * 10) / 10 },
+          totalVisits: { current: visits(sums), deltaPercent: changesOf(call, { from, to })(visits) },
           doctors: { current: sum(staff, each => each.doctors) },
           nurses: { current: sum(staff, each => each.nurses) },
           supportStaff: { current: sum(staff, each => each.supportStaff) },
@@ -296,18 +306,33 @@ export default surveillance((serve, server) => {
     );
     const total = treating.length;
     const reporting = treating.filter(each => freshnessOf(each) === 'fresh').length;
-    const country = countryOf(call);
-    const alertRows = call
-      .table<AlertRow>('alerts')
-      .all()
-      .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
+    const soFar = besideUsual(call, period, before, true);
+    const over = besideUsual(call, period, before);
+    const alerts = openAlertsOf(call, facilitiesOf(call));
     const watched = programmesOf(call).filter(each => each.status !== 'inactive');
     const programmes = watched.map(({ _id, code, name, description, metricLabel, category }) => {
-      const value = cases(now.get(code) ?? []);
+      const own = now.get(code) ?? [];
+      const value = cases(own);
       const was = cases(earlier.get(code) ?? []);
-      const change = was === 0 ? 0 : ((value - was) * 100) / was;
+      const byDay = groupsOf(
+        [...own, ...(earlier.get(code) ?? [])],
+        row => `${row.facilityId} ${row.eventDate}`,
+      );
+      const count = ({ _id }: ReportingFacility, days: { date: string }[]) =>
+        sum(days, ({ date }) => cases(byDay.get(`${_id} ${date}`) ?? []));
+      // On the running day there can only be more: it may show a rise, and no fall.
+      const [risen, fallen] = [soFar(count), over(count)];
+      const change = value === was ? 0 : changeFrom({ now: value, usual: was });
+      const isSo = change && (change > 0 ? risen.now > risen.usual : fallen.now < fallen.usual);
+      const open = alerts.filter(each => each.programCode === code);
       const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
-      const status = isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was);
+      const counted = isGood
+        ? (changeFrom(fallen) ?? 0) < -15
+          ? 'watch'
+          : 'normal'
+        : statusOf(risen.now, risen.usual);
+      // A sum that stays level may hide an outbreak that has raised its alert.
+      const status = open.some(isCritical) ? 'critical' : counted;
       return {
         id: code,
         code,
@@ -316,15 +341,16 @@ export default surveillance((serve, server) => {
         category,
         metricLabel,
         performanceStatus: status === 'watch' ? 'alert' : status,
-        activeAlerts: alertRows.filter(each => each.programCode === code && each.status !== 'resolved')
-          .length,
+        activeAlerts: open.length,
         indicatorCount: indicatorsOf(call).filter(each => each.programId === _id).length,
         primaryMetric: {
           value,
           label: metricLabel ?? 'Cases',
           lastMonthValue: was,
-          momChangePct: Math.round(change * 10) / 10,
-          momDirection: change < 0 ? 'down' : 'up',
+          ...((change === 0 || isSo) && {
+            momChangePct: change,
+            momDirection: value < was ? 'down' : 'up',
+          }),
         },
         coverage: { percent: Math.round((reporting * 100) / Math.max(1, total)), reporting, total },
       };
@@ -352,14 +378,18 @@ export default surveillance((serve, server) => {
     const period = periodOf(call);
     const districts = outbreakRisks(call, period).map(risk => {
       const { riskScorePercent: score, total, baselineMean } = risk;
-      const perDay = total / daysOf(call, period).length;
+      const days = daysOf(call, period);
+      const perDay = total / days.length;
+      // A day that is not over is no decline.
+      const perWholeDay = total / days.filter(({ date }) => date < greenwichToday()).length;
       return {
         ...risk,
         region: AREAS.find(each => each.code === risk.districtCode)?.name,
         leadingProgramme: risk.indicatorCode,
         disease: risk.indicatorCodes.map(code => INDICATORS.get(code)?.name ?? code).join(', '),
         riskLevel: score >= 70 ? 'very_high' : score >= 40 ? 'high' : score >= AT_RISK ? 'moderate' : 'low',
-        trend: perDay > baselineMean * 1.2 ? 'rising' : perDay < baselineMean * 0.8 ? 'declining' : 'stable',
+        trend:
+          perDay > baselineMean * 1.2 ? 'rising' : perWholeDay < baselineMean * 0.8 ? 'declining' : 'stable',
         alertMethod: 'moving_average',
       };
     });

@@ -2,6 +2,7 @@ import { ageOf, parseDay } from '#core/kit/dates';
 import { listed, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
+import type { DayFigures } from '#servers/sample/surveillance/days';
 import {
   type BirthRow,
   births,
@@ -11,7 +12,7 @@ import {
   type SurveillancePatient,
 } from '#servers/sample/surveillance/people';
 import { groupsOf } from '#servers/shared/reports/days';
-import { bedsInUse, cases, dailySums, totalsOf } from '#servers/shared/surveillance/figures';
+import { bedsInUse, cases, changesOf, dailySums, totalsOf } from '#servers/shared/surveillance/figures';
 import { addDays, daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -165,13 +166,10 @@ export default surveillance((serve, server) => {
   serve('getPatientSummary', call => {
     const period = periodOf(call, 30);
     const { opd, ipd, ed, births: born, deaths: died, discharged, ...others } = totalsOf(call, period);
-    const before = totalsOf(call, {
-      from: addDays(period.from, -daysOf(call, period).length),
-      to: addDays(period.from, -1),
-    });
-    const change = (now: number, was: number) => {
-      const percent = was === 0 ? 0 : Math.round(((now - was) * 1000) / was) / 10;
-      return `${percent >= 0 ? '+' : ''}${percent}%`;
+    const changeOf = changesOf(call, period);
+    const change = (of: (figures: DayFigures) => number) => {
+      const percent = changeOf(of);
+      return percent === undefined ? undefined : `${percent >= 0 ? '+' : ''}${percent}%`;
     };
     const seen = new Set(facilitiesOf(call).map(each => each._id));
     const people = patientsOf(call).filter(each => seen.has(each.facilityId));
@@ -200,11 +198,11 @@ export default surveillance((serve, server) => {
       emergencies: ed,
       caseFatalityPercent: Math.round((died * 1000) / Math.max(ipd, 1)) / 10,
       trends: {
-        total: change(opd + ipd + ed, before.opd + before.ipd + before.ed),
-        admitted: change(ipd, before.ipd),
-        emergencies: change(ed, before.ed),
-        births: change(born, before.births),
-        deaths: change(died, before.deaths),
+        total: change(day => day.opd + day.ipd + day.ed),
+        admitted: change(day => day.ipd),
+        emergencies: change(day => day.ed),
+        births: change(day => day.births),
+        deaths: change(day => day.deaths),
       },
       demographics: byAge(people, period.to),
       communicableWeeks: weeks,

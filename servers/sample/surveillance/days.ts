@@ -43,10 +43,20 @@ export const hasReported = (facility: ReportingFacility, day: number): boolean =
 
 const seedOf = (text: string) => [...text].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) | 0, 7);
 
+const known = new WeakMap<Sample, Map<string, DayFigures>>();
+
 /** What a facility has reported of one day; nothing where it has not. The same each time that it is asked. */
 export function figuresOf(sample: Sample, facility: ReportingFacility, day: number): DayFigures | undefined {
   if (!hasReported(facility, day)) return undefined;
-  const date = greenwichDay(sample, day);
+  const days = known.get(sample) ?? new Map<string, DayFigures>();
+  known.set(sample, days);
+  const key = `${facility._id} ${facility.facilityType} ${facility.beds} ${day}`;
+  const figures = days.get(key) ?? reckon(facility, greenwichDay(sample, day));
+  days.set(key, figures);
+  return figures;
+}
+
+function reckon(facility: ReportingFacility, date: string): DayFigures {
   const dice = new Dice(seedOf(facility._id + date));
   const weekday = new Date(`${date}T00:00:00Z`).getUTCDay();
   const isWeekend = weekday === 0 || weekday === 6;

@@ -1,10 +1,10 @@
 import type { Call } from '#servers/kit/routes';
-import { type DayFigures, figuresOf } from '#servers/sample/surveillance/days';
+import { type DayFigures, figuresOf, hasReported } from '#servers/sample/surveillance/days';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import { groupsOf } from '../reports/days';
-import { addDays, daysOf } from './period';
+import { addDays, daysOf, greenwichToday } from './period';
 import { eventsOf, facilitiesOf } from './scope';
 
 export interface Period {
@@ -49,6 +49,45 @@ export function totalsOf(call: Call, period: Period): DayFigures {
   const total = { ...NOTHING };
   for (const { sums } of dailySums(call, period)) for (const name of NAMES) total[name] += sums?.[name] ?? 0;
   return total;
+}
+
+type ToldDay = ReturnType<typeof daysOf>[number];
+
+/**
+ * What was counted in a period, and what as many usual days of the same facilities would have come to. A facility that has
+ * fallen silent, or a day without reports, so looks like no decline; nor does the running day, unless it is asked for.
+ */
+export function besideUsual(call: Call, period: Period, before: Period, isRunningToo = false) {
+  const days = daysOf(call, period).filter(({ date }) => isRunningToo || date < greenwichToday());
+  const earlier = daysOf(call, before);
+  const facilities = facilitiesOf(call).flatMap(facility => {
+    const [now, usual] = [days, earlier].map(part => part.filter(({ day }) => hasReported(facility, day)));
+    return now?.length && usual?.length ? [{ facility, now, usual }] : [];
+  });
+  return (count: (facility: ReportingFacility, days: ToldDay[]) => number) => ({
+    now: sum(facilities, each => count(each.facility, each.now)),
+    usual: sum(facilities, each => (count(each.facility, each.usual) * each.now.length) / each.usual.length),
+  });
+}
+
+/** In per cent; nothing where nobody knows what is usual. */
+export const changeFrom = ({ now, usual }: { now: number; usual: number }): number | undefined =>
+  usual > 0 ? Math.round((now / usual - 1) * 1000) / 10 : undefined;
+
+/** The same for the figures of the days themselves, beside as many days before. */
+export function changesOf(call: Call, period: Period) {
+  const days = daysOf(call, period).length;
+  const before = { from: addDays(period.from, -days), to: addDays(period.from, -1) };
+  const compare = besideUsual(call, period, before);
+  return (of: (figures: DayFigures) => number) =>
+    changeFrom(
+      compare((facility, told) =>
+        sum(told, ({ day }) => {
+          const figures = figuresOf(call.world.sample, facility, day);
+          return figures ? of(figures) : 0;
+        }),
+      ),
+    );
 }
 
 /** Beds that people lie in by the last reports of the days before, of the beds of whoever has told. */

@@ -65,10 +65,18 @@ test('advice is given for the first three districts, by their score', () => {
 
 test('risks are called by disease and district', () => {
   const answer = {
-    districts: [{ leadingProgramme: 'DENGUE', districtCode: 'MPL', riskScorePercent: 85.6 }, {}],
+    districts: [
+      {
+        leadingProgramme: 'DENGUE',
+        disease: 'Dengue, Suspected measles',
+        districtCode: 'MPL',
+        riskScorePercent: 85.6,
+      },
+      {},
+    ],
   };
   expect(outbreakRisks(answer, code => (code === 'MPL' ? 'Morobe' : code))).toEqual([
-    { label: 'DENGUE — Morobe', value: 86 },
+    { label: 'DENGUE — Morobe', further: 'Suspected measles', value: 86 },
     { label: 'Risk 2', value: 0 },
   ]);
 });

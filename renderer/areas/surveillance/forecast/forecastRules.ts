@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { capital, twoDigits } from '#core/kit/words';
+import { furtherDiseases } from '../shared/furtherDiseases';
 import type { InsightLevel } from '../vocabulary';
 
 /** The answer without its wrapper. */
@@ -174,6 +175,8 @@ export function summaryCards({ summary, forecast, staffing, trend }: CardSources
 
 export interface RiskItem {
   label: string;
+  /** What else there is in the district. */
+  further?: string;
   value: number;
   isUnknown?: boolean;
 }
@@ -193,6 +196,7 @@ export function outbreakRisks(answer: unknown, nameOf = asCode): RiskItem[] {
       row.leadingProgramme && row.districtCode
         ? `${asText(row.leadingProgramme)} — ${nameOf(asText(row.districtCode))}`
         : asText(firstOf(row.disease, row.label, row.name, row.districtCode)) || `Risk ${at + 1}`,
+    further: furtherDiseases(row) || undefined,
     value: Math.round(numberOf(row.riskScorePercent, row.score, row.percentage, row.value)),
   }));
 }

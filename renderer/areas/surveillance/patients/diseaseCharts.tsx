@@ -440,7 +440,7 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
     >
       <div className="sp-risks">
         {risks.map(risk => {
-          const { label, programme, total, value, trend, baselineMean } = risk;
+          const { label, programme, further, total, value, trend, baselineMean } = risk;
           const band = risk.isUntold ? UNTOLD : bandOf(value);
           const [sign, signColor, arrow] = TRENDS[trend ?? ''] ?? ['—', '#64748B', '→'];
           const more = (
@@ -481,6 +481,7 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
                     {baselineMean !== undefined && ` (baseline avg ${baselineMean}/day)`}
                   </small>
                 )}
+                {further && <small> Also unusual: {further}</small>}
               </div>
             </Tooltip>
           );

@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
+import { furtherDiseases } from '../shared/furtherDiseases';
 import type { ChartValue } from '../shared/indexChartRules';
 import { alertGravity, PATIENT_ACTIVITY_SERIES } from '../vocabulary';
 
@@ -274,6 +275,8 @@ export function incidenceLines(
 export interface RiskScoreRow {
   label: string;
   programme: string;
+  /** What else there is in the district. */
+  further?: string;
   total: number;
   value: number;
   riskLevel?: string;
@@ -293,6 +296,7 @@ export function riskRows(answer: unknown): RiskScoreRow[] {
     label:
       asText(firstOf(row.districtCode, row.district, row.disease, row.label, row.name)) || `Risk ${at + 1}`,
     programme: asText(firstOf(row.leadingProgramme, row.programme, row.program)),
+    further: furtherDiseases(row) || undefined,
     total: asNumber(firstOf(row.total, row.currentWeekCases)) ?? 0,
     value: Math.round(
       asNumber(firstOf(row.riskScorePercent, row.riskScore, row.score, row.value, row.percentage)) ?? 0,
@@ -457,6 +461,8 @@ export function diseaseWeeks(answer: unknown): DiseaseWeek[] {
 export interface ActiveAlert {
   color: string;
   title: string;
+  /** Where, how many cases and on which day: alerts of one outbreak share the rest. */
+  description?: string;
   code: string;
   time: string;
   cat?: string;
@@ -473,6 +479,7 @@ export function activeAlerts(answer: unknown): ActiveAlert[] {
     return {
       color: ALERT_COLORS[alertGravity(asText(alert.severity))],
       title: asText(firstOf(alert.title, alert.name)) || 'Alert',
+      description: asText(alert.description) || undefined,
       code: asText(firstOf(alert.geographyCode, alert.programCode, alert.code)),
       time:
         at?.toLocaleString('en-GB', { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' }) ??

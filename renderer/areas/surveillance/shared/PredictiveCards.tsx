@@ -102,7 +102,7 @@ export function PredictiveAnalyticsCard(props: PredictiveAnalyticsCardProps) {
 
 interface PredictiveOutbreakRiskCardProps {
   /** `isUnknown`: the server told of none, which is no low risk. */
-  risks: readonly { label: string; value: number; isUnknown?: boolean }[];
+  risks: readonly { label: string; further?: string; value: number; isUnknown?: boolean }[];
   period: string;
   /** The days of that period. */
   days?: string;
@@ -130,7 +130,7 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
       }
     >
       <Box role="region" className="pc-risks" tabIndex={0} aria-label="Risk by district">
-        {risks.map(({ label, value, isUnknown }) => {
+        {risks.map(({ label, further, value, isUnknown }) => {
           const level = {
             ...predictiveRiskLevel(value),
             ...(isUnknown && { color: '#64748B', background: '#F1F5F9' }),
@@ -140,6 +140,7 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
               <span>
                 {label}
                 {isUnknown && <small> (not reported)</small>}
+                {further && <small> Also unusual: {further}</small>}
               </span>
               <span
                 className="pc-level"
