@@ -94,6 +94,21 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument 
           { label: 'Flagged', value: count(flagged), color: flagged ? 'critical' : undefined },
         ]}
       />
+      {doubted.length > 0 && (
+        <PageCard title="Results that may be wrong">
+          <p>Found since the last good control, and sent or readable already. Measure them again.</p>
+          <ul>
+            {doubted.map(each => (
+              <li key={idOf(each)}>
+                {[each.requestNumber, each.patientName, each.testName]
+                  .map(asText)
+                  .filter(Boolean)
+                  .join(' · ')}
+              </li>
+            ))}
+          </ul>
+        </PageCard>
+      )}
       <PageCard title="Levey-Jennings Chart">
         <FactList
           facts={[
@@ -121,21 +136,6 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument 
           {data => <LeveyJenningsChart data={data} />}
         </Loaded>
       </PageCard>
-      {doubted.length > 0 && (
-        <PageCard title="Results that may be wrong">
-          <p>Found since the last good control, and sent or readable already. Measure them again.</p>
-          <ul>
-            {doubted.map(each => (
-              <li key={idOf(each)}>
-                {[each.requestNumber, each.patientName, each.testName]
-                  .map(asText)
-                  .filter(Boolean)
-                  .join(' · ')}
-              </li>
-            ))}
-          </ul>
-        </PageCard>
-      )}
       {opened === 'measurement' && <AddQcMeasurementModal run={run} reload={reload} onClose={close} />}
       {opened === 'override' && (
         <QcOverrideModal
