@@ -1,4 +1,4 @@
-import { monthsBefore, toIsoDay } from '#core/kit/dates';
+import { addMonths } from '#core/kit/dates';
 import { momentAt, wallTime } from './query';
 import type { Call } from './routes';
 
@@ -28,8 +28,7 @@ export const dayThere = (call: Asking, moment: Moment = Date.now()): string =>
 export const todayOf = (call: Asking): string => dayThere(call);
 
 /** The same day some years later, until which something holds. */
-export const yearsFromToday = (call: Asking, years: number): string =>
-  toIsoDay(monthsBefore(onTheWall(call), -12 * years));
+export const yearsFromToday = (call: Asking, years: number): string => addMonths(todayOf(call), 12 * years);
 
 /** "14:05" on the hospital's clock. */
 export const clockThere = (call: Asking, moment: Moment): string =>

@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { csvText } from '#servers/shared/csv';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { listed, refuse } from '../kit/answers';
@@ -9,9 +10,6 @@ import { earnings, pricedTests } from '../shared/laboratoryPrices';
 
 const DAY = 86_400_000;
 const PRIORITIES = ['routine', 'urgent', 'stat'];
-
-const dayAfter = (day: string, days: number) =>
-  new Date(Date.parse(`${day}T00:00:00Z`) + days * DAY).toISOString().slice(0, 10);
 
 function asked(call: Call): (Request & Row)[] {
   if (!call.query.startDate || !call.query.endDate) refuse(400, 'startDate and endDate should not be empty');
@@ -54,7 +52,7 @@ function volume(call: Call): Fields[] {
   const format = new Intl.DateTimeFormat('sv-SE', { timeZone: tz, dateStyle: 'short' });
   const columns = Math.floor((Date.parse(endDate) - Date.parse(startDate)) / DAY / size) + 1;
   const buckets = Array.from({ length: columns }, (_, at) => ({
-    date: dayAfter(startDate, at * size),
+    date: addDays(startDate, at * size),
     totalTests: 0,
     byPriority: { routine: 0, urgent: 0, stat: 0 } as Record<string, number>,
     revenue: 0,

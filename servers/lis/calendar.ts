@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { listed, refuse } from '../kit/answers';
 import { dateTest } from '../kit/query';
@@ -29,27 +30,21 @@ const OVER = ['completed', 'cancelled', 'declined'];
 
 const plansOf = (call: Call) => call.table<Plan>('schedule-events');
 
-const dayAfter = (day: string, days: number) => {
-  const date = new Date(`${day}T00:00:00Z`);
-  date.setUTCDate(date.getUTCDate() + days);
-  return date.toISOString().slice(0, 10);
-};
-
 /** The days that a period covers: of a week and of a month those around the reference date. */
 function daysOf({ period, referenceDate }: Fields): { startDate: string; endDate: string } {
   const day = String(referenceDate);
   const weekday = new Date(`${day}T00:00:00Z`).getUTCDay();
   if (period === 'WEEKLY') {
-    const startDate = dayAfter(day, -weekday);
-    return { startDate, endDate: dayAfter(startDate, 6) };
+    const startDate = addDays(day, -weekday);
+    return { startDate, endDate: addDays(startDate, 6) };
   }
   // With the days that complete its weeks.
   if (period === 'MONTHLY')
     return {
-      startDate: dayAfter(`${day.slice(0, 7)}-01`, -6),
-      endDate: dayAfter(`${day.slice(0, 7)}-28`, 9),
+      startDate: addDays(`${day.slice(0, 7)}-01`, -6),
+      endDate: addDays(`${day.slice(0, 7)}-28`, 9),
     };
-  return { startDate: day, endDate: period === 'AGENDA' ? dayAfter(day, 7) : day };
+  return { startDate: day, endDate: period === 'AGENDA' ? addDays(day, 7) : day };
 }
 
 const isListed = ({ status }: Request) => !['rejected', 'cancelled'].includes(String(status));

@@ -1,4 +1,4 @@
-import { formatDay } from '#core/kit/dates';
+import { addDays, formatDay } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
@@ -8,7 +8,7 @@ import type { Department } from '../sample/places';
 import { keptOf } from './clinics';
 import { accessOfMember, isExpired, membersOf } from './departmentAccess';
 import { type Enrolment, enrolmentsOf } from './enrolments';
-import { dayAfter, OWN_ANTIBODIES_DAYS, recordOfInfant } from './hivCare';
+import { OWN_ANTIBODIES_DAYS, recordOfInfant } from './hivCare';
 import type { Pregnancy } from './maternity';
 import { notify } from './notifications';
 import { birthOf } from './pregnancyNow';
@@ -16,11 +16,19 @@ import { isOnLeave } from './staffPerson';
 
 const dayOf = ({ dateOfBirth }: Patient) => String(dateOfBirth ?? '').slice(0, 10);
 
+/** As the register of births has them, or their own records. */
+function bornTo(call: Call, motherId: string): Patient[] {
+  const patients = call.table<Patient>('ehr:patients');
+  const registered = call
+    .table<BirthEntry>('ehr:births')
+    .by('motherId', motherId)
+    .flatMap(({ childPatientId = '' }) => patients.get(childPatientId) ?? []);
+  const all = [...patients.by('linkedMotherId', motherId), ...registered];
+  return [...new Map(all.map(child => [child._id, child])).values()];
+}
+
 const childrenOf = (call: Call, motherId: string) =>
-  call
-    .table<Patient>('ehr:patients')
-    .by('linkedMotherId', motherId)
-    .filter(child => child.isActive !== false && !child.isDeceased);
+  bornTo(call, motherId).filter(child => child.isActive !== false && !child.isDeceased);
 
 export interface BirthToFollow {
   day: string;
@@ -31,11 +39,11 @@ export interface BirthToFollow {
 /** Two births of one woman lie further apart. */
 const ONE_BIRTH_DAYS = 180;
 const isOneBirth = (day: string, other: string) =>
-  dayAfter(day, -ONE_BIRTH_DAYS) < other && other < dayAfter(day, ONE_BIRTH_DAYS);
+  addDays(day, -ONE_BIRTH_DAYS) < other && other < addDays(day, ONE_BIRTH_DAYS);
 
 /** Of a child that was born elsewhere there is no record: only the pregnancies of its mother tell of it. */
 function bornElsewhere(call: Call, motherId: string, infants: readonly ExposedInfantRow[]): BirthToFollow[] {
-  const recorded = call.table<Patient>('ehr:patients').by('linkedMotherId', motherId).map(dayOf);
+  const recorded = bornTo(call, motherId).map(dayOf);
   return call
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', motherId)
@@ -52,7 +60,7 @@ function bornElsewhere(call: Call, motherId: string, infants: readonly ExposedIn
 
 /** The births of a client whose child the clinic does not follow yet. */
 export function birthsToFollow(call: Call, enrolment: Enrolment): BirthToFollow[] {
-  const youngest = dayAfter(todayOf(call), -OWN_ANTIBODIES_DAYS);
+  const youngest = addDays(todayOf(call), -OWN_ANTIBODIES_DAYS);
   const infants = keptOf<ExposedInfantRow>(call, 'ehr:hiv-infants', enrolment).filter(
     ({ voided }) => !voided,
   );

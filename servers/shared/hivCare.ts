@@ -6,6 +6,7 @@ import {
   VIRAL_LOAD_BANDS,
   viralLoadBand,
 } from '#areas/specialty/services/viralLoad';
+import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
@@ -126,8 +127,6 @@ export const HIV_CATALOGUE = {
 };
 
 const DAY = 86_400_000;
-export const dayAfter = (day: string, days: number): string =>
-  new Date(Date.parse(`${day}T12:00:00Z`) + days * DAY).toISOString().slice(0, 10);
 
 export const visitsOf = (call: Call, enrolment: Enrolment): (HivVisitRow & Row)[] =>
   keptOf<HivVisitRow>(call, 'ehr:hiv-visits', enrolment).sort(
@@ -223,13 +222,13 @@ function nextLoad(
   if (!last) {
     if (!artStartDate)
       return at('first_due', undefined, 'A viral load is taken six months after the start of treatment.');
-    return at('first_due', dayAfter(artStartDate, 6 * MONTH), 'The first viral load.');
+    return at('first_due', addDays(artStartDate, 6 * MONTH), 'The first viral load.');
   }
   const band = bandOf(last);
   if (band === 'undetectable')
-    return at('routine', dayAfter(last.sampleDate, 365), 'The next viral load is a routine one.');
+    return at('routine', addDays(last.sampleDate, 365), 'The next viral load is a routine one.');
   if (band === 'low_level')
-    return at('adherence_repeat', dayAfter(last.sampleDate, 3 * MONTH), 'Talk about adherence, then repeat.');
+    return at('adherence_repeat', addDays(last.sampleDate, 3 * MONTH), 'Talk about adherence, then repeat.');
   // The same sample may stand there twice, written in and from the laboratory: only a repeat after counselling counts.
   const isCounselled = visits.some(
     ({ eacSession, visitDate }) =>
@@ -247,7 +246,7 @@ function nextLoad(
     );
   return at(
     'eac_repeat',
-    dayAfter(last.sampleDate, 3 * MONTH),
+    addDays(last.sampleDate, 3 * MONTH),
     'Enhanced adherence counselling, then repeat.',
   );
 }
@@ -259,15 +258,15 @@ function takingOf(visits: readonly HivVisitRow[], today: string, graceDays: numb
   let isBack = false;
   for (const { regimenCode, visitDate, daysDispensed } of [...visits].reverse()) {
     if (!regimenCode) continue;
-    const isBreak = lasted !== '' && visitDate > dayAfter(lasted, graceDays);
+    const isBreak = lasted !== '' && visitDate > addDays(lasted, graceDays);
     if (!since || isBreak) since = visitDate;
     isBack ||= isBreak;
     // A start that was copied from another clinic's card doesn't say how long those medicines lasted.
     const days = Number(daysDispensed) || (lasted ? MONTH : 0);
-    const end = days > 0 ? dayAfter(visitDate, days) : '';
+    const end = days > 0 ? addDays(visitDate, days) : '';
     if (end > lasted) lasted = end;
   }
-  return { since, isBack, ranOut: lasted !== '' && dayAfter(lasted, graceDays) < today ? lasted : undefined };
+  return { since, isBack, ranOut: lasted !== '' && addDays(lasted, graceDays) < today ? lasted : undefined };
 }
 
 /** What a client was expected for on a day, and whether they came. */
@@ -280,7 +279,7 @@ function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitR
     return {
       missedAt,
       appointment: planned,
-      isLost: missedAt !== undefined && missedAt < dayAfter(day, -ltfuDays),
+      isLost: missedAt !== undefined && missedAt < addDays(day, -ltfuDays),
     };
   }
   const missedAt = notCome(call, enrolment, midnightOf(call))[0]?.dueAt;
@@ -300,8 +299,8 @@ function beforeBirth(
   dueOn: string | undefined,
   today: string,
 ): ReturnType<typeof nextLoad> {
-  const at = dueOn && dayAfter(dueOn, -5 * WEEK);
-  const isTaken = at && loads.some(({ sampleDate }) => sampleDate >= dayAfter(at, -WEEK));
+  const at = dueOn && addDays(dueOn, -5 * WEEK);
+  const isTaken = at && loads.some(({ sampleDate }) => sampleDate >= addDays(at, -WEEK));
   if (!at || isTaken || (next.due && next.due <= at) || dueOn < today) return next;
   const says = `Pregnant, due on ${inWords(dueOn)}: a viral load at 35 weeks decides what the newborn gets.`;
   return { action: next.action, due: at, message: says };
@@ -341,14 +340,14 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
   const months = artStartDate ? (Date.parse(today) - Date.parse(artStartDate)) / DAY / MONTH : 0;
   const hasSigns = (visits[0]?.tbSymptoms ?? []).length > 0;
   const taking = takingOf(visits, today, limitsOf(call, enrolment.departmentId).ltfuDays);
-  const isNew = !taking.since || taking.since > dayAfter(today, -6 * MONTH);
+  const isNew = !taking.since || taking.since > addDays(today, -6 * MONTH);
   // Whoever comes back after a break starts anew: what was measured before says nothing of now.
   const reasons = [
     taking.ranOut && `No medicines since ${inWords(taking.ranOut)}`,
     isNew && `${taking.isBack ? 'Back on ART' : 'On ART'} for less than six months`,
     !last && 'No viral load yet',
     last && !isSuppressed && 'Viral load not suppressed',
-    last && last.sampleDate < dayAfter(today, -365) && 'Last viral load more than a year ago',
+    last && last.sampleDate < addDays(today, -365) && 'Last viral load more than a year ago',
     hasSigns && 'TB screen positive',
     !hasSigns && mayHaveTb(visits[0] ?? {}) && 'TB not ruled out, or under treatment',
   ].filter(Boolean);
@@ -370,6 +369,7 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
       artStartDate,
       regimens: periods,
       regimenCode: periods.at(-1)?.code,
+      ranOutOn: status === 'on_art' ? taking.ranOut : undefined,
     },
     summary: {
       ctxActive: visits[0]?.ctxDispensed === true,
@@ -402,8 +402,8 @@ const EARLY_DAYS = 14;
 
 /** Milk can infect as long as a child gets it, and a test finds that three months later. */
 function lastTestOf({ dob, feeding, breastfeedingEnded }: ExposedInfantRow) {
-  const own = dayAfter(dob, OWN_ANTIBODIES_DAYS);
-  const weaned = breastfeedingEnded ? dayAfter(String(breastfeedingEnded).slice(0, 10), 3 * MONTH) : '';
+  const own = addDays(dob, OWN_ANTIBODIES_DAYS);
+  const weaned = breastfeedingEnded ? addDays(String(breastfeedingEnded).slice(0, 10), 3 * MONTH) : '';
   if (weaned > own) return { label: 'Antibody, 3 months after breastfeeding', due: weaned };
   if (!weaned && ['breast', 'mixed'].includes(String(feeding)))
     return { label: 'Antibody from 18 months on, 3 months after breastfeeding', due: undefined };
@@ -411,8 +411,8 @@ function lastTestOf({ dob, feeding, breastfeedingEnded }: ExposedInfantRow) {
 }
 
 const stepsOf = (infant: ExposedInfantRow) => [
-  { key: 'pcr_6w', kind: 'pcr', label: 'PCR at 6 weeks', due: dayAfter(infant.dob, 42) },
-  { key: 'pcr_9m', kind: 'pcr', label: 'PCR at 9 months', due: dayAfter(infant.dob, 274) },
+  { key: 'pcr_6w', kind: 'pcr', label: 'PCR at 6 weeks', due: addDays(infant.dob, 42) },
+  { key: 'pcr_9m', kind: 'pcr', label: 'PCR at 9 months', due: addDays(infant.dob, 274) },
   { key: 'antibody_final', kind: 'antibody', ...lastTestOf(infant) },
 ];
 
@@ -472,7 +472,7 @@ export function shownInfant(
 ): Fields {
   const used = new Set<unknown>();
   const steps = stepsOf(infant).map(({ key, label, due, kind }) => {
-    const from = due && dayAfter(due, -EARLY_DAYS);
+    const from = due && addDays(due, -EARLY_DAYS);
     const test = infant.tests.find(
       each => from && each.kind === kind && !used.has(each) && each.sampleDate >= from,
     );
@@ -487,7 +487,7 @@ export function shownInfant(
     infant.dob,
     limitsOf(call, departmentId).ltfuDays,
   );
-  const isUnprotected = !since || ranOut !== undefined || dayAfter(since, 28) > infant.dob;
+  const isUnprotected = !since || ranOut !== undefined || addDays(since, 28) > infant.dob;
   const reasons = [
     isUnprotected && 'mother on ART for less than four weeks at birth',
     atBirth &&

@@ -1,4 +1,5 @@
 import { isRequest } from '#areas/theatre/services/bookingStates';
+import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '../kit/answers';
 import { type Call, checkRequired } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -45,12 +46,6 @@ export interface ListedProcedure {
 }
 
 export const waitingOf = (call: Call) => call.table<WaitingOperation>('surgical-waitlist');
-
-const DAY = 86_400_000;
-const daysBetween = (from: string, to: string) =>
-  Math.max(0, Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY));
-const daysLater = (day: string, days: number) =>
-  new Date(Date.parse(`${day.slice(0, 10)}T12:00:00Z`) + days * DAY).toISOString().slice(0, 10);
 
 const bookingOf = (call: Call, { theatreBookingId }: WaitingOperation): BookingRow | undefined =>
   theatreBookingId ? (bookingsOf(call).get(theatreBookingId) as BookingRow | undefined) : undefined;
@@ -104,7 +99,7 @@ export function shownEntry(call: Call, stored: WaitingRow): Fields {
     ...entry,
     id: entry._id,
     decidedByName: decided?.name,
-    waitingDays: daysBetween(entry.addedOn, until),
+    waitingDays: Math.max(0, daysBetween(entry.addedOn, until)),
     readiness: readinessOf(call, entry),
     followUp: followUpOf(call, entry),
   };
@@ -130,7 +125,7 @@ const RECENT_DAYS = 90;
 
 /** The list of a department: the most urgent first, then who waits longest, and who was operated on lately. */
 export function waitingHere(call: Call, departmentId: string): Fields[] {
-  const since = daysLater(todayOf(call), -RECENT_DAYS);
+  const since = addDays(todayOf(call), -RECENT_DAYS);
   const rank = ({ urgency, status }: Fields) =>
     (status === 'done' ? 10 : 0) + URGENCIES.indexOf(String(urgency));
   return clinicPatients(call, departmentId)

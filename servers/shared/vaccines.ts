@@ -1,5 +1,6 @@
 import { countsFrom, gapBefore, sharesVaccine } from '#core/clinical/vaccineFacts';
 import { counted } from '#core/display/counts';
+import { addDays, daysBetween } from '#core/kit/dates';
 import { accountName } from '#servers/kit/accounts';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
@@ -12,7 +13,6 @@ import { carersNow } from './patientNow';
 import { isRecalledBatch, stockOfPharmacy } from './pharmacyShelves';
 import { giveBackDose, takeDose, type VaccineSource } from './vaccineVials';
 
-const DAY = 86_400_000;
 const MINUTES = 60_000;
 /** Between two doses of one vaccine; later than this after its day, a child is a defaulter. */
 const FOUR_WEEKS = 28;
@@ -23,11 +23,8 @@ export const plansOf = (call: Call) => call.table<PlanRow>('ehr:vaccine-schedule
 export const recordsOf = (call: Call) => call.table('ehr:immunization');
 const settingsOf = (call: Call) => call.table('ehr:vaccine-settings');
 
-export const dayAfter = (day: string, days: number): string =>
-  new Date(Date.parse(`${day.slice(0, 10)}T00:00:00Z`) + days * DAY).toISOString().slice(0, 10);
+export const dayAfter = (day: string, days: number): string => addDays(day.slice(0, 10), days);
 const atMidnight = (day: string) => `${day.slice(0, 10)}T00:00:00.000Z`;
-const daysBetween = (from: string, to: string) =>
-  Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY);
 /** The day on which a dose was given, where the person works; of some only the day is known, as midnight UTC. */
 const dayGiven = (call: Call, at: unknown): string =>
   /^\d{4}-\d\d-\d\d($|T00:00(:00(\.0+)?)?Z$)/.test(String(at))

@@ -77,4 +77,5 @@ test('what is no date is shown as it came, and never counts as late or as an age
   expect(dates.ageInMonths('2026-01-31', new Date(2026, 1, 28))).toBe(0);
   const back = (months: number) => dates.toIsoDay(dates.monthsBefore(new Date(2026, 2, 31), months));
   expect([1, 2, 13].map(back)).toEqual(['2026-02-28', '2026-01-31', '2025-02-28']);
+  expect([3, -1].map(months => dates.addMonths('2026-11-30', months))).toEqual(['2027-02-28', '2026-10-30']);
 });

@@ -112,6 +112,16 @@ export function monthsBefore(date: Date, months: number): Date {
   return before;
 }
 
+/** The day some months later (or earlier), as "YYYY-MM-DD", by the same rule. */
+export function addMonths(value: DateValue, months: number): string {
+  const date = parseDay(value);
+  return date ? toIsoDay(monthsBefore(date, -months)) : '';
+}
+
+/** How many calendar days lie between two days; changes of the clock don't count. */
+export const daysBetween = (from: string, to: string): number =>
+  Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
+
 /** "Monday"; its first three letters are the short form. For long lists: the platform's own wording is slow. */
 export const weekdayName = (date: Date): string => WEEKDAYS[date.getDay()]!;
 

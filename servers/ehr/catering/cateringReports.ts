@@ -8,13 +8,14 @@ import {
   STOCK_MOVEMENT_TYPE_LABELS,
   WEEKDAY_NAMES,
 } from '#areas/catering/services/cateringWords';
+import { addDaysIso, weekStartIso } from '#core/display/facilityTime';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn } from '#servers/kit/table';
 import { reportSchedules } from '#servers/sample/catering';
 import { countNow, countsOf } from '#servers/shared/catering/board';
-import { addDaysIso, dayText, weekStartIso } from '#servers/shared/catering/days';
+import { dayText } from '#servers/shared/catering/days';
 import {
   clockOf,
   facilityNameOf,

@@ -1,5 +1,6 @@
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS, mealWord } from '#areas/catering/services/cateringWords';
+import { addDaysIso } from '#core/display/facilityTime';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -15,7 +16,6 @@ import {
   openMeal,
   wardRowOf,
 } from '#servers/shared/catering/board';
-import { addDaysIso } from '#servers/shared/catering/days';
 import {
   changeSettings,
   clockOf,

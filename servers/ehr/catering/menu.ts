@@ -6,6 +6,7 @@ import {
   WEEKDAY_NAMES,
 } from '#areas/catering/services/cateringWords';
 import type { FoodAllergen } from '#core/clinical/foodAllergens';
+import { addDaysIso, weekStartIso } from '#core/display/facilityTime';
 import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
 import { textOfBytes } from '#core/kit/textOfBytes';
 import { NOT_A_NUMBER, readNumber } from '#core/kit/typedNumber';
@@ -14,7 +15,6 @@ import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn, type Row } from '#servers/kit/table';
 import { menuItems, menuWeeks } from '#servers/sample/catering';
-import { addDaysIso, weekStartIso } from '#servers/shared/catering/days';
 import {
   changeSettings,
   clockOf,

@@ -1,3 +1,4 @@
+import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
@@ -49,11 +50,6 @@ import { presentEncounter } from '#servers/shared/patientNow';
 import { birthOf } from '#servers/shared/pregnancyNow';
 import { LABORATORY, readingsOf } from '#servers/shared/readings';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
-
-const daysLater = (day: string, days: number) =>
-  new Date(Date.parse(`${day}T12:00:00Z`) + days * 86_400_000).toISOString().slice(0, 10);
-const daysBetween = (from: string, to: string) =>
-  Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
 
 const patientsHere = (call: Call) => clinicPatients(call, needTab(call, 'specialty').department._id);
 const count = <T>(rows: readonly T[], isAsked: (row: T) => unknown) => rows.filter(isAsked).length;
@@ -130,7 +126,7 @@ function obstetrics(call: Call) {
     })
     // Whoever has to be treated within the hour stands before those who are due.
     .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a)) || a.edd.localeCompare(b.edd));
-  const since = daysLater(today, -42);
+  const since = addDays(today, -42);
   const postnatal = all.flatMap(({ enrolment, pregnancy }) => {
     const birth = birthOf(pregnancy);
     return birth && birth.at >= since ? [{ enrolment, pregnancy, birth }] : [];
@@ -142,13 +138,13 @@ function obstetrics(call: Call) {
   );
   const hadPph = ({ pregnancy }: (typeof all)[number]) =>
     pregnancy.delivery?.pph !== undefined && pregnancy.delivery.pph !== 'none';
-  const aYearAgo = daysLater(today, -365);
+  const aYearAgo = addDays(today, -365);
   return {
     counts: {
       activePregnancies: active.length,
       highRisk: count(active, isAtRisk),
       ancOverdue: count(active, row => row.ancOverdue),
-      dueInTwoWeeks: count(active, ({ edd }) => edd >= today && edd <= daysLater(today, 14)),
+      dueInTwoWeeks: count(active, ({ edd }) => edd >= today && edd <= addDays(today, 14)),
       postTerm: count(active, ({ gestation }) => gestation.weeks >= POST_TERM_WEEKS),
       inLabour: count(active, row => row.inLabour),
       postnatal: postnatal.length,
@@ -211,9 +207,9 @@ function gynaecology(call: Call) {
     const nextDueOn = !screen
       ? today
       : isPositive
-        ? daysLater(screen.treatedOn!, 365)
-        : daysLater(screen.screenedOn, 365 * (REPEATED[screen.method] ?? 3));
-    if (nextDueOn > daysLater(today, 30)) return [];
+        ? addDays(screen.treatedOn!, 365)
+        : addDays(screen.screenedOn, 365 * (REPEATED[screen.method] ?? 3));
+    if (nextDueOn > addDays(today, 30)) return [];
     const recallReason = !screen
       ? 'Never screened'
       : isPositive
@@ -222,8 +218,8 @@ function gynaecology(call: Call) {
     return { ...row, id: row.enrolmentId, recallReason, nextDueOn };
   });
   const services = women.filter(({ planning }) => planning && planning.method !== 'none');
-  const planned = services.filter(({ planning }) => planning!.nextDueOn <= daysLater(today, 7));
-  const fiveYearsAgo = daysLater(today, -5 * 365);
+  const planned = services.filter(({ planning }) => planning!.nextDueOn <= addDays(today, 7));
+  const fiveYearsAgo = addDays(today, -5 * 365);
   const mix = [...new Set(services.map(({ planning }) => planning!.method))];
   return {
     counts: {
@@ -293,7 +289,7 @@ function paediatrics(call: Call) {
   const isOpen = (dose: PlanRow) => isOpenDose(dose, today);
   const due = children.flatMap(({ row, doses }) =>
     doses
-      .filter(dose => isOpen(dose) && dose.dueDate.slice(0, 10) <= daysLater(today, 14))
+      .filter(dose => isOpen(dose) && dose.dueDate.slice(0, 10) <= addDays(today, 14))
       .map(dose => ({
         ...row,
         scheduleId: dose._id,
@@ -306,7 +302,7 @@ function paediatrics(call: Call) {
   const isLate = ({ doses }: (typeof children)[number]) =>
     doses.some(each => isOpen(each) && each.dueDate.slice(0, 10) < today);
   const under5 = children.filter(({ years }) => years < 5);
-  const ninetyDaysAgo = daysLater(today, -90);
+  const ninetyDaysAgo = addDays(today, -90);
   const malnourished = children.filter(({ muac }) => muac);
   return {
     counts: {
@@ -353,7 +349,7 @@ function eyes(call: Call) {
   const open = listed.filter(({ operation }) => ['waiting', 'scheduled'].includes(operation.status));
   const cataracts = listed.filter(
     ({ operation }) =>
-      operation.procedure.startsWith('Cataract') && (operation.doneOn ?? '') >= daysLater(today, -365),
+      operation.procedure.startsWith('Cataract') && (operation.doneOn ?? '') >= addDays(today, -365),
   );
   const judged = cataracts.filter(({ operation }) => operation.postOpVa);
   const waits = open.map(({ operation }) => daysBetween(operation.listedOn, today));

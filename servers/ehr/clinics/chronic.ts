@@ -2,7 +2,7 @@ import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/service
 import { cardiovascularRisk, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
 import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
-import { ageOf } from '#core/kit/dates';
+import { addMonths, ageOf } from '#core/kit/dates';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { startOfDay, wallTime } from '#servers/kit/query';
@@ -270,12 +270,6 @@ function controlOf(
   return { controlStatus: 'unknown' };
 }
 
-const monthsLater = (day: string, months: number) => {
-  const date = new Date(`${day.slice(0, 10)}T12:00:00Z`);
-  date.setUTCMonth(date.getUTCMonth() + months);
-  return date.toISOString().slice(0, 10);
-};
-
 function gradeOf(scale: string | undefined, value: unknown): string | undefined {
   if (!isNumber(value)) return undefined;
   if (scale === 'ckd_g')
@@ -304,7 +298,7 @@ function bundleOf(call: Call, enrolment: Enrolment, conditions: readonly string[
     const isAwaited = done.some(
       each => each.check === code && each.serviceRequestId && !each.observationId && !each.assessedAt,
     );
-    const nextDueAt = last && monthsLater(last.assessedAt!, intervalMonths);
+    const nextDueAt = last && addMonths(last.assessedAt!.slice(0, 10), intervalMonths);
     const state = nextDueAt && nextDueAt > day ? 'current' : isAwaited ? 'ordered' : last ? 'due' : 'never';
     return { check: code, state, grade: last && (last.grade ?? gradeOf(scale, last.value)), nextDueAt };
   });

@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -58,9 +59,6 @@ const shownTumour = (tumour: Tumour) => ({
   morphologyLabel: MORPHOLOGIES[tumour.morphology ?? ''],
 });
 
-const daysLater = (day: string, days: number) =>
-  new Date(Date.parse(`${day}T12:00:00Z`) + days * 86_400_000).toISOString().slice(0, 10);
-
 /** One row for each tumour; whoever is enrolled without one has a row too, or nobody would see them. */
 function registry(call: Call) {
   const { department } = needTab(call, 'specialty');
@@ -97,14 +95,14 @@ function registry(call: Call) {
       isToxic: latest?.toxicities.some(({ grade }) => grade >= 3) ?? false,
     };
   });
-  const monthAgo = daysLater(today, -30);
+  const monthAgo = addDays(today, -30);
   const count = (isAsked: (row: (typeof all)[number]) => unknown) => all.filter(isAsked).length;
   return {
     counts: {
       registered: all.length,
       new: count(({ enrolment }) => enrolment.enrolledAt.slice(0, 10) >= monthAgo),
       treatment: count(({ modalities }) => modalities.length > 0),
-      due: count(({ next }) => next && next >= today && next <= daysLater(today, 7)),
+      due: count(({ next }) => next && next >= today && next <= addDays(today, 7)),
       overdue: count(({ next }) => next && next < today),
       toxicity: count(({ isToxic }) => isToxic),
     },

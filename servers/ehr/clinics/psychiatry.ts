@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { todayOf } from '#servers/kit/wallClock';
@@ -107,9 +108,6 @@ function addMeasure(call: Call) {
   };
 }
 
-const daysLater = (day: string, days: number) =>
-  new Date(Date.parse(`${day}T12:00:00Z`) + days * 86_400_000).toISOString().slice(0, 10);
-
 function addAssessment(call: Call) {
   checkRequired(call.body, ['assessedOn', 'riskToSelf', 'riskToOthers', 'selfNeglect']);
   const { enrolment, common } = recorded(call, call.body.assessedOn);
@@ -125,7 +123,7 @@ function addAssessment(call: Call) {
     refuse(422, 'Thoughts of suicide are a risk to self: choose its level');
   const overall = isPlanned ? 'high' : LEVELS[Math.max(...parts.map(each => LEVELS.indexOf(each)))]!;
   const days = REVIEWED_AFTER[overall];
-  const review = nextReviewOn ?? (days && daysLater(assessedOn!, days));
+  const review = nextReviewOn ?? (days && addDays(assessedOn!, days));
   noteClinic(call, enrolment, 'create', 'Risk assessment');
   const made = tellingOfRisk(call, enrolment, () =>
     call.table<RiskAssessment>('psych-risk-assessments').add({

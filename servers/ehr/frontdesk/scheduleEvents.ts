@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { dateTest, paged, type Query, select } from '#servers/kit/query';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -34,24 +35,18 @@ function list(call: Call, more: Query = {}) {
   return paged(rows, call.query);
 }
 
-const dayAfter = (day: string, days: number): string => {
-  const date = new Date(`${day}T00:00:00Z`);
-  date.setUTCDate(date.getUTCDate() + days);
-  return date.toISOString().slice(0, 10);
-};
-
 /** The week or month around the reference date that a facility's task list covers. */
 function periodOf({ period, referenceDate, tz }: Query): Query {
   const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
   const day = referenceDate ?? today;
   if (period === 'WEEKLY') {
-    const startDate = dayAfter(day, -new Date(`${day}T00:00:00Z`).getUTCDay());
-    return { startDate, endDate: dayAfter(startDate, 6) };
+    const startDate = addDays(day, -new Date(`${day}T00:00:00Z`).getUTCDay());
+    return { startDate, endDate: addDays(startDate, 6) };
   }
   if (period !== 'MONTHLY') return { date: day };
   // With the days that complete its weeks.
   const first = `${day.slice(0, 7)}-01`;
-  return { startDate: dayAfter(first, -6), endDate: dayAfter(first, 36) };
+  return { startDate: addDays(first, -6), endDate: addDays(first, 36) };
 }
 
 /** All that a doctor has on the asked days, from whichever list it comes, by the hour. */

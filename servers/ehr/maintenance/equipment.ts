@@ -3,13 +3,13 @@ import {
   FREQUENCY_WORDS,
   MOVEMENT_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
+import { addDaysIso } from '#core/display/facilityTime';
 import { cellsByName, misreadIn, parseCsv } from '#core/kit/readCsv';
 import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { assets, parts, partsMovements, servicingPlans } from '#servers/sample/maintenance';
-import { addDaysIso } from '#servers/shared/catering/days';
 import {
   assetsOf,
   here,

@@ -1,11 +1,11 @@
 import { isOutOfUse, isPurchaseOver } from '#areas/maintenance/services/maintenanceWords';
 import { counted } from '#core/display/counts';
+import { addDaysIso } from '#core/display/facilityTime';
 import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { maintenanceFiles, maintenanceSettings, maintenanceSuppliers } from '#servers/sample/maintenance';
-import { addDaysIso } from '#servers/shared/catering/days';
 import {
   assetsOf,
   countsBy,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { addDays, addMonths } from '#core/kit/dates';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { changeInvoice, type HeldInvoice } from './invoices';
@@ -37,19 +38,8 @@ const DAYS: Record<string, number> = { weekly: 7, biweekly: 14 };
 const MONTHS: Record<string, number> = { monthly: 1, quarterly: 3 };
 export const FREQUENCIES = [...Object.keys(DAYS), ...Object.keys(MONTHS)];
 
-/** The same day of a later month, or its last one. */
-function later(day: string, frequency: string, times: number): string {
-  const date = new Date(`${day}T00:00:00Z`);
-  if (DAYS[frequency]) date.setUTCDate(date.getUTCDate() + DAYS[frequency] * times);
-  else {
-    const wanted = date.getUTCDate();
-    date.setUTCDate(1);
-    date.setUTCMonth(date.getUTCMonth() + (MONTHS[frequency] ?? 1) * times);
-    const last = new Date(Date.UTC(date.getUTCFullYear(), date.getUTCMonth() + 1, 0)).getUTCDate();
-    date.setUTCDate(Math.min(wanted, last));
-  }
-  return date.toISOString().slice(0, 10);
-}
+const later = (day: string, frequency: string, times: number): string =>
+  DAYS[frequency] ? addDays(day, DAYS[frequency] * times) : addMonths(day, (MONTHS[frequency] ?? 1) * times);
 
 /** Simple interest for the time that the plan runs, in equal instalments. */
 export function schedule(

@@ -2,9 +2,10 @@ import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { mealInHand } from '#areas/catering/services/mealInHand';
+import { addDaysIso } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { addDaysIso, dayText } from './days';
+import { dayText } from './days';
 import { clockOf, servedWards, type WardHere } from './kitchen';
 import {
   amendmentsFor,

@@ -11,12 +11,12 @@ import {
 } from '#areas/catering/services/bedMeal';
 import type { MealDish, MealTotals, WardBedLine } from '#areas/catering/services/cateringRecords';
 import { CATERING_MEALS, dietLabel } from '#areas/catering/services/cateringWords';
+import { addDaysIso, weekStartIso } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { SampleBooking } from '#servers/sample/theatre';
-import { addDaysIso, weekStartIso } from '#servers/shared/catering/days';
 import { notify } from '../notifications';
 import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
 import { clockOf, type MealTimes, mealsOf, now, settingsOf, tellSupervisors, type WardHere } from './kitchen';

@@ -1,5 +1,5 @@
+import { addDaysIso } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
-import { addDaysIso } from '../catering/days';
 import { assetsOf, here, ordersOf, plansOf, type StoredOrder } from './records';
 import { clockOf, nextNumber, now } from './workshop';
 

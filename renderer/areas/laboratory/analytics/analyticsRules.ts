@@ -1,5 +1,5 @@
 import { asNumber } from '#core/kit/answers';
-import { addDays, MONTHS, parseDay, today, toIsoDay, weekdayName } from '#core/kit/dates';
+import { addDays, daysBetween, MONTHS, parseDay, today, toIsoDay, weekdayName } from '#core/kit/dates';
 import { type DayRange, monthOf, type PeriodPreset } from '#core/kit/periods';
 import type { VolumeBucket } from '../services/labAnalyticsService';
 
@@ -24,10 +24,6 @@ function monthsFrom(day: string, by: number): DayRange {
   const date = dateOf(day);
   return monthOf(toIsoDay(new Date(date.getFullYear(), date.getMonth() + by, 1)));
 }
-
-/** Whole calendar days between two days; changes of the clock don't count. */
-const daysBetween = (start: string, end: string): number =>
-  Math.round((Date.parse(`${end}T00:00:00Z`) - Date.parse(`${start}T00:00:00Z`)) / 86_400_000);
 
 export function computeAnalyticsPeriod(period: string, customStart = '', customEnd = ''): AnalyticsPeriod {
   const now = today();

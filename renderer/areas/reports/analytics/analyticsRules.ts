@@ -1,5 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { addDays, type DateValue, parseDay } from '#core/kit/dates';
+import { addDays, daysBetween } from '#core/kit/dates';
 import { CHART_THEME } from '../shared/chartTheme';
 import { formatDayMonth, pickArray, toFiniteNumber } from '../shared/reportFormats';
 import type { ReportThresholds } from '../shared/reportThresholds';
@@ -184,7 +184,3 @@ export function priorDays({ from, to }: { from: string; to: string }): { from: s
   const length = daysBetween(from, to);
   return { from: addDays(before, -length), to: before };
 }
-
-const DAY = 86_400_000;
-const timeOf = (day: DateValue) => parseDay(day)?.getTime() ?? 0;
-const daysBetween = (from: string, to: string) => Math.round((timeOf(to) - timeOf(from)) / DAY);

@@ -1,6 +1,6 @@
 import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isBlank } from '#core/kit/answers';
-import { parseDay, today, toIsoDay } from '#core/kit/dates';
+import { addMonths, parseDay, today } from '#core/kit/dates';
 import {
   type NcdCondition,
   type NcdTargets,
@@ -35,10 +35,7 @@ export const latestWith = <Name extends keyof PastReview>(reviews: readonly Past
 
 const REVIEWED_AFTER_MONTHS = 3;
 
-export function nextReviewDay(from = today()): string {
-  const date = parseDay(from)!;
-  return toIsoDay(new Date(date.getFullYear(), date.getMonth() + REVIEWED_AFTER_MONTHS, date.getDate()));
-}
+export const nextReviewDay = (from = today()): string => addMonths(from, REVIEWED_AFTER_MONTHS);
 
 /** Empty but for what seldom changes, which says from when it is. */
 export function newReview(reviews: readonly PastReview[]): ReviewDraft {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { addDays } from '#core/kit/dates';
 import type { HivClientRecord } from '../services/hivRecords';
 import {
   besideTbTreatment,
-  daysAfter,
   dispensedFor,
   dispensingHint,
   ladderStep,
@@ -43,7 +43,7 @@ test('who is not pregnant has no date of delivery, and a visit always has a type
 });
 
 test('days dispensed plan the next appointment by the calendar', () => {
-  expect(daysAfter('2027-01-31', 90)).toBe('2027-05-01');
+  expect(addDays('2027-01-31', 90)).toBe('2027-05-01');
   expect(dispensedFor({ ...visit, visitDate: '2027-01-31' }, 90)).toEqual({
     daysDispensed: 90,
     nextAppointment: '2027-05-01',

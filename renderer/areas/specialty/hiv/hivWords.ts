@@ -90,13 +90,6 @@ export const ladderStep = ({ action, last }: Pick<HivViralLoadState, 'action' | 
 
 export const DISPENSE_DAY_OPTIONS = [30, 60, 90, 180] as const;
 
-/** By the calendar, not by hours: clocks may change between the two days. */
-export function daysAfter(day: string, days: number): string {
-  const at = new Date(`${day}T00:00:00Z`);
-  at.setUTCDate(at.getUTCDate() + days);
-  return at.toISOString().slice(0, 10);
-}
-
 export const newHivVisit = ({ status, regimenCode }: HivClientRecord): HivVisitForm => ({
   visitDate: today(),
   visitType: 'clinical',
@@ -138,7 +131,7 @@ export const isScreenPositive = ({ tbSymptoms }: HivVisitForm): boolean => tbSym
 /** Pressing the days plans the next appointment, where the day of the visit is known. */
 export const dispensedFor = (form: HivVisitForm, days: number | null): Partial<HivVisitForm> => ({
   daysDispensed: days,
-  ...(days !== null && form.visitDate && { nextAppointment: daysAfter(form.visitDate, days) }),
+  ...(days !== null && form.visitDate && { nextAppointment: addDays(form.visitDate, days) }),
 });
 
 const readOn = (reason: string) =>

@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
+import { addMonths } from '#core/kit/dates';
 import { withoutFormula } from '#ui/files/csv';
 import { isoDateFromToday } from '../services/surveillanceDays';
 
@@ -92,17 +93,12 @@ const monday = (day: string): string => {
   date.setUTCDate(date.getUTCDate() - ((date.getUTCDay() + 6) % 7));
   return date.toISOString().slice(0, 10);
 };
-const monthsBack = (day: string, months: number): string => {
-  const date = new Date(`${day}T00:00:00Z`);
-  date.setUTCMonth(date.getUTCMonth() - months);
-  return date.toISOString().slice(0, 10);
-};
 
 /** With which day each period begins; the server counts days as Greenwich does. */
 export const PROGRAMME_PERIODS: Readonly<Record<string, (today: string) => string>> = {
   'This Week': monday,
   'This Month': today => `${today.slice(0, 7)}-01`,
-  'Last 3 Months': today => monthsBack(today, 3),
+  'Last 3 Months': today => addMonths(today, -3),
 };
 
 export function programmeDays(period: string): { from: string; to: string } {

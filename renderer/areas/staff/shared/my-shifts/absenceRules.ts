@@ -1,4 +1,4 @@
-import { addDays, parseDay } from '#core/kit/dates';
+import { addDays, daysBetween, parseDay } from '#core/kit/dates';
 
 /** Longer absences are leave, which somebody decides on. */
 const LONGEST = 31;
@@ -9,10 +9,6 @@ export interface Absence {
   endDate: string;
   note: string;
 }
-
-/** Counted as calendar days: changes of the clock must not shift them. */
-const daysBetween = (from: string, to: string) =>
-  (Date.parse(`${to}T00:00Z`) - Date.parse(`${from}T00:00Z`)) / 86_400_000;
 
 /** What keeps an absence from being reported, by the field that has to change. */
 export function checkAbsence(
