@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { keptItem } from '#core/cache/keptItem';
 import { counted } from '#core/display/counts';
 import { waitingWrites } from '#core/http/waitingWrites';
@@ -10,6 +11,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import type { ShiftBed } from '../services/activeShift';
 import { type Handover, handoverService } from '../services/handoverService';
 import { identifiersOf } from '../tasks/nurseTasks';
 import { HandoverFacts } from './HandoverHistory';
@@ -45,8 +47,14 @@ const namesOnly = ({ outside, tasksLeft }: TakenOver): TakenOver => ({
   tasksLeft,
 });
 
+interface HandoverInboxProps {
+  user: StoredSessionUser;
+  /** What she covers now, with what nobody has answered there. */
+  beds?: readonly ShiftBed[];
+}
+
 /** Patients whom somebody has handed over to this nurse, until she has taken them over. */
-export function HandoverInbox({ user }: { user: StoredSessionUser }) {
+export function HandoverInbox({ user, beds = [] }: HandoverInboxProps) {
   const nurseId = idOf(user);
   const [isOpen, setOpen] = useState(false);
   const open = useMemo(() => openQuestions(nurseId), [nurseId]);
@@ -97,6 +105,7 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
       {isOpen && (
         <TakeOverDialog
           handovers={waiting}
+          beds={beds}
           from={from}
           onClose={() => setOpen(false)}
           onTaken={async taken => {
@@ -112,6 +121,7 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
 
 interface TakeOverProps {
   handovers: readonly Handover[];
+  beds: readonly ShiftBed[];
   from: string;
   reload: { reload: () => Promise<void> };
   /** Waited for, with the handovers that were taken over. */
@@ -119,7 +129,11 @@ interface TakeOverProps {
   onClose: () => void;
 }
 
-function TakeOverDialog({ handovers, from, reload, onTaken, onClose }: TakeOverProps) {
+function TakeOverDialog({ handovers, beds, from, reload, onTaken, onClose }: TakeOverProps) {
+  /** "Stable" was written before: what has come since stands beside the name. */
+  const findingsOf = (row: Handover) =>
+    beds.find(bed => bed.patientId && bed.patientId === handoverPatientId(row))?.criticalFindings ?? [];
+
   const takeOver = useAction(
     async () => {
       // Those that went well leave the list, so that a second try repeats only the others.
@@ -158,7 +172,8 @@ function TakeOverDialog({ handovers, from, reload, onTaken, onClose }: TakeOverP
       <ul className="ho-patients">
         {handovers.map(row => (
           <li key={idOf(row)}>
-            <strong>{handoverPatient(row)}</strong>
+            <strong>{handoverPatient(row)}</strong>{' '}
+            {findingsOf(row).length > 0 && <ConditionTag of={{ criticalFindings: findingsOf(row) }} />}
             <HandoverFacts of={row} />
           </li>
         ))}

@@ -103,7 +103,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
         handover={handover}
         onRound={() => onNavigate('medications')}
       />
-      <HandoverInbox user={user} />
+      <HandoverInbox user={user} beds={mine.data?.active?.beds} />
       <WithSidePanel
         panel={
           panel.open && (

@@ -148,7 +148,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
       )}
       {section === 'handovers' && (
         <>
-          <HandoverInbox user={user} />
+          <HandoverInbox user={user} beds={shift?.beds} />
           <HandoverHistory user={user} />
         </>
       )}
