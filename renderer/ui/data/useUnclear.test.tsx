@@ -1,19 +1,24 @@
 import { expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import { ApiError } from '#core/http/ApiError';
+import { ApiError, type ApiErrorDetails } from '#core/http/ApiError';
 import { useUnclear } from './useUnclear';
 
 test('whether a payment arrived stays open until the server has decided', async () => {
   const { result, act } = await renderHook(() => useUnclear());
-  const fail = async (status: number) => {
+  const failWith = async (details: ApiErrorDetails) => {
     let isOpen: boolean | undefined;
     await act(() => {
-      isOpen = result.current.onFailed(new ApiError('', { status }));
+      isOpen = result.current.onFailed(new ApiError('', details));
     });
     return isOpen;
   };
+  const fail = (status: number) => failWith({ status });
+  expect(await failWith({ isOffline: true })).toBe(false);
   expect(await fail(429)).toBe(false);
   expect(await fail(502)).toBe(true);
   expect([await fail(401), await fail(429)]).toEqual([true, true]);
   expect(await fail(422)).toBe(false);
+  expect(await failWith({ isOffline: true, mayHaveArrived: true })).toBe(true);
+  // Pressed again without a line, the first try is as open as it was.
+  expect(await failWith({ isOffline: true })).toBe(true);
 });

@@ -14,7 +14,8 @@ export function useUnclear() {
     /** True where nobody knows. */
     onFailed: (error: unknown): boolean => {
       const isOpen =
-        isOfflineError(error) ||
+        // Without a line nothing has left this device.
+        (isOfflineError(error) && (error.mayHaveArrived || error.isTimeout) === true) ||
         (statusOf(error) ?? 0) >= 500 ||
         // A busy server or an ended session tells nothing of what was sent before.
         (isUnclear && !isRefusal(error));
