@@ -5,7 +5,7 @@ import { type Route, ServerBuilder } from './kit/routes';
 import { type Size, sampleRows } from './kit/sample';
 import { Sockets } from './kit/sockets';
 import { SERVERS, World } from './kit/world';
-import { illnessesAsRead } from './shared/illnessesAsRead';
+import { illnessesAsRead } from './shared/asRead';
 import { isOpenHere } from './shared/isOpenHere';
 import { mayHear, needWho } from './shared/whoMay';
 

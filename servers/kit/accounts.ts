@@ -89,14 +89,6 @@ export const hasRole = (account: Account, roles: readonly string[]): boolean =>
 export const isMember = ({ memberships }: Account, facilityId: string): boolean =>
   memberships.some(each => each.facilityId === facilityId && each.isActive);
 
-/** Where somebody works, and for platform administrators every facility of the countries that they govern. */
-export function mayWorkIn(world: World, account: Account, facilityId: string): boolean {
-  if (isMember(account, facilityId)) return true;
-  const { governs = ['*'] } = account as { governs?: readonly unknown[] };
-  const country = world.table('ehr', 'facilities').get(facilityId)?.countryCode;
-  return isPlatformAdmin(account) && (governs.includes('*') || governs.includes(country));
-}
-
 // Only the hash is kept, so a saved world gives nobody a usable token.
 const tokenId = (token: string) => createHash('sha256').update(token).digest('hex');
 

@@ -4,7 +4,7 @@ import { gzip } from 'node:zlib';
 import cors from '@fastify/cors';
 import multipart from '@fastify/multipart';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
-import { findSession, mayWorkIn } from './accounts';
+import { findSession, isMember } from './accounts';
 import { Answer, Refusal, refuse } from './answers';
 import type { Query } from './query';
 import type { Call, Guest, Route, Speaker, Upload, Who } from './routes';
@@ -305,9 +305,7 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
       return served.find(each => each === wanted || each === of) ?? served[0]!;
     }
     if (!wanted || wanted === own) return own;
-    return mayWorkIn(world, session.account, wanted)
-      ? wanted
-      : refuse(403, 'You are not a member of this facility');
+    return isMember(session.account, wanted) ? wanted : refuse(403, 'You are not a member of this facility');
   };
   const tables = <T extends object = Row>(name: string) => tableOf<T>(world, route.server, name);
   const told = Object.entries({ ...asked, ...fields }).filter(([name]) => RECORDS.test(name));

@@ -7,7 +7,7 @@ import {
   findAccount,
   findSession,
   hashPassword,
-  mayWorkIn,
+  isMember,
   openSession,
   passwordAccount,
   sendCode,
@@ -283,7 +283,7 @@ export function createAccount(
 /** Moves the person into one of their facilities; the answer brings the token to go on with. */
 export function selectFacility(call: Call): Fields {
   const facilityId = String(call.body.facilityId ?? '');
-  if (!mayWorkIn(call.world, call.user, facilityId)) refuse(403, 'You are not a member of this facility');
+  if (!isMember(call.user, facilityId)) refuse(403, 'You are not a member of this facility');
   const facility = call.table('ehr:facilities').need(facilityId);
   const { token } = openSession(call.world, call.user, { facilityId, signIn: call.session?.signIn });
   return { accessToken: token, facility };

@@ -138,7 +138,7 @@ test('sensitive answers are for doctors and their author, and stay when somebody
   expect(secret in (await read('headnurse', id)).data).toBe(false);
 });
 
-test('who treats nobody reads of no HIV among a patient’s illnesses, and takes it off no list by saving the others', async () => {
+test('who treats nobody reads of no HIV among a patient’s illnesses and medicines, and takes it off no list by saving the others', async () => {
   const { world, ask, patient } = await open();
   const { _id, facilityId } = patient;
   const kept = async () => (await world.records('ehr', 'patients')).find(each => each._id === _id)!;
@@ -150,7 +150,14 @@ test('who treats nobody reads of no HIV among a patient’s illnesses, and takes
   ]);
   // Also where the patient stands in something else.
   await world.put('ehr', 'beds', [{ _id: 'b1', facilityId, patientId: _id, status: 'occupied' }]);
+  const order = { patientId: _id, facilityId, kind: 'medication', status: 'active', frequency: 'daily' };
+  await world.put('ehr', 'orders', [
+    { ...order, _id: 'o1', medicationName: 'Asthma spray' },
+    { ...order, _id: 'o2', medicationName: 'tenofovir-lamivudine-dolutegravir' },
+  ]);
   for (const [path, secret] of [
+    [`/medications/orders/patient/${_id}/active`, 'tenofovir'],
+    [`/patient-medical-history/${_id}/summary`, 'tenofovir'],
     [`/patients/${_id}`, 'HIV'],
     [`/patients?search=${patient.mrn}`, 'HIV'],
     ['/bed-management/beds/b1', 'HIV'],

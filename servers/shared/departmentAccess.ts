@@ -5,21 +5,14 @@ import {
   type RecordTab,
   type TabAccess,
 } from '#areas/departments/services/memberRoles';
-import {
-  accountName,
-  accountsOf,
-  isAdmin,
-  isMember,
-  isPlatformAdmin,
-  mayWorkIn,
-  roleName,
-} from '../kit/accounts';
+import { accountName, accountsOf, isAdmin, isMember, isPlatformAdmin, roleName } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import type { DepartmentMemberRow } from './departmentFigures';
+import { governs } from './levels';
 
 export interface Member extends DepartmentMemberRow {
   /** "department_admin" or "member". */
@@ -142,7 +135,8 @@ export function ownPlaces(call: Call): string[] {
 export function facilityAsked(call: Call): string {
   const { supportFacilityId } = call.query;
   if (!supportFacilityId) return call.facilityId;
-  if (!isPlatformAdmin(call.user) || !mayWorkIn(call.world, call.user, supportFacilityId))
+  const country = call.table<{ countryCode?: string }>('ehr:facilities').get(supportFacilityId)?.countryCode;
+  if (!isPlatformAdmin(call.user) || !governs(call, country))
     refuse(403, 'Only platform administrators of its country look into other facilities');
   return supportFacilityId;
 }

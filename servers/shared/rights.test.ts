@@ -118,5 +118,10 @@ test('who registers a laboratory of their own reads nothing of another one, and 
     expect((await ask('lis', token, 'GET', path)).data, path).toEqual([]);
 
   const platform = await world.signIn('platform');
-  expect((await ask('ehr', platform.token, 'GET', '/patients')).data).toEqual([]);
+  for (const path of ['/patients', '/clinical-tasks', '/invoicing/invoices'])
+    expect(await ask('ehr', platform.token, 'GET', path)).toMatchObject({ code: 'NO_RIGHT' });
+  const chosen = await ask('ehr', platform.token, 'PUT', '/auth/select-facility', {
+    facilityId: harbour._id,
+  });
+  expect(chosen).toMatchObject({ message: 'You are not a member of this facility' });
 });

@@ -8,6 +8,7 @@ import { doctorOrders } from '#servers/sample/doctorOrders';
 import { pharmacyOrders } from '#servers/sample/pharmacyDay';
 import { consultationRequests, imagingRequests } from '#servers/sample/requests';
 import { wardMedicines } from '#servers/sample/wardMedicines';
+import { medicinesAsRead } from '#servers/shared/asRead';
 import { recordRows } from '#servers/shared/recordRows';
 
 const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
@@ -28,7 +29,7 @@ export default routes('patient:read', ehr => {
 
   const isMedicine = (order: Row) => order.kind === 'medication';
   ehr.get('/medications/orders/patient/:patientId', call =>
-    paged(ofPatient(call, 'orders').filter(isMedicine), call.query),
+    paged(medicinesAsRead(call, ofPatient(call, 'orders').filter(isMedicine)), call.query),
   );
   ehr.get('/patients/:patientId/lab-orders', call =>
     listed(ofPatient(call, 'orders').filter(order => order.kind === 'laboratory')),

@@ -1,12 +1,5 @@
 import { SCREEN_ACCESS_RULES } from '#core/access/screenRules';
-import {
-  type AccountRow,
-  accountName,
-  accountsOf,
-  isMember,
-  mayWorkIn,
-  roleName,
-} from '#servers/kit/accounts';
+import { type AccountRow, accountName, accountsOf, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { personOf } from '#servers/kit/signIn';
@@ -139,7 +132,7 @@ export default routes('everybody', ehr => {
     '/access-control/staff',
     call => {
       const facilityId = call.query.facilityId || call.facilityId;
-      if (!mayWorkIn(call.world, call.user, facilityId)) refuse(403, 'You are not a member of this facility');
+      if (!isMember(call.user, facilityId)) refuse(403, 'You are not a member of this facility');
       return accountsOf(call.world)
         .by('server', 'ehr')
         .filter(account => account.memberships.some(each => each.facilityId === facilityId && each.isActive))

@@ -1,4 +1,4 @@
-import { mayWorkIn } from '#servers/kit/accounts';
+import { isMember } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -69,7 +69,7 @@ function eventsOf(call: Call): Stored[] {
   const until = endDate ? lower(new Date(endDate).toISOString()) : '~';
   const since = startDate ? lower(new Date(startDate).toISOString()) : '';
   const facilityId = call.query.facilityId || call.facilityId;
-  if (!mayWorkIn(call.world, call.user, facilityId)) refuse(403, 'You are not a member of this facility');
+  if (!isMember(call.user, facilityId)) refuse(403, 'You are not a member of this facility');
   const isFound = searcher(call);
   const same = (asked: string | undefined, held: unknown) => !asked || lower(asked) === lower(held);
   const found: Stored[] = [];

@@ -8,6 +8,7 @@ import { recordedCriticals } from '#servers/sample/criticalResults';
 import type { Encounter } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
 import type { Patient } from '#servers/sample/patients';
+import { medicinesAsRead } from '#servers/shared/asRead';
 import { icd10Of } from '#servers/shared/codeSets';
 import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
@@ -76,8 +77,11 @@ function summary(call: OfPatient): Fields {
   const present = presentEncounter(call, call.params.patientId);
   const stay = present && visitAsRead(call, present);
   const last = stay ?? stays[0];
-  const medicines = rowsOf(call, 'orders').filter(
-    order => order.kind === 'medication' && stateOfMedicine(order) === 'current',
+  const medicines = medicinesAsRead(
+    call,
+    rowsOf(call, 'orders').filter(
+      order => order.kind === 'medication' && stateOfMedicine(order) === 'current',
+    ),
   );
   const medications = medicines.map(medicineLine).join(', ');
   return {

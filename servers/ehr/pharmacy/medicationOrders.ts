@@ -3,6 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { medicinesAsRead } from '#servers/shared/asRead';
 import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
@@ -54,7 +55,7 @@ export default routes('patient:read', ehr => {
         (!statuses || statuses.includes(String(order.status))) &&
         (!patientId || order.patientId === patientId),
     );
-    return paged(newestFirst(rows), call.query, { limit: 100 });
+    return paged(medicinesAsRead(call, newestFirst(rows)), call.query, { limit: 100 });
   });
   ehr.get('/medications/orders/statistics', call => {
     const counts: Record<string, number> = {};
@@ -76,7 +77,7 @@ export default routes('patient:read', ehr => {
   ehr.get('/medications/orders/patient/:patientId/active', call => {
     const rows = recordRows(call, 'orders', call.params.patientId);
     const isActive = (order: Row) => order.kind === 'medication' && !isEnded(order);
-    return paged(newestFirst(rows.filter(isActive)), call.query);
+    return paged(medicinesAsRead(call, newestFirst(rows.filter(isActive))), call.query);
   });
   ehr.post('/medications/orders', call => {
     const { table, body, user, facilityId } = call;
@@ -95,7 +96,7 @@ export default routes('patient:read', ehr => {
     };
     return table('orders').add({ ...order, prescribedAt: new Date().toISOString() });
   });
-  ehr.get('/medications/orders/:id', need);
+  ehr.get('/medications/orders/:id', call => medicinesAsRead(call, [need(call)])[0]);
   ehr.patch('/medications/orders/:id', call => {
     needRight(call, 'order', 'update', 'Only those who prescribe may change a prescription');
     const order = running(call);

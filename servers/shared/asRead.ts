@@ -1,7 +1,8 @@
-import type { Call } from '../kit/routes';
-import type { Fields } from '../kit/table';
+import { type Call, named } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
 import { readsSexualHealth } from './carers';
-import { isOfSexualHealth } from './referrals/scope';
+import { isOfSexualHealth, tellsOfSexualHealth } from './referrals/scope';
+import { permissionsOf } from './rights';
 
 /** Fields of a patient that name one illness after the other, as one text or as a list. */
 const LISTS = ['chronicConditions', 'acuteConditions'];
@@ -36,4 +37,25 @@ export function withHiddenIllnesses(call: Call, before: Fields, changes: Fields)
     return [list, likeBefore(changes[list], [...new Set([...namesIn(changes[list]), ...hidden])])];
   });
   return { ...changes, ...Object.fromEntries(lists) };
+}
+
+/** Of an order for a medicine what doesn't tell which one it is. */
+const ORDERED =
+  'id kind orderType status patientId encounterId facilityId doctorId doctorName createdAt prescribedAt startDate endDate'.split(
+    ' ',
+  );
+
+/** A medicine against HIV tells as much as a diagnosis: who neither treats nor dispenses reads that there is one. */
+export function medicinesAsRead(call: Call, orders: readonly Row[]): Row[] {
+  if (
+    readsSexualHealth(call) ||
+    permissionsOf(call, call.user).some(({ id }) => id === 'medication:dispense')
+  )
+    return [...orders];
+  const unnamed = (order: Row): Row => ({
+    ...named(order, ORDERED),
+    _id: order._id,
+    medicationName: 'Confidential medicine',
+  });
+  return orders.map(order => (tellsOfSexualHealth(order) ? unnamed(order) : order));
 }
