@@ -88,7 +88,10 @@ const step = (
 /** Imaging requests, their way through the department, and their reports. */
 export const imagingRequestsService = {
   createRequest: (request: Fields): Promise<unknown> =>
-    apiClient.post('/imaging/requests', request, { collection }),
+    apiClient.post('/imaging/requests', request, {
+      collection,
+      localOnlyFields: { status: 'requested', requestedAt: new Date().toISOString() },
+    }),
   /** One page of the facility's requests. */
   getRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<ImagingRequest>> =>
     expectPage<ImagingRequest>(
@@ -102,7 +105,10 @@ export const imagingRequestsService = {
     ),
   getPatientRequests: async (patientId: string, signal?: AbortSignal): Promise<ImagingRequest[]> =>
     expectList(
-      await readOfPatient(patientId, id => path`/imaging/patients/${id}/requests`, { signal }),
+      await readOfPatient(patientId, id => path`/imaging/patients/${id}/requests`, {
+        signal,
+        collection,
+      }),
       'requests',
     ),
   getPatientStudies: async (patientId: string, signal?: AbortSignal): Promise<Fields[]> =>

@@ -63,6 +63,7 @@ async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promis
     readOfPatient(patientId, id => path`/patient-medical-history/${id}/visits`, {
       query: { limit: HISTORY_PAGE, page },
       signal,
+      collection: 'visits',
     });
   const first = await read(1);
   const others = await Promise.allSettled(

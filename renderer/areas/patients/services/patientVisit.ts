@@ -32,7 +32,7 @@ export interface PatientVisit extends Encounter {
 }
 
 const LINKS = ['visitId', 'outpatientVisitId', 'encounterId', 'medicalVisitId', 'consultationId'];
-const DAY = ['visitDate', 'date', 'arrivalDate', 'createdAt'];
+const DAY = ['visitDate', 'date', 'arrivalDate', 'createdAt', '_createdAt'];
 const TIMES = ['visitTime', 'checkInTime', 'encounterTime', 'time'];
 const MOMENTS = [
   ...['visitDateTime', 'encounterDateTime', 'checkedInAt', 'checkInAt'],

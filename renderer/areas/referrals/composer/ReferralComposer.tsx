@@ -33,6 +33,7 @@ import { ReviewStep } from './ReviewStep';
 import {
   buildReferralPayload,
   type ComposerStep,
+  placeNameOf,
   type ReferralDraft,
   type ReferralMode,
   referralCreateErrorMessage,
@@ -139,7 +140,11 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const send = useAction(
     async () => {
       try {
-        return await referralsService.create(buildReferralPayload(judged), preset?.isConfidential);
+        return await referralsService.create(
+          buildReferralPayload(judged),
+          preset?.isConfidential,
+          placeNameOf(judged),
+        );
       } catch (error) {
         throw new Error(referralCreateErrorMessage(error));
       }

@@ -1,4 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { getFacilityName } from '#core/session/sessionStore';
 import { buildTransferPayload, type TransferForm, validateTransfer } from '../case/transfer/transferRules';
 import type { DestinationEntry, OutsideFacilityEntry, RoutePreview } from '../services/destinations';
 import { type HistoryScope, toHistoryScopePayload } from '../services/historyScope';
@@ -167,6 +168,19 @@ function consentOf(consent: ReferralConsent | undefined): Fields {
       method,
     },
   };
+}
+
+/** How people call the place that the patient goes to. */
+export function placeNameOf({
+  mode,
+  facility,
+  returnTarget,
+  outsideEntry,
+  outsideTyped,
+}: ReferralDraft): string {
+  if (mode === 'outside') return outsideEntry?.name ?? outsideTyped?.name ?? '';
+  if (mode === 'internal') return getFacilityName() ?? '';
+  return asText(mode === 'return' ? returnTarget?.name : facility?.name);
 }
 
 function targetOf(draft: ReferralDraft): Fields {

@@ -19,6 +19,7 @@ import {
 import { path, queryOf } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
+import { getFacilityId } from '#core/session/sessionStore';
 import type {
   DestinationEntry,
   DestinationQuery,
@@ -124,10 +125,23 @@ function settingsOf(answer: unknown): ReferralSettingsAnswer {
 
 /** Referrals between departments, facilities and countries. */
 export const referralsService = {
-  /** Waits on this device while there is no connection; answers the record. */
-  /** A confidential one leaves no copy on the device, and needs the server now. */
-  create: async (body: object, confidential = false): Promise<Referral> =>
-    referralOf(await apiClient.post('/referrals', body, { collection, confidential })),
+  /**
+   * Waits on this device while there is no connection; answers the record. A confidential one leaves no copy on the device,
+   * and needs the server now. `to` is how lists call the place meanwhile.
+   */
+  create: async (body: object, confidential = false, to = ''): Promise<Referral> =>
+    referralOf(
+      await apiClient.post('/referrals', body, {
+        collection,
+        confidential,
+        localOnlyFields: {
+          status: 'pending',
+          referredFromFacility: getFacilityId(),
+          ...(to && { referredToFacilityName: to }),
+          createdAt: new Date().toISOString(),
+        },
+      }),
+    ),
   getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
     expectList<Referral>(await readOfFacility('/referrals', query, { signal }), 'referrals'),
   /** Leaves no copy: it may come from a clinic that keeps its patients to itself. */
@@ -149,6 +163,7 @@ export const referralsService = {
       await readOfPatient(patientId, id => path`/patient-medical-history/${id}/referrals`, {
         query: { ...getFacilityScope(), ...query },
         signal,
+        collection,
       }),
       'referrals',
     ),

@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -32,6 +33,7 @@ export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: rea
             title={order.name}
             detail={order.detail}
           >
+            <SyncPendingBadge item={order.record} />
             <Tag color={isAlarming ? 'critical' : color}>{isAlarming ? 'CRITICAL' : order.status}</Tag>
           </Row>
         );

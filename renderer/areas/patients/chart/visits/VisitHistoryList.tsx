@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { nameInitials } from '#core/display/names';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { monthOf, type VisitKind, type VisitRow } from './visitRows';
 import './visits.css';
 
@@ -75,6 +76,7 @@ function VisitButton({ row, onOpen }: { row: VisitRow; onOpen: () => void }) {
         <Tag color={color}>{kind}</Tag>
         <span title={row.location}>{row.location}</span>
         {row.time && <span>{row.time}</span>}
+        <SyncPendingBadge item={row.visit.record} />
       </span>
       <b>{row.title}</b>
       {row.diagnosis && <span>Diagnosis {row.diagnosis}</span>}

@@ -4,6 +4,7 @@ import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { imagingColor, keyOf } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
@@ -25,7 +26,12 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
   return (
     <VisitCard
       date={formatDay(firstOf(request.requestedAt, request.createdAt), 'numeric', '--')}
-      chip={<Tag color={imagingColor(request.status)}>{inCapitals(request.status || 'requested')}</Tag>}
+      chip={
+        <span>
+          <SyncPendingBadge item={request} />{' '}
+          <Tag color={imagingColor(request.status)}>{inCapitals(request.status || 'requested')}</Tag>
+        </span>
+      }
       edge={isCritical ? 'critical' : undefined}
       title={imagingName(request)}
       foot={

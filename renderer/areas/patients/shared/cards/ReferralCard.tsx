@@ -3,13 +3,20 @@ import { referralStatusStyle } from '#areas/referrals/vocabulary';
 import { firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { firstRaised, keyOf } from './cardVocabulary';
 import { VisitCard } from './VisitCard';
 
 /** Only these are said: the others wait their turn. */
 const URGENT: Record<string, string> = { emergency: 'critical', urgent: 'warning' };
 
-export function ReferralCard({ referral, onOpen }: { referral: Referral; onOpen: () => void }) {
+interface ReferralCardProps {
+  referral: Referral;
+  /** Left out while only this device knows the referral. */
+  onOpen?: () => void;
+}
+
+export function ReferralCard({ referral, onOpen }: ReferralCardProps) {
   const status = referralStatusStyle(keyOf(referral.status) || 'pending');
   const priority = keyOf(referral.priority);
   const to = firstOf(
@@ -24,10 +31,14 @@ export function ReferralCard({ referral, onOpen }: { referral: Referral; onOpen:
         'numeric',
         '--',
       )}
-      chip={<Tag color={status.color}>{status.label}</Tag>}
+      chip={
+        <span>
+          <SyncPendingBadge item={referral} /> <Tag color={status.color}>{status.label}</Tag>
+        </span>
+      }
       edge={status.color}
       title={firstOf(referral.reasonShort, referral.reasonForReferral) ?? 'Referral'}
-      open={{ label: 'View Referral →', onClick: onOpen }}
+      open={onOpen && { label: 'View Referral →', onClick: onOpen }}
       foot={referral.referringClinician?.name && <>Referred by: {referral.referringClinician.name}</>}
     >
       <p className="pc-line">

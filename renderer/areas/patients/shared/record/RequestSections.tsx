@@ -12,10 +12,12 @@ import { type Referral, referralsService } from '#areas/referrals/services/refer
 import { idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
+import { isLocalId } from '#core/offline/localIds';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { ImagingRequestCard, imagingName } from '../cards/ImagingRequestCard';
@@ -116,7 +118,7 @@ export function ReferralsSection({
                 <ReferralCard
                   key={idOf(referral)}
                   referral={referral}
-                  onOpen={() => setCaseId(idOf(referral))}
+                  onOpen={isLocalId(idOf(referral)) ? undefined : () => setCaseId(idOf(referral))}
                 />
               ))}
             </div>
@@ -136,7 +138,12 @@ export function ReferralsSection({
                 <VisitCard
                   key={idOf(request)}
                   date={formatDay(request.createdAt, 'numeric', '--')}
-                  chip={<Tag color="info">{inCapitals(request.status || 'pending')}</Tag>}
+                  chip={
+                    <span>
+                      <SyncPendingBadge item={request} />{' '}
+                      <Tag color="info">{inCapitals(request.status || 'pending')}</Tag>
+                    </span>
+                  }
                   title={request.departmentName || 'Consultation'}
                   foot={request.requestingDoctorName && `Requested by: ${request.requestingDoctorName}`}
                   open={{
