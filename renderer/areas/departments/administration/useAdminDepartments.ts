@@ -32,6 +32,15 @@ const person = (id: unknown, name: string): PickedPerson[] => {
   return known && name ? [{ id: known, name }] : [];
 };
 
+/** Everybody, and before them whoever was added on this device and is not sent yet: only the first page has those. */
+async function loadStaff(signal: AbortSignal): Promise<StaffMember[]> {
+  const [first, known] = await Promise.all([
+    staffService.getPage({ page: 1, limit: 100 }, signal),
+    staffService.getAllPaginated({}, signal),
+  ]);
+  return [...first.rows.filter(isWaiting), ...known];
+}
+
 /** Doctors lead by their record, Department Admins by their account. */
 function useLeaders(when: boolean) {
   const doctors = useLoaded({
@@ -41,7 +50,7 @@ function useLeaders(when: boolean) {
   });
   const staff = useLoaded({
     when,
-    load: signal => staffService.getAllPaginated({}, signal),
+    load: loadStaff,
     changes: ['staff'],
   });
   const known = useMemo(() => {
