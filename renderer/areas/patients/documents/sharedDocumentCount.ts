@@ -9,12 +9,15 @@ const AGAIN_MS = 300_000;
 /** Shared by all frames of the page, since each screen may bring one. */
 let known = { user: '', count: 0, at: 0 };
 
-async function count(): Promise<number> {
+async function look(): Promise<{ count: number; isWhole: boolean }> {
   const lists = await Promise.allSettled([
     getMyAssignments().then(answer => readDocuments(answer, false)),
     previousUploadsService.myAssignments(),
   ]);
-  return lists.reduce((sum, list) => sum + (list.status === 'fulfilled' ? list.value.length : 0), 0);
+  return {
+    count: lists.reduce((sum, list) => sum + (list.status === 'fulfilled' ? list.value.length : 0), 0),
+    isWhole: lists.every(({ status }) => status === 'fulfilled'),
+  };
 }
 
 /** How many documents colleagues have shared with the person signed in: their sidebar then has an entry for them. */
@@ -22,15 +25,18 @@ provideBadge('sharedDocuments', report => {
   const user = getSessionOwner() ?? '';
   let stopped = false;
   if (known.user === user) report(known.count);
-  const look = async () => {
-    if (!user || (known.user === user && Date.now() - known.at < AGAIN_MS)) return;
-    const found = await count();
+  const follow = async () => {
+    const isKnown = known.user === user;
+    if (!user || (isKnown && Date.now() - known.at < AGAIN_MS)) return;
+    const found = await look();
     if (stopped) return;
-    known = { user, count: found, at: Date.now() };
-    report(found);
+    // Without a line nobody can say that there is nothing any more.
+    const count = isKnown && !found.isWhole ? Math.max(known.count, found.count) : found.count;
+    known = { user, count, at: Date.now() };
+    report(count);
   };
-  void look();
-  const again = setInterval(look, AGAIN_MS);
+  void follow();
+  const again = setInterval(follow, AGAIN_MS);
   return () => {
     stopped = true;
     clearInterval(again);
