@@ -3,7 +3,7 @@ import type { Fields, Row } from '../kit/table';
 import { notify } from './notifications';
 
 const CRITICAL = ['HH', 'LL'];
-const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
+export const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {

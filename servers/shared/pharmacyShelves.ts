@@ -30,6 +30,19 @@ export const PHARMACY_STAFF = {
 
 export const stockOfPharmacy = (call: Call) => call.table<StockBatch>('ehr:pharmacy-stock');
 
+/** What a pharmacy keeps of a kind, the newest first. */
+export const newestOfPharmacy = (call: Call, table: string): Row[] =>
+  call
+    .table(table)
+    .by('facilityId', pharmacyOf(call))
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+/** A batch that tells what a medicine is. */
+export const batchOfMedicine = (call: Call, medicineId: unknown): (StockBatch & Row) | undefined =>
+  stockOfPharmacy(call)
+    .by('medicineId', String(medicineId))
+    .find(batch => batch.facilityId === pharmacyOf(call));
+
 const plain = (value: unknown) =>
   String(value ?? '')
     .trim()

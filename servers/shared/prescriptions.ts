@@ -262,7 +262,8 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
 
 const TOGETHER = 20 * 60_000;
 
-const isUrgent = ({ priority }: Fields) => ['urgent', 'stat', 'asap'].includes(String(priority));
+export const isUrgent = ({ priority }: Fields): boolean =>
+  ['urgent', 'stat', 'asap'].includes(String(priority));
 
 const isHeld = ({ status }: Fields) => status === 'on-hold';
 

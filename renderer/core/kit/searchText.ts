@@ -7,14 +7,14 @@ export const searchForm = (text: string): string =>
   text.toLowerCase().normalize('NFD').replace(MARKS, '').replace(HYPHENS, ' ');
 
 /** What was typed, to be looked for in a `searchForm`. The parts of "VEL-100042" stay together. */
-export const typedWords = (typed: string): string[] =>
+export const typedWords = (typed = ''): string[] =>
   typed
     .split(/\s+/)
     .map(word => searchForm(word).trim())
     .filter(Boolean);
 
 /** Whether a text holds every typed word, in any order. For long lists, `searchRows` keeps the rows' texts. */
-export function holdsTyped(text: string, typed: string): boolean {
+export function holdsTyped(text: string, typed?: string): boolean {
   const words = typedWords(typed);
   if (words.length === 0) return true;
   const form = searchForm(text);

@@ -8,14 +8,13 @@ import {
   STOCK_MOVEMENT_TYPE_LABELS,
   WEEKDAY_NAMES,
 } from '#areas/catering/services/cateringWords';
-import { addDaysIso, weekStartIso } from '#core/display/facilityTime';
+import { addDaysIso, formatOpsDateShort, weekStartIso } from '#core/display/facilityTime';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Fields, needOwn } from '#servers/kit/table';
 import { reportSchedules } from '#servers/sample/catering';
 import { countNow, countsOf } from '#servers/shared/catering/board';
-import { dayText } from '#servers/shared/catering/days';
 import {
   clockOf,
   facilityNameOf,
@@ -55,7 +54,7 @@ const mealCount: Make = (call, { date, meal }) => {
     ...['meals', 'fasting', 'normal', 'soft', 'special'].map(each => counts[each]),
   ];
   return {
-    sub: `${mealLabel(meal!)}, ${dayText(date!)}`,
+    sub: `${mealLabel(meal!)}, ${formatOpsDateShort(date!)}`,
     parts: [
       {
         columns: [
@@ -93,7 +92,7 @@ const bedStatement: Make = (call, { date, wardId }) => {
   const meals = servedMeals(call, date!);
   const isOver = date! < clockOf(call).date;
   return {
-    sub: dayText(date!),
+    sub: formatOpsDateShort(date!),
     parts: wardsAsked(call, wardId).map(ward => ({
       heading: ward.name,
       columns: [
@@ -147,13 +146,13 @@ const menu: Make = (call, { weekStart }) => {
       .map(each => (each.diet === 'normal' ? each.dish : `${dietLabel(each.diet)}: ${each.dish}`))
       .join('. ');
   return {
-    sub: `Week of ${dayText(monday)}`,
+    sub: `Week of ${formatOpsDateShort(monday)}`,
     landscape: true,
     parts: [
       {
         columns: [['Day', 1.2], ...CATERING_MEALS.map(meal => [mealLabel(meal), 3] as const)],
         rows: WEEKDAY_NAMES.map((name, day) => [
-          `${name} ${dayText(addDaysIso(monday, day)).slice(4)}`,
+          `${name} ${formatOpsDateShort(addDaysIso(monday, day)).slice(4)}`,
           ...CATERING_MEALS.map(meal => cell(day, meal)),
         ]),
       },
@@ -177,7 +176,7 @@ const requestSlip: Make = (call, { id }) => {
       facts([
         ['Department', request.department],
         ['Occasion', request.occasion],
-        ['When', `${dayText(String(request.date))}, ${request.time}`],
+        ['When', `${formatOpsDateShort(String(request.date))}, ${request.time}`],
         ['People', request.people],
         ['Where', request.location],
         ['Needs', (request.needs as string[]).join(', ')],
@@ -236,7 +235,12 @@ const stockCard: Make = (call, { itemId }) => ({
         const isOut = type === 'issued' || quantity < 0;
         const amount = Math.abs(quantity);
         return [
-          ...[dayText(date), STOCK_MOVEMENT_TYPE_LABELS[type], isOut ? '' : amount, isOut ? amount : ''],
+          ...[
+            formatOpsDateShort(date),
+            STOCK_MOVEMENT_TYPE_LABELS[type],
+            isOut ? '' : amount,
+            isOut ? amount : '',
+          ],
           ...[balanceAfter, reference || reason],
         ];
       }),
@@ -246,7 +250,7 @@ const stockCard: Make = (call, { itemId }) => ({
 const consumption: Make = (call, { date }) => {
   const { rows, total, currency } = consumptionOf(call, date!);
   return {
-    sub: dayText(date!),
+    sub: formatOpsDateShort(date!),
     parts: [
       {
         columns: [
@@ -284,7 +288,7 @@ const mealsServed: Make = (call, { month }) => {
           ['Approved by', 2],
         ],
         rows: counts.map(({ date, meal, totals, approvedByName }) => [
-          ...[dayText(date), mealLabel(meal), totals?.meals, approvedByName],
+          ...[formatOpsDateShort(date), mealLabel(meal), totals?.meals, approvedByName],
         ]),
         empty: 'No count was approved in this month',
       },
@@ -293,7 +297,7 @@ const mealsServed: Make = (call, { month }) => {
 };
 
 const requestsOf: Make = (call, { from, to }) => ({
-  sub: `${dayText(from!)} to ${dayText(to!)}`,
+  sub: `${formatOpsDateShort(from!)} to ${formatOpsDateShort(to!)}`,
   parts: [
     {
       columns: [
@@ -310,7 +314,7 @@ const requestsOf: Make = (call, { from, to }) => ({
         .filter(({ date }) => String(date) >= from! && String(date) <= to!)
         .map(each => [
           each.number,
-          dayText(String(each.date)),
+          formatOpsDateShort(String(each.date)),
           each.department,
           each.occasion,
           each.people,

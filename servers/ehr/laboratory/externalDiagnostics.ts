@@ -6,7 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { providersHere } from '#servers/shared/diagnosticsProviders';
-import { askForReadBack } from '#servers/shared/externalCriticals';
+import { askForReadBack, withUnit } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { notify } from '#servers/shared/notifications';
 import { readable } from '#servers/shared/recordRows';
@@ -164,10 +164,9 @@ function tellCorrection(
   // Of a dangerous one they hear by itself.
   const isTold = ['HH', 'LL'].includes(String(before?.flag));
   if (!before?.value || isTold || before.value === result.value || !order.doctorId) return;
-  const text = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
   notify(call, String(order.doctorId), {
     title: 'Result corrected',
-    message: `${String(order.patientName)} · ${name}: ${text(result)} (${text(before)} was wrong)`,
+    message: `${String(order.patientName)} · ${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`,
     patientId: order.patientId,
     patientName: order.patientName,
     type: 'result',

@@ -11,12 +11,12 @@ import {
   STAGE_WORDS,
   STATUS_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
+import { formatOpsDateShort } from '#core/display/facilityTime';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { maintenanceSchedules } from '#servers/sample/maintenance';
-import { dayText } from '#servers/shared/catering/days';
 import { facilityNameOf } from '#servers/shared/catering/kitchen';
 import {
   assetsOf,
@@ -62,7 +62,7 @@ const money = (call: Call, value: unknown) =>
 const whenOf = (call: Call, moment: unknown): string => {
   if (!moment) return '';
   const { date, time } = clockOf(call, Date.parse(String(moment)));
-  return `${dayText(date).slice(4)} ${time}`;
+  return `${formatOpsDateShort(date).slice(4)} ${time}`;
 };
 const within = (call: Call, moment: unknown, { from = '', to = '9' }: Asked) => {
   const day = moment ? clockOf(call, Date.parse(String(moment))).date : '';
@@ -85,7 +85,7 @@ const requestRows = (call: Call, asked: Asked) =>
     .filter(each => within(call, each.receivedAt, asked))
     .map(each => shownRequest(call, each));
 
-const periodText = ({ from, to }: Asked) => `${dayText(from!)} to ${dayText(to!)}`;
+const periodText = ({ from, to }: Asked) => `${formatOpsDateShort(from!)} to ${formatOpsDateShort(to!)}`;
 
 const requestRegister: Make = (call, asked) => ({
   sub: periodText(asked),
@@ -259,7 +259,7 @@ const servicingDue: Make = call => ({
         .map(({ assetId, work, nextDue, assignedIds, contractor }) => {
           const asset = assetsOf(call).get(assetId);
           const people = [...assignedIds.map(id => personNamed(call, id)), contractor].filter(Boolean);
-          return [dayText(nextDue), asset?.name, asset?.location, work, people.join(', ')];
+          return [formatOpsDateShort(nextDue), asset?.name, asset?.location, work, people.join(', ')];
         }),
     },
   ],
@@ -329,7 +329,7 @@ const orderForm: Make = (call, { id }) => {
         ['Request', inside(order.request, 'number')],
         ['Priority', word(PRIORITY_WORDS, order.priority)],
         ['Assigned', [names(order.assigned), order.contractor].filter(Boolean).join(', ')],
-        ['Planned', order.plannedDate ? dayText(String(order.plannedDate)) : 'Not planned'],
+        ['Planned', order.plannedDate ? formatOpsDateShort(String(order.plannedDate)) : 'Not planned'],
         ['SAFETY', order.safety],
         ['Work done', order.workDone],
         ['Total cost', money(call, order.totalCost)],

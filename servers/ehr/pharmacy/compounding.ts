@@ -9,7 +9,9 @@ import { todayOf } from '#servers/kit/wallClock';
 import { compounded, formulas } from '#servers/sample/pharmacyCare';
 import { enterInRegister } from '#servers/shared/controlledRegister';
 import {
+  batchOfMedicine,
   isRecalledBatch,
+  newestOfPharmacy,
   PHARMACY_STAFF,
   pharmacyOf,
   stockOfPharmacy,
@@ -26,18 +28,7 @@ interface Ingredient {
   quantityUsed: number;
 }
 
-const here = (call: Call, table: string): Row[] =>
-  call
-    .table(table)
-    .by('facilityId', pharmacyOf(call))
-    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
-
 const me = ({ user }: Call) => ({ id: user._id, name: accountName(user) });
-
-const productOf = (call: Call, medicineId: unknown) =>
-  stockOfPharmacy(call)
-    .by('medicineId', String(medicineId))
-    .find(batch => batch.facilityId === pharmacyOf(call));
 
 /** A preparation lasts as long as its recipe says, and never longer than what is in it. */
 function beyondUse(call: Call, formula: Row, ingredients: readonly Ingredient[]): string {
@@ -47,7 +38,7 @@ function beyondUse(call: Call, formula: Row, ingredients: readonly Ingredient[])
 
 function refuseRecalled(call: Call, ingredients: readonly Ingredient[]): void {
   for (const { medicineId, lotNumber = '', medicineName } of ingredients) {
-    const product = productOf(call, medicineId);
+    const product = batchOfMedicine(call, medicineId);
     if (product && isRecalledBatch(call, { drugCode: product.drugCode, batchNumber: lotNumber }))
       refuse(422, `Lot ${lotNumber} of ${medicineName} is recalled: don't use it`, {
         code: 'RECALLED_BATCH',
@@ -61,7 +52,7 @@ function prepare(call: Call) {
   if (formula.superseded) refuse(422, 'This formula was replaced by another one');
   const ingredients = call.body.ingredients as Ingredient[];
   const stocked = ingredients.flatMap(each => {
-    const product = productOf(call, each.medicineId);
+    const product = batchOfMedicine(call, each.medicineId);
     return product ? { ...each, product } : [];
   });
   refuseRecalled(call, ingredients);
@@ -117,7 +108,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
   ehr.sample('compounding-formulas', formulas);
   ehr.sample('compounding-batches', compounded);
 
-  on('formulas', call => here(call, 'compounding-formulas'));
+  on('formulas', call => newestOfPharmacy(call, 'compounding-formulas'));
   on('addFormula', call => {
     checkRequired(call.body, ['name', 'ingredients']);
     const own = { superseded: false, facilityId: pharmacyOf(call) };
@@ -126,7 +117,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
   on('changeFormula', call => call.table('compounding-formulas').update(call.params.id, changesIn(call)));
   on('batches', call => {
     const { status } = call.query;
-    return here(call, 'compounding-batches').filter(batch => !status || batch.status === status);
+    return newestOfPharmacy(call, 'compounding-batches').filter(batch => !status || batch.status === status);
   });
   on('addBatch', prepare);
   on('checkBatch', check);

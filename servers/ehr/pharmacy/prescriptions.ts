@@ -14,6 +14,7 @@ import {
   changeOrder,
   endOrder,
   inOrderOfWork,
+  isUrgent,
   needOrder,
   ordersHere,
   prescriptionsOf,
@@ -54,8 +55,6 @@ export function found(call: Call, prescriptions: readonly Fields[]): Fields[] {
       return holdsTyped(named.flat().join(' '), search);
     });
 }
-
-const isUrgent = ({ priority }: Fields) => ['urgent', 'stat', 'asap'].includes(String(priority));
 
 /** `filter` is one of "cds", "urgent" and "overdue". */
 function pending(call: Call) {

@@ -22,6 +22,7 @@ import {
 } from '#servers/shared/reports/days';
 import { antenatalIndicators, deliveryIndicators, safetyAudit } from '#servers/shared/reports/maternity';
 import { type Entry, entries, forms, liveNameOf, TOUCHPOINTS } from '#servers/shared/requiredForms';
+import { uniquePatients } from '#servers/shared/returns/people';
 import { readableFields } from '#servers/shared/sensitiveAnswers';
 
 /** Where somebody filled it; without a department that of their stay. */
@@ -34,7 +35,6 @@ const wholePercent = (part: number, whole: number) => {
 };
 const signedPct = (own: readonly Entry[]) =>
   wholePercent(own.filter(({ isSigned }) => isSigned).length, own.length);
-const people = (own: readonly Entry[]) => new Set(own.map(({ patientId }) => patientId)).size;
 
 const PLACES: Readonly<Record<string, Encounter['type']>> = { ipd: 'IPD', ed: 'ED', opd: 'OPD' };
 
@@ -102,7 +102,7 @@ function summary(call: Call) {
     period: { from: days.from, to: days.to },
     totals: {
       entries: all.length,
-      patients: people(all),
+      patients: uniquePatients(all),
       signedPct: signedPct(all),
       forms: new Set(all.map(each => each.formCode)).size,
       amended: all.filter(each => each.replaces).length,
@@ -114,7 +114,7 @@ function summary(call: Call) {
         formCode: code,
         name: own[0]!.formName,
         entries: own.length,
-        patients: people(own),
+        patients: uniquePatients(own),
         signedPct: signedPct(own),
       }))
       .sort((a, b) => b.entries - a.entries),

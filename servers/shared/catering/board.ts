@@ -2,10 +2,9 @@ import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { mealInHand } from '#areas/catering/services/mealInHand';
-import { addDaysIso } from '#core/display/facilityTime';
+import { addDaysIso, formatOpsDateShort } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { dayText } from './days';
 import { clockOf, servedWards, type WardHere } from './kitchen';
 import {
   amendmentsFor,
@@ -202,7 +201,7 @@ const unsigned = (rows: readonly (Fields & { totals: MealTotals })[]) =>
     .filter(row => !['signed', 'paper'].includes(String((row.statement as Fields).status)))
     .map(row => {
       const { date } = row.statement as { date?: string };
-      return { wardName: row.wardName, using: date && dayText(date), meals: row.totals.meals };
+      return { wardName: row.wardName, using: date && formatOpsDateShort(date), meals: row.totals.meals };
     });
 
 const bedsIn = (rows: readonly Fields[], name: string, flag?: string): string =>

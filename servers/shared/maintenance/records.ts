@@ -1,10 +1,10 @@
 import { isFinished, isPurchaseOver, type STATUS_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { formatOpsDateShort } from '#core/display/facilityTime';
 import { sumMoney, timesMoney } from '#core/kit/cents';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row, Table } from '#servers/kit/table';
-import { dayText } from '../catering/days';
 import { clockOf, now, personNamed, settingsOf } from './workshop';
 
 interface Here {
@@ -276,7 +276,7 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
       progress: isBegun
         ? 'Being repaired'
         : order.plannedDate
-          ? `Planned for ${dayText(order.plannedDate)}`
+          ? `Planned for ${formatOpsDateShort(order.plannedDate)}`
           : 'Work order issued',
       withWho: people.join(', ') || SUPERVISOR,
       since: order.startedAt ?? order.issuedAt,

@@ -1,3 +1,4 @@
+import { formatOpsDateShort } from '#core/display/facilityTime';
 import type { Call } from '../../kit/routes';
 import { todayOf } from '../../kit/wallClock';
 import { invoicesOf, isLate } from '../billing/invoices';
@@ -32,14 +33,6 @@ const oldest = (moments: readonly unknown[]): string | undefined =>
   moments.filter(Boolean).map(String).sort()[0];
 const some = (count: number, one: string, many: string) => (count === 1 ? `1 ${one}` : `${count} ${many}`);
 
-/** "1 Jan" */
-const dayText = (day: string) =>
-  new Date(`${day}T12:00:00Z`).toLocaleDateString('en-GB', {
-    day: 'numeric',
-    month: 'short',
-    timeZone: 'UTC',
-  });
-
 /** The shifts of now and of the next day that have too few people. */
 function emptyShifts(call: Call): AttentionItem[] {
   const now = new Date().toISOString();
@@ -58,7 +51,7 @@ function emptyShifts(call: Call): AttentionItem[] {
     );
     return {
       id: `shift ${id}`,
-      title: `${place.shiftDefinition.label} shift ${place.shiftStart <= now ? 'now' : `of ${dayText(place.shiftDate)}`} in ${unitName(call, place)} short of ${people}`,
+      title: `${place.shiftDefinition.label} shift ${place.shiftStart <= now ? 'now' : `of ${formatOpsDateShort(place.shiftDate)}`} in ${unitName(call, place)} short of ${people}`,
       severity: 'high',
       sourceModule: 'staff',
       category: 'Staff',

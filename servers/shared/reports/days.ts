@@ -3,6 +3,9 @@ import { startOfDay, wallTime } from '../../kit/query';
 import type { Call } from '../../kit/routes';
 import { needRight } from '../rights';
 
+export const minutesBetween = (from: unknown, to: unknown): number =>
+  (Date.parse(String(to)) - Date.parse(String(from))) / 60_000;
+
 /** The days that a report speaks of, where whoever asks is. */
 export interface ReportDays {
   from: string;

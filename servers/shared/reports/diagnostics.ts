@@ -4,9 +4,8 @@ import { requestsOf } from '../laboratory';
 import { openCriticals } from '../laboratoryCriticals';
 import { permission, permissionsOf } from '../rights';
 import { staffNamed } from '../staffPerson';
-import { countsOf, eachDay, groupsOf, percentile, type ReportDays, share } from './days';
+import { countsOf, eachDay, groupsOf, minutesBetween, percentile, type ReportDays, share } from './days';
 
-const minutes = (from: unknown, to: unknown) => (Date.parse(String(to)) - Date.parse(String(from))) / 60_000;
 const timesOf = (values: readonly number[]) => ({ p50: percentile(values, 50), p90: percentile(values, 90) });
 
 /** From the order to the report that left the laboratory. */
@@ -16,7 +15,10 @@ export function laboratoryTurnaround(call: Call, { isIn }: ReportDays) {
     .filter(({ status, requestDate }) => !['cancelled'].includes(String(status)) && isIn(requestDate));
   const done = requests.flatMap(({ requestDate, dispatchedAt, tests = [] }) =>
     dispatchedAt
-      ? tests.map(({ testName }) => ({ test: String(testName), took: minutes(requestDate, dispatchedAt) }))
+      ? tests.map(({ testName }) => ({
+          test: String(testName),
+          took: minutesBetween(requestDate, dispatchedAt),
+        }))
       : [],
   );
   const rejected = requests.filter(each => each.specimenRejectedAt || each.status === 'rejected').length;
@@ -52,7 +54,9 @@ export function imagingTurnaround(call: Call, { isIn }: ReportDays) {
     .by('facilityId', call.facilityId)
     .filter(each => each.status !== 'cancelled' && isIn(each.requestedAt));
   const done = requests.flatMap(({ requestedAt, reportedAt, modality }) =>
-    reportedAt ? [{ modality: String(modality ?? 'other'), took: minutes(requestedAt, reportedAt) }] : [],
+    reportedAt
+      ? [{ modality: String(modality ?? 'other'), took: minutesBetween(requestedAt, reportedAt) }]
+      : [],
   );
   return {
     ...timesOf(done.map(({ took }) => took)),

@@ -7,11 +7,9 @@ import type { Department } from '../../sample/places';
 import { lastSeenOf } from '../departmentPatients';
 import { enrolmentsOf } from '../enrolments';
 import { requestsOf } from '../laboratory';
-import { groupsOf, mean, type ReportDays } from '../reports/days';
+import { groupsOf, mean, minutesBetween, type ReportDays } from '../reports/days';
 import { byAge, personAt, ranked, sexOf, uniquePatients } from './people';
 import { visitsFor } from './visitReturns';
-
-const minutes = (from: unknown, to: unknown) => (Date.parse(String(to)) - Date.parse(String(from))) / 60_000;
 
 /** The department that is asked about, else those of a kind. */
 function departmentsAsked(call: Call, module: string): string[] {
@@ -149,7 +147,7 @@ export function theatreAudit(call: Call, days: ReportDays): Fields {
     .filter(({ scheduledStart }) => days.isIn(scheduledStart));
   const having = (status: string) => bookings.filter(each => each.status === status).length;
   const took = bookings.flatMap(({ inTheatreTime, outOfTheatreTime }) =>
-    inTheatreTime && outOfTheatreTime ? [minutes(inTheatreTime, outOfTheatreTime)] : [],
+    inTheatreTime && outOfTheatreTime ? [minutesBetween(inTheatreTime, outOfTheatreTime)] : [],
   );
   return {
     totals: {
@@ -178,7 +176,7 @@ export function specimensMonth(call: Call, days: ReportDays): Fields {
         .map(({ testName }) => ({ request, testName: String(testName) })),
     );
   const done = specimens.filter(({ request }) => request.dispatchedAt);
-  const took = done.map(({ request }) => minutes(request.requestDate, request.dispatchedAt) / 60);
+  const took = done.map(({ request }) => minutesBetween(request.requestDate, request.dispatchedAt) / 60);
   return {
     totals: {
       totalSpecimens: specimens.length,

@@ -9,7 +9,7 @@ import { countsOf, groupsOf, mean, type ReportDays } from '../reports/days';
 import { deathsIn, NO_WARD, wardDeathsIn } from '../reports/deaths';
 import { admissionsAndDischarges, type Visit, visitsIn } from '../reports/visits';
 import { movesOf, wardsOfStay } from '../wardsOfStay';
-import { byAge, type Counted, ranked, sexOf, topDiagnoses } from './people';
+import { byAge, bySex, ranked, sexOf, topDiagnoses } from './people';
 import { peopleOf } from './visitReturns';
 
 const DAY = 86_400_000;
@@ -173,18 +173,14 @@ export function deathsMonth(call: Call, days: ReportDays): Fields {
     ...death,
     years: ageOf(person.dateOfBirth as string, new Date(diedAt)),
   }));
-  const sexes = (own: readonly Counted[]) => ({
-    male: own.filter(({ sex }) => sex === 'male').length,
-    female: own.filter(({ sex }) => sex === 'female').length,
-  });
   const causes = groupsOf(deaths, ({ cause }) => cause);
   return {
     totalDeaths: deaths.length,
-    ...sexes(deaths),
+    ...bySex(deaths),
     byWard: [...groupsOf(deaths, ({ ward }) => ward)].map(([ward, own]) => ({
       ward,
       count: own.length,
-      ...sexes(own),
+      ...bySex(own),
     })),
     byAgeGroup: byAge(deaths),
     topCauses: [...causes]

@@ -14,7 +14,16 @@ import { gestationOn, type Pregnancy } from '../../maternity';
 import { pharmacyOf } from '../../pharmacyShelves';
 import { theatreUse } from '../../theatreUse';
 import { wardDays } from '../beds';
-import { countsOf, eachDay, groupsOf, mostFirst, percentile, type ReportDays, share } from '../days';
+import {
+  countsOf,
+  eachDay,
+  groupsOf,
+  minutesBetween,
+  mostFirst,
+  percentile,
+  type ReportDays,
+  share,
+} from '../days';
 import { emergencyOutcomes, isWaiting, type Visit, visitsIn, WAIT_TARGET } from '../visits';
 import {
   clinicRecords,
@@ -27,8 +36,6 @@ import {
   rowsIn,
 } from './people';
 
-const minutes = (from: unknown, to: unknown) => (Date.parse(String(to)) - Date.parse(String(from))) / 60_000;
-
 const LEVELS: Readonly<Record<string, string>> = {
   level_1: 'Resuscitation',
   level_2: 'Emergency',
@@ -40,7 +47,7 @@ const levelOf = ({ priority }: Visit) => LEVELS[String(priority)] ?? 'Not triage
 
 const waitsOf = (visits: readonly Visit[]) =>
   visits.flatMap(({ startedAt, treatmentStartedAt }) =>
-    treatmentStartedAt ? [Math.max(0, Math.round(minutes(startedAt, treatmentStartedAt)))] : [],
+    treatmentStartedAt ? [Math.max(0, Math.round(minutesBetween(startedAt, treatmentStartedAt)))] : [],
   );
 
 const eachDayOf = <Item>(
@@ -77,7 +84,7 @@ const emergencyWaits: ReportTable = (call, days) =>
       // Whoever still waits has waited at least until now.
       const soFar = own
         .filter(isWaiting)
-        .map(visit => Math.round(minutes(visit.startedAt, new Date().toISOString())));
+        .map(visit => Math.round(minutesBetween(visit.startedAt, new Date().toISOString())));
       const all = [...waits, ...soFar];
       return {
         visits: own.length,
@@ -135,7 +142,7 @@ const laboratoryTimes: ReportTable = (call, days) => {
   const tests = laboratoryRequests(call, days).flatMap(({ tests = [], requestDate, dispatchedAt }) =>
     tests.map(({ testName }) => ({
       test: String(testName),
-      took: dispatchedAt ? Math.round(minutes(requestDate, dispatchedAt)) : undefined,
+      took: dispatchedAt ? Math.round(minutesBetween(requestDate, dispatchedAt)) : undefined,
     })),
   );
   return [...groupsOf(tests, ({ test }) => test)]
@@ -344,7 +351,7 @@ const operations: ReportTable = (call, { isIn }) =>
         urgency: inWords(String(each.urgency ?? '')),
         minutes:
           each.actualStartTime && each.actualEndTime
-            ? Math.round(minutes(each.actualStartTime, each.actualEndTime))
+            ? Math.round(minutesBetween(each.actualStartTime, each.actualEndTime))
             : each.durationMinutes,
         status: inWords(String(each.status)),
       })),
