@@ -76,8 +76,8 @@ function Place({ of: row }: { of: DoctorPatient }) {
   const [first = '—', ...second] = placeOf(row).split(', ');
   return (
     <span className="dr-place">
-      <CutText>{first}</CutText>
-      {second.length > 0 && <CutText className="dr-second">{second.join(', ')}</CutText>}
+      {first}
+      {second.length > 0 && <span className="dr-second">{second.join(', ')}</span>}
     </span>
   );
 }

@@ -37,7 +37,7 @@ const SCOPES: { value: IcuScope; label: string; hint: string }[] = [
 
 const WRAPS = { whiteSpace: 'normal' } as const;
 
-const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; most?: number }) => (
+const TwoLines = ({ first, second, most }: { first: ReactNode; second: ReactNode; most?: number }) => (
   <span className="icu-lines">
     {first}
     <Text span display="block" size="xs" c="gray.7" miw={most} style={most ? WRAPS : undefined}>
@@ -45,6 +45,16 @@ const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; m
     </Text>
   </span>
 );
+
+/** A value stays beside the name of what was measured. */
+const Findings = ({ of: stay }: { of: IcuAdmission }) =>
+  criticalText(stay)
+    .split(/(?<=,) /)
+    .map(finding => (
+      <span key={finding} className="icu-finding">
+        {finding}
+      </span>
+    ));
 
 /** A reading grows old while the list stays open. */
 const Ago = ({ at }: { at: string }) => <b>{agoText(at, useMinute().getTime())}</b>;
@@ -57,7 +67,7 @@ const columns: Column<IcuAdmission>[] = [
     value: stay => (isCritical(stay) ? 'Critical' : ''),
     cell: stay =>
       isCritical(stay) ? (
-        <TwoLines first={<Tag color="critical">Critical</Tag>} second={criticalText(stay)} most={168} />
+        <TwoLines first={<Tag color="critical">Critical</Tag>} second={<Findings of={stay} />} most={168} />
       ) : (
         '—'
       ),

@@ -68,7 +68,7 @@ export function ConditionTag({ of }: { of: ConditionFacts }) {
       color={color}
       title={readableUnits(of.criticalFindings?.join(', ') ?? '') || undefined}
     >
-      {unparted(word)}
+      {unparted(word).replaceAll(' · ', '\u00a0· ')}
     </Tag>
   );
 }

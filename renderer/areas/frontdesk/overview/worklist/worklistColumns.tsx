@@ -3,7 +3,6 @@ import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { Tag } from '#ui/badges/Tag';
-import { CutText } from '#ui/page/CutText';
 import { badgeColumn, patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType } from './activePatients';
@@ -19,8 +18,8 @@ function Place({ of: row }: { of: ActivePatient }) {
   const [first, second] = placeOf(row);
   return (
     <span className="ov-place">
-      <CutText>{first || '—'}</CutText>
-      {second && <CutText className="ov-second">{second}</CutText>}
+      {first || '—'}
+      {second && <span className="ov-second">{second}</span>}
     </span>
   );
 }

@@ -6,7 +6,6 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { saveFile } from '#ui/files/saveFile';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { CutText } from '#ui/page/CutText';
 import { StatTiles } from '#ui/page/StatTiles';
 import { PersonCell } from '#ui/people/PersonCell';
 import { CellLines } from '#ui/table/CellLines';
@@ -91,10 +90,9 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
     value: death => death.causeText,
     cell: death => (
       <CellLines>
-        <CutText>
-          {/* No mere text: of this column short causes may be cut, too, or the actions have no room. */}
-          <span>{death.causeText || 'Not recorded'}</span>
-        </CutText>
+        <span className="de-chain" title={death.causeText}>
+          {death.causeText || 'Not recorded'}
+        </span>
         <small>{death.manner || 'Manner not recorded'}</small>
       </CellLines>
     ),
@@ -113,7 +111,7 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
               {status}
             </Tag>
           </span>
-          <small className="de-line">{detail.replace('Pending autopsy PM', 'PM')}</small>
+          <small>{detail.replace('Pending autopsy PM', 'PM')}</small>
         </CellLines>
       );
     },
