@@ -29,7 +29,7 @@ export function EmptyState(props: EmptyStateProps) {
         {title}
       </Title>
       {description && (
-        <Text size="sm" c="dimmed" maw={440}>
+        <Text size="sm" c="dimmed" maw={440} style={{ textWrap: 'balance' }}>
           {description}
         </Text>
       )}

@@ -47,7 +47,7 @@ export function PageCard({ title, count, tools, flush = false, children }: PageC
           {tools}
         </Group>
       )}
-      <Box p={flush ? 0 : 'md'} pt={headed ? 0 : undefined}>
+      <Box px={flush ? 0 : 'md'} pb={flush ? 0 : 'md'} pt={flush || headed ? 0 : 'md'}>
         {children}
       </Box>
     </Paper>

@@ -1,5 +1,7 @@
 import { Group, Text, Title } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
+import { createPortal } from 'react-dom';
+import { TitlePlace } from './titlePlace';
 
 interface PageHeaderProps {
   title: ReactNode;
@@ -13,7 +15,8 @@ interface PageHeaderProps {
 
 /** Title and main action of a screen, in one row. */
 export function PageHeader({ title, detail, back, children }: PageHeaderProps) {
-  return (
+  const place = useContext(TitlePlace);
+  const header = (
     <Group component="header" justify="space-between" wrap="nowrap" gap="md" mb="md" mih={36}>
       <Group gap="sm" wrap="nowrap" miw={0}>
         {back}
@@ -22,7 +25,7 @@ export function PageHeader({ title, detail, back, children }: PageHeaderProps) {
             {title}
           </Title>
           {detail && (
-            <Text size="sm" c="gray.7">
+            <Text size="sm" c="gray.7" style={{ textWrap: 'pretty' }}>
               {detail}
             </Text>
           )}
@@ -35,4 +38,5 @@ export function PageHeader({ title, detail, back, children }: PageHeaderProps) {
       )}
     </Group>
   );
+  return place === undefined ? header : place && createPortal(header, place);
 }

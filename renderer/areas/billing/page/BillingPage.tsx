@@ -7,6 +7,7 @@ import { useKept } from '#ui/data/useKept';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
+import { TabbedPage } from '#ui/page/TabbedPage';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import { type ScreenProps, screen } from '#ui/shell/screen';
@@ -77,28 +78,32 @@ export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
       onNavigate={onNavigate}
       onLogout={onLogout}
     >
-      <div className="bl-sections">
-        <ViewTabs label="Section" value={section} onChange={go} options={options} />
-        {rights.mayTakeMoney && (
-          <Button
-            variant="default"
-            size="sm"
-            leftSection={<IconCash size={16} />}
-            onClick={() => setShowsShift(true)}
-          >
-            Cashier shift
-          </Button>
-        )}
-      </div>
-      <Suspense
-        fallback={
-          <PageCard>
-            <SkeletonRows />
-          </PageCard>
+      <TabbedPage
+        tabs={
+          <div className="bl-sections">
+            <ViewTabs label="Section" value={section} onChange={go} options={options} />
+            {rights.mayTakeMoney && (
+              <Button
+                variant="default"
+                leftSection={<IconCash size={16} />}
+                onClick={() => setShowsShift(true)}
+              >
+                Cashier shift
+              </Button>
+            )}
+          </div>
         }
       >
-        <Section key={section} />
-      </Suspense>
+        <Suspense
+          fallback={
+            <PageCard>
+              <SkeletonRows />
+            </PageCard>
+          }
+        >
+          <Section key={section} />
+        </Suspense>
+      </TabbedPage>
       {showsShift && <CashierShiftPanel userId={idOf(user)} onClose={() => setShowsShift(false)} />}
     </AdminDashboardShell>
   );

@@ -118,7 +118,6 @@ export function DepartmentListFilterBar({ of, children }: { of: PatientList; chi
         value={of.search}
         onChange={of.setSearch}
         placeholder="Search name, MRN, national ID or department number"
-        width={380}
       />
       {IN_SIGHT.map(name => (
         <Choice key={name} of={of} name={name} />

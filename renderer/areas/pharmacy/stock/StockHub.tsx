@@ -1,7 +1,7 @@
-import { Box } from '@mantine/core';
 import type { ComponentType } from 'react';
 import { useKept } from '#ui/data/useKept';
 import { mayLeave } from '#ui/dialogs/unsaved';
+import { TabbedPage } from '#ui/page/TabbedPage';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { ColdChainLogTab } from '../outgoing/ColdChainLogTab';
@@ -44,11 +44,8 @@ export function StockHub({ initialTab, onNavigate }: StockHubProps) {
   };
   const Tab = TABS[tab];
   return (
-    <>
-      <Box mb="md">
-        <ViewTabs label="Stock" value={tab} onChange={choose} options={STOCK_HUB_TABS} />
-      </Box>
+    <TabbedPage tabs={<ViewTabs label="Stock" value={tab} onChange={choose} options={STOCK_HUB_TABS} />}>
       <Tab onTab={choose} onRegister={() => onNavigate('controlled-drugs')} />
-    </>
+    </TabbedPage>
   );
 }

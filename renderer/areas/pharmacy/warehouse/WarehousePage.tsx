@@ -1,6 +1,6 @@
-import { Box } from '@mantine/core';
 import { useKept } from '#ui/data/useKept';
 import { mayLeave } from '#ui/dialogs/unsaved';
+import { TabbedPage } from '#ui/page/TabbedPage';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { WarehouseHistory } from './WarehouseHistory';
 import { WarehouseMovements } from './WarehouseMovements';
@@ -15,13 +15,10 @@ export function WarehousePage() {
     if (await mayLeave()) setTab(next);
   };
   return (
-    <>
-      <Box mb="md">
-        <ViewTabs label="Warehouse" value={tab} onChange={choose} options={WAREHOUSE_TABS} />
-      </Box>
+    <TabbedPage tabs={<ViewTabs label="Warehouse" value={tab} onChange={choose} options={WAREHOUSE_TABS} />}>
       {tab === 'stock' && <WarehouseStock />}
       {tab === 'history' && <WarehouseHistory />}
       {tab !== 'stock' && tab !== 'history' && <WarehouseMovements key={tab} kind={tab} />}
-    </>
+    </TabbedPage>
   );
 }

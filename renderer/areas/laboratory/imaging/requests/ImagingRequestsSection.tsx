@@ -73,8 +73,8 @@ export function ImagingRequestsSection() {
               <SearchBox
                 value={search}
                 onChange={setSearch}
-                placeholder="Patient, number, part"
-                width={190}
+                placeholder="Patient, number or body part"
+                width={250}
               />
               <Select
                 aria-label="Modality"
