@@ -149,14 +149,18 @@ function EntryButton<Entry extends ScheduleEntry>({ entry, onOpen, mark, style }
         .join(' · ')}
       onClick={() => onOpen(entry)}
     >
-      <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
-      <b>{entry.title}</b>
-      {entry.detail && <span>{entry.detail}</span>}
+      <span className="sc-words">
+        <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
+        <b>{entry.title}</b>
+        {entry.detail && <small>{entry.detail}</small>}
+      </span>
     </button>
   );
 }
 
 const HOUR = 64;
+/** The number of an hour stands on its line: half of it needs room above. */
+const HEAD_ROOM = 8;
 /** Below so many minutes there is room for the title alone. */
 const ROOMY = 45;
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
@@ -174,7 +178,7 @@ function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   useEffect(() => {
     const isNow = shownDays.includes(today());
     const hour = isNow ? new Date().getHours() : 8;
-    scroller.current?.scrollTo({ top: Math.max(0, top((hour - 2) * 60)) });
+    scroller.current?.scrollTo({ top: Math.max(0, top((hour - 2) * 60) - HEAD_ROOM) });
   }, [shownDays]);
   const openAll = (rows: readonly Entry[], on: string) => {
     if (onMore) return onMore(rows);

@@ -38,6 +38,9 @@ export const colors = {
   neutral: gray,
 };
 
+// Room for the topmost number of a scale, which else moves below its line.
+const margin = { top: 10 };
+
 export const theme = createTheme({
   colors,
   primaryColor: 'blue',
@@ -124,6 +127,10 @@ export const theme = createTheme({
         },
       },
     },
+    AreaChart: { defaultProps: { areaChartProps: { margin } } },
+    BarChart: { defaultProps: { barChartProps: { margin } } },
+    CompositeChart: { defaultProps: { composedChartProps: { margin } } },
+    LineChart: { defaultProps: { lineChartProps: { margin } } },
     SegmentedControl: { defaultProps: { size: 'sm' } },
     Table: { defaultProps: { fz: 'sm' } },
   },

@@ -2,6 +2,7 @@ import { BarChart, LineChart } from '@mantine/charts';
 import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import type { DayRange } from '#core/kit/periods';
 import { seriesColor } from '#ui/charts/chartColors';
 import { ReportChart } from '#ui/report/ReportParts';
@@ -28,6 +29,8 @@ const sum = (points: readonly Point[], name: 'prescribed' | 'revenue') =>
 
 /** Prescriptions and revenue, day by day. */
 export function RevenueChart({ period }: { period: PharmacyPeriod }) {
+  const { startDate, endDate } = reportRange(period);
+  const days = `${formatDay(startDate)} to ${formatDay(endDate)}`;
   const load = async (_days: DayRange | undefined, signal: AbortSignal) => {
     const rows = await pharmacyService.getRevenueChartData({ ...reportRange(period), period }, signal);
     return rows.map(
@@ -42,6 +45,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
     <>
       <ReportChart
         title="Prescriptions"
+        detail={days}
         load={load}
         columns={PRESCRIBED}
         summary={points => `${counted(sum(points, 'prescribed'), 'prescription')} in this period.`}
@@ -58,6 +62,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
       </ReportChart>
       <ReportChart
         title="Revenue"
+        detail={days}
         load={load}
         columns={REVENUE}
         summary={points => `${formatMoney(sum(points, 'revenue'))} billed in this period.`}
