@@ -67,7 +67,16 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
   ];
   return (
     <Row
-      title={taskTitle(task)}
+      title={
+        <>
+          {taskTitle(task)}{' '}
+          {news2 !== undefined && isOpen && (
+            <Tag color={news2Color(news2)} title="Latest NEWS2 score">
+              NEWS2 {news2}
+            </Tag>
+          )}
+        </>
+      }
       detail={
         <>
           {about.filter(Boolean).join(' · ')} <SyncPendingBadge item={task} />
@@ -79,11 +88,6 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
       onOpen={() => onOpen(task)}
     >
       <span className="nt-facts">
-        {news2 !== undefined && isOpen && (
-          <Tag color={news2Color(news2)} title="Latest NEWS2 score">
-            NEWS2 {news2}
-          </Tag>
-        )}
         <TASK_PRIORITIES.Badge of={taskPriority(task.priority)} />
         <span className="nt-due" data-late={late || undefined}>
           {dueText(task)}

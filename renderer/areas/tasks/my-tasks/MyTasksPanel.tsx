@@ -182,14 +182,14 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
           )
         }
       >
-        <Group justify="space-between" align="flex-start" gap="sm">
+        <Group justify="space-between" gap="sm" mb="sm">
           <BoardChips
             label="View"
             filter={view}
             onFilter={next => setView((next || view) as MyTaskView)}
             options={MY_TASK_VIEWS.map(({ id, label }) => ({ value: id, label, count: counts[id] }))}
           />
-          <Group gap="xs" mb="sm">
+          <Group gap="xs">
             <SearchBox
               value={typed}
               onChange={setTyped}

@@ -17,7 +17,7 @@ export function TaskListView(props: Props) {
   const isPlain = savedView === 'all' && groupBy === 'none';
   return (
     <>
-      <Group justify="space-between" align="flex-start" gap="sm">
+      <Group justify="space-between" gap="sm">
         <SavedViewChips active={savedView} onChange={onSavedViewChange} />
         <GroupBySelect options={TASK_GROUP_BY_OPTIONS} value={groupBy} onChange={onGroupByChange} />
       </Group>

@@ -32,7 +32,7 @@ export function TaskTriageView({
   const context = { openId, onOpenTask, ticks };
   return (
     <>
-      <Group justify="space-between" align="flex-start" gap="sm">
+      <Group justify="space-between" gap="sm">
         <SavedViewChips active={chosen} onChange={onSavedViewChange} />
         <SearchBox value={typed} onChange={setTyped} placeholder="Search tasks…" width={240} />
       </Group>
