@@ -50,6 +50,7 @@ test('a number stays beside its unit, and words still wrap', () => {
 test('initials', () => {
   expect(['ana maria kila', 'al', 'x', '  ', null].map(nameInitials)).toEqual(['AM', 'AL', 'X', '?', '?']);
   expect(nameInitials('Baby of Mere Vuli')).toBe('MV');
+  expect(nameInitials('Obstetrics & Gynaecology')).toBe('OG');
 });
 
 test('an unknown encounter type has colours too', () => {

@@ -48,7 +48,8 @@ export function nameInitials(name: unknown): string {
   const words = asText(name)
     .trim()
     .replace(/^baby of\s+/i, '')
-    .split(/\s+/);
+    .split(/\s+/)
+    .filter((word, index) => index === 0 || word !== '&');
   // Spread into characters: a name may begin with a letter that takes two code units.
   const letters = words.length > 1 ? words.slice(0, 2).map(word => [...word][0]) : [...words[0]!].slice(0, 2);
   return letters.join('').toUpperCase() || '?';

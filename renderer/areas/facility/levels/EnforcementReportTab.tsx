@@ -34,8 +34,15 @@ const AREAS = [
 const SOURCES = [{ value: '', label: 'All sources' }, ...GATE_EVENT_KINDS.options];
 
 const facilityColumns: Column<GateFacilitySummary>[] = [
-  { id: 'facility', title: 'Facility', value: row => row.facilityName },
-  { id: 'level', title: 'Level', value: row => row.levelLabel },
+  {
+    id: 'facility',
+    title: 'Facility',
+    value: row => row.facilityName,
+    cell: twoLines(
+      ({ facilityName }) => <b>{facilityName}</b>,
+      ({ levelLabel }) => levelLabel,
+    ),
+  },
   { id: 'wouldBlock', title: 'Would block', value: row => row.wouldBlock },
   { id: 'blocked', title: 'Blocked', value: row => row.blocked },
   { id: 'modules', title: 'Modules', value: row => row.features },
@@ -133,7 +140,7 @@ export function EnforcementReportTab({ setError }: ConsoleViewProps) {
       </div>
       <Loaded from={report} failed="The report could not be loaded: nobody knows what was refused.">
         {found => (
-          <div className="la-stack">
+          <div className="la-view">
             <Mode of={found} />
             <StatTiles
               flat
@@ -150,6 +157,7 @@ export function EnforcementReportTab({ setError }: ConsoleViewProps) {
                   label="By facility"
                   rows={found.facilities}
                   columns={facilityColumns}
+                  people
                   rowKey={row => row.facilityId}
                   openLabel="Show only this"
                   onOpen={({ facilityId }) => setFilters(before => ({ ...before, facilityId }))}

@@ -29,7 +29,7 @@ export function ShiftLine(props: ShiftLineProps) {
         ) : (
           <b>{date}</b>
         )}{' '}
-        · {shift}
+        · <span className="mys-shift">{shift}</span>
         {under && <small>{under}</small>}
       </span>
       {children}
