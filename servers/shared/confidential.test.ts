@@ -91,14 +91,21 @@ test('an HIV result is for those who treat the patient, and leaves the hospital 
   ] as const)
     expect((await ask(as, path)).text.includes('HIV viral load'), as).toBe(isTold);
 
-  const preview = async (includeSensitive: string[]) =>
+  const preview = async (includeSensitive: string[], as = 'doctor') =>
     (
-      await ask('doctor', '/referrals/directory/history-preview', 'POST', {
+      await ask(as, '/referrals/directory/history-preview', 'POST', {
         patientId: patient._id,
         historyScope: { preset: 'recent', includeSensitive },
       })
     ).text.includes('HIV viral load');
   expect([await preview([]), await preview(['hiv_sti'])]).toEqual([false, true]);
+  // Nobody else gets to read it by asking for it in a summary.
+  expect(await preview(['hiv_sti'], 'frontdesk')).toBe(false);
+  const summary = { preset: 'recent', sensitiveCategories: ['hiv_sti'] };
+  for (const as of ['doctor', 'frontdesk']) {
+    const { text } = await ask(as, `/patients/${patient._id}/summary/preview`, 'POST', summary);
+    expect(text.includes('HIV'), as).toBe(as === 'doctor');
+  }
   const share = {
     _id: 's',
     patientId: patient._id,

@@ -579,9 +579,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     '/patients/:id/activate',
     call => {
       if (!isAdmin(call.user)) refuse(403, 'Only an administrator may restore a patient record');
-      const patient = patientsOf(call).need(call.params.id);
-      const currentFacilityIds = [...new Set([...facilitiesOf(patient), call.facilityId])];
-      return shown(call, patientsOf(call).update(patient._id, { isActive: true, currentFacilityIds }));
+      const { _id } = patientsOf(call).need(call.params.id);
+      patientsOf(call).update(_id, { isActive: true });
+      register(call, _id);
+      return shown(call, patientsOf(call).need(_id));
     },
     anywhere,
   );

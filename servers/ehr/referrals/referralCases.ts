@@ -32,7 +32,7 @@ import {
 } from '#servers/shared/referrals/history';
 import { overseasOf, shownOverseas, takeOverseasStep } from '#servers/shared/referrals/overseas';
 import { repliesOf, saveReply, shownReply } from '#servers/shared/referrals/reply';
-import type { Scope } from '#servers/shared/referrals/scope';
+import { categoriesFor, type Scope } from '#servers/shared/referrals/scope';
 import { register } from '#servers/shared/referrals/steps';
 import {
   heldBed,
@@ -76,7 +76,7 @@ function changeScope(call: Call<'id'>): Fields | null {
   // Whoever only changes how much is shared leaves the other agreements as they are.
   const { liveUpdates, onwardSharing } = (row.requestedScope ?? {}) as Partial<Scope>;
   const scope: Scope = { liveUpdates, onwardSharing, ...asked };
-  checkSensitive(call, scope, call.body.sensitiveConsent);
+  checkSensitive(call, scope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
   if (needsApproval(call, scope, row.priority))
     refuse(403, 'This is more than clinicians share alone: ask an Admin to change it', {
       code: 'SHARE_NEEDS_APPROVAL',
@@ -162,8 +162,9 @@ export default routes({ read: 'referral:read', write: 'referral:update' }, ehr =
   });
   ehr.post('/referrals/directory/history-preview', call => {
     const scope = scopeIn(call.body) ?? { preset: 'episode' };
+    const seen = { ...scope, includeSensitive: categoriesFor(call, scope.includeSensitive) };
     return {
-      ...snapshotOf(call, String(call.body.patientId), scope, call.facilityId),
+      ...snapshotOf(call, String(call.body.patientId), seen, call.facilityId),
       needsApproval: needsApproval(call, scope, call.body.priority),
     };
   });

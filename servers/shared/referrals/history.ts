@@ -10,7 +10,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StoredSharing } from '#servers/sample/referralCases';
 import { currentMedicinesOf } from '../medicines';
 import type { StoredReferral } from './cases';
-import { type Scope, SECTIONS, SENSITIVE, sectionsOf, sensitiveKind, spanOf } from './scope';
+import { categoriesFor, type Scope, SECTIONS, SENSITIVE, sectionsOf, sensitiveKind, spanOf } from './scope';
 
 const RANK: Record<string, number> = { minimum: 0, episode: 1, recent: 2, full: 3 };
 
@@ -45,10 +45,9 @@ export const settingsAnswer = (call: Call): Fields => {
     settings,
     options: {
       sections: Object.entries(SECTIONS).map(([key, label]) => ({ key, label })),
-      sensitiveCategories: SENSITIVE.map(([key, words]) => ({
-        key,
-        label: words[0]!.toUpperCase() + words.slice(1),
-      })),
+      sensitiveCategories: SENSITIVE.filter(([key]) => categoriesFor(call, [key]).length > 0).map(
+        ([key, words]) => ({ key, label: words[0]!.toUpperCase() + words.slice(1) }),
+      ),
     },
   };
 };
@@ -292,8 +291,16 @@ export const isTakenBack = (call: Call, referralId: string): boolean =>
     .some(each => each.route === 'referral' && each.status === 'revoked');
 
 /** Sensitive information goes out only with the patient's word, and where the facility allows it. */
-export function checkSensitive(call: Call, scope: Scope | undefined, consent: unknown): void {
+export function checkSensitive(
+  call: Call,
+  scope: Scope | undefined,
+  consent: unknown,
+  { includeSensitive: former = [] }: Partial<Scope> = {},
+): void {
   if (!scope?.includeSensitive?.length) return;
+  const added = scope.includeSensitive.filter(category => !former.includes(category));
+  if (categoriesFor(call, added).length < added.length)
+    refuse(403, 'Those who treat the patient decide whether this goes along', { code: 'NO_RIGHT' });
   if (!settingsOf(call).allowSensitive) refuse(422, 'This facility does not share sensitive information');
   if (consent !== true)
     refuse(422, 'Sensitive information needs the patient’s explicit consent', {

@@ -1,5 +1,6 @@
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { readsSexualHealth } from '../carers';
 
 /** How much of a record is shared, as clients ask for it. */
 export interface Scope {
@@ -66,6 +67,10 @@ export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[numbe
   if (!clinic?.confidential && !tellsOfSexualHealth(row)) return undefined;
   return SENSITIVE.find(([category]) => category === 'hiv_sti');
 }
+
+/** Those who treat the patient decide whether HIV and the like go along: asking for it, nobody else gets to read it. */
+export const categoriesFor = (call: Call, asked: readonly string[] = []): string[] =>
+  asked.filter(category => category !== 'hiv_sti' || readsSexualHealth(call));
 
 /** From when to when a scope reaches. */
 export function spanOf({ preset, window }: Scope): { since: string; until: string } {

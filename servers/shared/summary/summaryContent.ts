@@ -11,7 +11,7 @@ import type { Encounter } from '../../sample/encounters';
 import type { Patient } from '../../sample/patients';
 import { currentMedicinesOf } from '../medicines';
 import { presentEncounter } from '../patientNow';
-import { sensitiveKind } from '../referrals/scope';
+import { categoriesFor, sensitiveKind } from '../referrals/scope';
 
 /** What a client asks for; only the preset is certain. */
 export interface SummaryRequest {
@@ -91,11 +91,13 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
       .sort((a, b) => text(b[field]).localeCompare(text(a[field])));
   const has = (section: string) => scope.sections.includes(section);
 
+  const categories = categoriesFor(call, request.sensitiveCategories);
   const left = new Map<string, number>();
   const isShared = (row: object): boolean => {
     const kind = sensitiveKind(call, row as Fields);
-    if (!kind || request.sensitiveCategories?.includes(kind[0])) return true;
-    left.set(kind[1], (left.get(kind[1]) ?? 0) + 1);
+    if (!kind || categories.includes(kind[0])) return true;
+    const about = categoriesFor(call, [kind[0]]).length > 0 ? kind[1] : 'confidential matters';
+    left.set(about, (left.get(about) ?? 0) + 1);
     return false;
   };
 
