@@ -131,19 +131,25 @@ test('what was found in a refused sample is true of nobody; each critical value 
   expect(await open()).toEqual([]);
 });
 
-test('the laboratory is told whom to ring where the doctor who ordered has left', async () => {
-  const { _id, doctorId, requestingClinicianName } = await find(
-    each => each.status === 'sample_collected' && JSON.stringify(each.tests).includes('"K"'),
-  );
-  await world.put('ehr', 'accounts', [{ _id: String(doctorId), isActive: false }]);
-  const results = (await ask('GET', `/laboratory/requests/${_id}/results`)).data as unknown as Held[];
-  const { _id: id } = results.find(each => each.testCode === 'K')!;
-  const { hearerName } = (await ask('PATCH', `/laboratory/results/${id}/values`, { values: { result: 6.8 } }))
-    .data;
-  const listed = (await ask('GET', '/laboratory/results/critical-values')).data as unknown as Held[];
-  expect(listed.find(each => each.resultId === id)!.requestedByName).toBe(hearerName);
-  expect([undefined, requestingClinicianName]).not.toContain(hearerName);
-});
+test.each(['has left', 'is on leave'])(
+  'the laboratory is told whom to ring where the doctor who ordered %s',
+  async how => {
+    const { _id, doctorId, requestingClinicianName } = await find(
+      each => each.status === 'sample_collected' && JSON.stringify(each.tests).includes('"K"'),
+    );
+    const leave = { staffId: doctorId, status: 'approved', startDate: '2000-01-01', endDate: '2999-12-31' };
+    if (how === 'has left') await world.put('ehr', 'accounts', [{ _id: String(doctorId), isActive: false }]);
+    else await world.put('ehr', 'leave-requests', [{ ...leave, _id: 'leave' }]);
+    const results = (await ask('GET', `/laboratory/requests/${_id}/results`)).data as unknown as Held[];
+    const { _id: id } = results.find(each => each.testCode === 'K')!;
+    const { hearerName } = (
+      await ask('PATCH', `/laboratory/results/${id}/values`, { values: { result: 6.8 } })
+    ).data;
+    const listed = (await ask('GET', '/laboratory/results/critical-values')).data as unknown as Held[];
+    expect(listed.find(each => each.resultId === id)!.requestedByName).toBe(hearerName);
+    expect([undefined, requestingClinicianName]).not.toContain(hearerName);
+  },
+);
 
 test('a critical value that was put right stays listed until somebody is told', async () => {
   const { _id } = await find(

@@ -170,15 +170,16 @@ export const hearersOf = (
   facilityId: unknown = call.facilityId,
 ): string[] => orStandIns(call, [doctorId, ...carersNow(call, patientId, facilityId)], doctorId, facilityId);
 
-/** Whom the laboratory's button names, where whoever ordered it has left. */
+/** Whom the laboratory's button names, where whoever ordered it has left or is away. */
 export function hearerInstead(
   call: Call,
   request: Parameters<typeof hearersOf>[1],
   facilityId: unknown,
 ): string | undefined {
   const { doctorId } = request;
-  if (!doctorId || worksHere(call, String(doctorId), facilityId)) return undefined;
-  const [hearer] = hearersOf(call, request, facilityId);
+  const isThere = (userId: string) => worksHere(call, userId, facilityId) && !isOnLeave(call, userId);
+  if (!doctorId || isThere(String(doctorId))) return undefined;
+  const hearer = hearersOf(call, request, facilityId).find(isThere);
   return call.table<StaffMember>('ehr:staff').first('userId', hearer ?? '')?.name;
 }
 

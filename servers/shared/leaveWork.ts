@@ -16,7 +16,7 @@ import { notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
-import { shortDay } from './roster/times';
+import { addDays, shortDay } from './roster/times';
 import { leaveOperations } from './theatre';
 
 interface Cover {
@@ -147,6 +147,24 @@ function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: 
 const awayText = ({ name }: Person, { startDate, endDate }: Days): string =>
   `${name} is away from ${shortDay(startDate.slice(0, 10))} to ${shortDay(endDate.slice(0, 10))}.`;
 
+/** Their patients would go on waiting for a doctor who does not come. Who lies here by then, nobody knows weeks before. */
+function tellOfPatients(call: Call, person: Person, days: Days): void {
+  if (days.startDate.slice(0, 10) > addDays(todayOf(call), 7)) return;
+  const patients = new Map<string, number>();
+  for (const stay of call.table<Encounter>('encounters').by('doctorId', person.userId).filter(isOf(call))) {
+    if (stay.status !== 'active') continue;
+    const head = call.table<Department>('departments').get(stay.departmentId)?.headOfDepartmentId;
+    const told = head && head !== person.userId ? [String(head)] : peopleWith(call, 'admin');
+    for (const userId of told) patients.set(userId, (patients.get(userId) ?? 0) + 1);
+  }
+  for (const [userId, count] of patients)
+    notify(call, userId, {
+      title: 'Patients need another doctor',
+      message: `${awayText(person, days)} ${count === 1 ? '1 patient is' : `${count} patients are`} in their care now.`,
+      type: 'task',
+    });
+}
+
 /** Whoever asked believes that somebody comes. */
 function tellOfConsultations(call: Call, person: Person, days: Days): void {
   const accepted = call
@@ -195,6 +213,7 @@ export function tellOfLeave(call: Call, person: Person, days: Days): void {
   tellDesk(call, person, days);
   // Recorded afterwards.
   if (days.endDate.slice(0, 10) < todayOf(call)) return;
+  tellOfPatients(call, person, days);
   tellOfConsultations(call, person, days);
   for (const { _id, caseNumber } of autopsiesWith(call, person))
     tellOfAutopsy(call, _id, `Case ${caseNumber}: ${awayText(person, days)}`);

@@ -278,6 +278,16 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
       message: `${doctor.name} is away, and was in 1 team(s)`,
     }),
   );
+
+  const toldOfPatients = async () =>
+    (await world.records('ehr', 'notifications')).filter(
+      ({ title }) => title === 'Patients need another doctor',
+    );
+  // Who lies here in weeks, nobody knows.
+  expect(await toldOfPatients()).toEqual([]);
+  const soon = { startDate: addDays(today(), 1), endDate: day, leaveType: 'annual' };
+  await ask('headnurse', 'POST', `/staff/${doctor._id}/leave`, soon);
+  expect((await toldOfPatients()).length).toBeGreaterThan(0);
 });
 
 test('leave is decided once, and frees the shifts', async () => {

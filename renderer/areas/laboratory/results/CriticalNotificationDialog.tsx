@@ -45,10 +45,10 @@ const columns: Column<ResultEntryRow>[] = [
 ];
 const keyOfLine = ({ key }: ResultEntryRow) => key;
 
-/** "Dr. Alice Namaliu", where it is known who ordered, or who hears of it instead. */
+/** "Dr. Alice Namaliu", where it is known who ordered; while they are away, whoever hears of it instead. */
 function clinicianOf({ whose }: SampleRow, notices: readonly CriticalResultNotice[]): string {
-  const name = notices[0]?.hearerName || whose.requester;
-  return name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name;
+  const name = whose.requester;
+  return notices[0]?.hearerName || (name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name);
 }
 
 const ValueToRead = ({ testName, value, unit, flag, referenceRange, before }: CriticalResultNotice) => (

@@ -22,7 +22,7 @@ export interface CriticalResultNotice {
   resultId: string;
   /** When somebody was last told of it, as it was saved. */
   notifiedAt: string;
-  /** Whom to tell in place of somebody who has left. */
+  /** Whom to tell in place of somebody who has left or is away. */
   hearerName: string;
   testName: string;
   value: string;

@@ -47,7 +47,7 @@ export const testFindingsOf = recordReader(
     notes: text('notes'),
     enteredByName: text('enteredByName'),
     notifiedAt: text('notifiedAt'),
-    /** Whom to tell where whoever ordered it does not work there any more. */
+    /** Whom to tell where whoever ordered it has left or is away. */
     hearerName: text('hearerName'),
   },
   'results',
