@@ -3,11 +3,9 @@ import type { RecordTab } from './services/memberRoles';
 
 export {
   CARE_SETTINGS,
-  type CareSetting,
-  type DepartmentMeta,
   getDepartmentMeta,
 } from './services/departmentMeta';
-export { DEPARTMENT_MEMBER_ROLES, type RecordTab, type TabAccess } from './services/memberRoles';
+export { DEPARTMENT_MEMBER_ROLES, type RecordTab } from './services/memberRoles';
 
 /** The parts of an enrolled patient's record, each with a right of its own. */
 export const ENROLMENT_RECORD_TABS = vocabulary({

@@ -15,8 +15,6 @@ export const APPOINTMENT_TYPES = vocabulary({
   walk_in: ['Walk-in'],
 });
 
-export type AppointmentType = (typeof APPOINTMENT_TYPES.codes)[number];
-
 /** Every kind that can be chosen, for `<Select data>`. */
 export const BOOKABLE_TYPES = APPOINTMENT_TYPES.options.slice(0, 10);
 

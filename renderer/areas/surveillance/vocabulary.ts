@@ -67,17 +67,6 @@ export const INSIGHT_LEVELS = {
 } as const;
 export type InsightLevel = keyof typeof INSIGHT_LEVELS;
 
-/** What is watched, until the server tells the names. */
-export const surveillanceProgramme = vocabulary({
-  DENGUE: ['Dengue', 'critical'],
-  COMMUNICABLE: ['Communicable diseases', 'warning'],
-  NCD: ['Non-communicable diseases', 'info'],
-  MCH: ['Mother and child health', 'grape'],
-  IMMUNIZATION: ['Immunization', 'teal'],
-  TB: ['Tuberculosis', 'orange'],
-  REFERRALS: ['Referrals', 'gray'],
-});
-
 /** How recently a facility has reported. The server decides which of them holds. */
 export const facilityFreshness = vocabulary({
   fresh: ['Fresh', 'good'],

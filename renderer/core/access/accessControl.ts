@@ -3,7 +3,7 @@ export { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
 export * from './accessHooks';
 export * from './accessService';
 export { isTouchDevice } from './device';
-export { buildPermissionMatrixRows, type PermissionMatrixRow } from './permissionMatrix';
+export { buildPermissionMatrixRows } from './permissionMatrix';
 export { type PermissionSnapshot, refreshMyOperations, refreshPermissions } from './permissionSnapshots';
 export * from './roleGroups';
 export { getPageFeature, SCREEN_ACCESS_RULES, SCREEN_FEATURE_KEYS } from './screenRules';

@@ -134,7 +134,6 @@ export const levelHistoryEntry = recordReader(
   },
   'history',
 );
-export type LevelHistoryEntry = RecordBy<typeof levelHistoryEntry>;
 
 /** What a change of level has come to; a later one says from when it holds. */
 export const levelChangeResult = recordReader('result', {
@@ -499,7 +498,6 @@ const departmentOverride = recordReader('override', {
   /** Empty where it has no end. */
   expiresAt: text('expiresAt'),
 });
-export type DepartmentOverrideRecord = RecordBy<typeof departmentOverride>;
 
 /** What one facility runs, might run, and was allowed or denied. */
 export function facilityDepartmentsOf(answer: unknown) {

@@ -76,33 +76,6 @@ D-dimer|mg/L DDU|mg/L FEU|2
 calcium or magnesium|mmol/L|mEq/L|2
 `;
 
-export interface CommonCritical {
-  name: string;
-  unit: string;
-  tests: readonly string[];
-  /** At or below, at or above; null where no limit is common. */
-  low: number | null;
-  high: number | null;
-  /** What differs under 16 years. */
-  under16?: { readonly low?: number; readonly high?: number };
-}
-
-/**
- * Critical by a common list (Royal College of Pathologists 2017). Where the laboratory's own limit is stricter, the
- * stricter one holds.
- */
-export const COMMON_CRITICALS: readonly CommonCritical[] = [
-  { name: 'sodium', unit: 'mmol/L', tests: ['UE', 'NA'], low: 120, high: 160, under16: { low: 130 } },
-  { name: 'potassium', unit: 'mmol/L', tests: ['UE', 'K'], low: 2.5, high: 6.5 },
-  { name: 'urea', unit: 'mmol/L', tests: ['UE', 'UREA'], low: null, high: 30, under16: { high: 10 } },
-  { name: 'creatinine', unit: 'µmol/L', tests: ['UE', 'CREA'], low: null, high: 354, under16: { high: 200 } },
-  { name: 'glucose', unit: 'mmol/L', tests: ['GLU', 'OGTT'], low: 2.5, high: 25, under16: { high: 15 } },
-  { name: 'calcium, adjusted', unit: 'mmol/L', tests: ['CA'], low: 1.8, high: 3.5 },
-  { name: 'magnesium', unit: 'mmol/L', tests: ['MG'], low: 0.4, high: null },
-  { name: 'phosphate', unit: 'mmol/L', tests: ['PO4'], low: 0.3, high: null },
-  { name: 'creatine kinase', unit: 'U/L', tests: ['CK'], low: null, high: 5000 },
-];
-
 /** Hours since birth, light from, exchange from, in µmol/L; from 38 weeks of pregnancy. Source: NICE CG98. */
 const BILIRUBIN: readonly (readonly [hours: number, light: number, exchange: number])[] = [
   [0, 100, 100],

@@ -241,9 +241,6 @@ export function lowMeanPressure(ageDays = Infinity, weeksAtBirth?: number): numb
   return ageDays < ADULT_FROM_DAYS ? Math.round(40 + 1.5 * Math.floor(ageDays / 365.25)) : 65;
 }
 
-/** Urine in mL per kg and hour below which it is little. Sources: PALS, KDIGO 2012. */
-export const lowUrinePerKg = (ageDays = Infinity): number => (ageDays < TWELVE_YEARS ? 1 : 0.5);
-
 const ADULT_FROM_DAYS = 6575;
 const DIASTOLIC_BY_AGE: readonly [untilDays: number, least: number, most: number][] = [
   [28, 35, 53],

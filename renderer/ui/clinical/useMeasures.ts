@@ -167,5 +167,3 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
     clearError: saving.clearError,
   };
 }
-
-export type Measures = ReturnType<typeof useMeasures>;

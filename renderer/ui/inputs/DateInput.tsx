@@ -2,8 +2,6 @@ import { CalendarButton } from './CalendarButton';
 import { type DateLimits, dateRules, latestOf } from './dateInputRules';
 import { type TypedFieldProps, TypedInput } from './TypedInput';
 
-export type { EntryChange as DateChange } from './typedEntry';
-
 interface DateInputProps extends DateLimits, TypedFieldProps {}
 
 /**

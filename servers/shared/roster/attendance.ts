@@ -1,7 +1,6 @@
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { attendanceIn, personNamed, unitName } from './book';
-import { hasCome } from './cover';
 import type { Attendance, PlaceRow } from './records';
 import { HOUR } from './times';
 
@@ -85,7 +84,3 @@ export function attendanceRows(call: Call, place: PlaceRow, day = place.shiftDat
   const own = rows.find(each => each.staffId === holder);
   return [...lost, shown(own, holder, { covering: nameOf(former.at(-1)?.staffId) })];
 }
-
-/** Whether somebody is at work on this place now. */
-export const isAtWork = (row: Attendance | undefined): boolean =>
-  Boolean(row && hasCome(row) && !clockOf(row).clockOutAt);

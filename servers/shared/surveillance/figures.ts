@@ -12,8 +12,6 @@ export interface Period {
   to: string;
 }
 
-export type DaySums = DayFigures & { date: string };
-
 const NOTHING: DayFigures = {
   opd: 0,
   ipd: 0,

@@ -563,7 +563,6 @@ export const readStock = (record: Fields) => ({
     'pendingAdjustments',
   )(record),
 });
-export type CateringStock = ReturnType<typeof readStock>;
 
 const requisitionLine = (record: Fields) => ({
   itemId: reference('itemId', 'item', 'id')(record),

@@ -6,7 +6,6 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { customFormsErrorText, type FormBuilderApi } from '../services/customFormsService';
 import { written } from '../services/draftChanges';
 import type { BuiltForm } from '../services/formBuilding';
-import type { FormField } from '../services/formDefinition';
 import type { FormDraft } from '../services/formPlaces';
 
 /** What the settings panel shows; nothing selected is the form itself. */
@@ -62,20 +61,6 @@ export function useEditing(first: FormWork) {
   }, []);
   return { state, latest, change };
 }
-
-interface Codes {
-  locked: ReadonlySet<string>;
-  /** Also of questions that are gone: a code is never given twice. */
-  published: ReadonlySet<string>;
-}
-
-export const codesOf = (published: readonly FormField[], draft: FormDraft): Codes => {
-  const all = new Set(published.map(({ code }) => code));
-  return {
-    published: all,
-    locked: new Set(draft.fields.map(({ code }) => code).filter(code => all.has(code))),
-  };
-};
 
 /** A draft while it is edited: it saves itself soon after the last change, and before it is left. */
 export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {

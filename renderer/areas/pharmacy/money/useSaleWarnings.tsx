@@ -95,5 +95,3 @@ export function useSaleWarnings(patient: FoundPatient | null, lines: readonly Sa
     },
   };
 }
-
-export type SaleWarningsState = ReturnType<typeof useSaleWarnings>;

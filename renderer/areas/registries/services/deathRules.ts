@@ -3,7 +3,7 @@ import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/
 import { type DateValue, formatDateTime, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
 
-export { primaryCauseOfDeath, readCauses, writeCauses } from '#core/clinical/causeOfDeath';
+export { primaryCauseOfDeath, writeCauses } from '#core/clinical/causeOfDeath';
 
 export const MANNERS_OF_DEATH = ['Natural', 'Accident', 'Suicide', 'Homicide', 'Undetermined'] as const;
 /** At a registration the police may still be at work. */

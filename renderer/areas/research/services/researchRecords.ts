@@ -168,7 +168,6 @@ export const readHome = (record: Fields) => ({
   networkTrials: asNumber(record.networkTrials),
   threshold: asNumber(record.threshold) ?? USUAL_THRESHOLD,
 });
-export type ResearchHomeSummary = ReturnType<typeof readHome>;
 
 const contact = recordReader('contact preference', {
   status: code('status'),

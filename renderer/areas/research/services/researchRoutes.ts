@@ -63,5 +63,3 @@ export const RESEARCH_ROUTES = {
   trialAlerts: ['get', '/research/patients/:patient/trial-alerts'],
   respondToAlert: ['post', '/research/patients/:patient/trial-alerts/:study/respond'],
 } as const;
-
-export type ResearchRoute = keyof typeof RESEARCH_ROUTES;

@@ -23,7 +23,6 @@ export const psychCatalogueOf = (answer: Fields) => ({
   /** What the answers 0 to 3 mean. */
   answers: textsIn(answer.answers),
 });
-export type PsychCatalogue = ReturnType<typeof psychCatalogueOf>;
 
 const riskOf = recordReader('assessment', {
   overall: code('overall'),

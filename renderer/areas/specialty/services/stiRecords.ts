@@ -221,4 +221,3 @@ export const stiBoardOf = recordReader('board', {
   results: many(boardEntry, 'results', 'resultsToCheck'),
   reviews: many(boardEntry, 'reviews', 'clinicianReviews'),
 });
-export type StiBoard = RecordBy<typeof stiBoardOf>;

@@ -192,4 +192,3 @@ export function useRosterSteps(board: RosterBoardStore) {
     busy: generate.busy || publish.busy || changeStatus.busy,
   };
 }
-export type RosterSteps = ReturnType<typeof useRosterSteps>;

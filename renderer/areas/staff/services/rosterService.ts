@@ -4,7 +4,7 @@ import { rosterOwnShifts } from './rosterOwnShifts';
 import { rosterPlanning } from './rosterPlanning';
 
 export { ROSTERS } from './rosterCalls';
-export type { DayRange, UnavailabilityReport } from './rosterOwnShifts';
+export type { UnavailabilityReport } from './rosterOwnShifts';
 export type { UnitType } from './rosterPlanning';
 export type * from './rosterRecords';
 

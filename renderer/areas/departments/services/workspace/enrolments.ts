@@ -22,7 +22,6 @@ const plan = recordReader('plan', {
   notes: text('notes'),
   status: code('status'),
 });
-export type TreatmentPlan = RecordBy<typeof plan>;
 
 const followUp = recordReader(
   'follow-up',

@@ -1,5 +1,5 @@
 import { expectList, expectRecord, type Fields, isRecord, writtenRecord } from '#core/kit/answers';
-import { flag, type RecordBy, recordReader, text } from '#core/kit/records';
+import { flag, recordReader, text } from '#core/kit/records';
 import { readDepartment, writeDepartment } from '../departmentCalls';
 
 /** What a department has set for itself; what it has not set follows the facility. */
@@ -23,7 +23,6 @@ const formSwitch = recordReader('form', {
   why: text('why'),
   changedByName: text('changedByName'),
 });
-export type FormSwitch = RecordBy<typeof formSwitch>;
 
 /** A department that has set nothing yet has an empty record, which is an answer too. */
 function settingsOf(answer: unknown): DepartmentSettings {

@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { keptInside } from '#ui/dialogs/ModalFrame';
 import { useLayer } from '#ui/dialogs/useLayer';
-import type { AssignResult, ReviewDocument, ReviewDraft } from '../../services/documentReviewRecord';
+import type { AssignResult } from '../../services/documentReviewRecord';
 import { forgetDraft, noteAssignResult } from '../drafts/deviceDrafts';
 import { AssignResultView } from './assign/AssignResultView';
 import { ReviewDesk } from './ReviewDesk';
@@ -71,8 +71,6 @@ export function DocumentReviewDialog(props: DocumentReviewDialogProps) {
     </ReviewFrame>
   );
 }
-
-export type OpenDocument = { server: ReviewDocument; draft: ReviewDraft };
 
 const Opening = ({ problem }: { problem: string }) => (
   <div className="rv-done">
