@@ -16,7 +16,7 @@ import { notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
-import { addDays, shortDay } from './roster/times';
+import { addDays, shortDay, shortDays } from './roster/times';
 import { leaveOperations } from './theatre';
 
 interface Cover {
@@ -144,8 +144,7 @@ function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: 
     });
 }
 
-const awayText = ({ name }: Person, { startDate, endDate }: Days): string =>
-  `${name} is away from ${shortDay(startDate.slice(0, 10))} to ${shortDay(endDate.slice(0, 10))}.`;
+const awayText = ({ name }: Person, days: Days): string => `${name} is away: ${shortDays(days)}.`;
 
 /** Their patients would go on waiting for a doctor who does not come. Who lies here by then, nobody knows weeks before. */
 function tellOfPatients(call: Call, person: Person, days: Days): void {

@@ -11,7 +11,7 @@ import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
 import { freeForAbsence, leaveImpact } from '#servers/shared/roster/cover';
-import { shortDay } from '#servers/shared/roster/times';
+import { shortDays } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
 
 const table = (call: Call) => call.table<Leave>('leave-requests');
@@ -46,7 +46,7 @@ const noteLeave = (call: Call, action: string, leave: Leave & Row) =>
     module: 'staff',
     resource: 'Leave',
     resourceId: leave._id,
-    summary: `${String(leave.staffName)}, ${shortDay(leave.startDate)} to ${shortDay(leave.endDate)}: ${String(leave.status).replaceAll('_', ' ')}`,
+    summary: `${String(leave.staffName)}, ${shortDays(leave)}: ${String(leave.status).replaceAll('_', ' ')}`,
   });
 
 const askedBy = (call: Call, staffId: unknown) => {
@@ -84,11 +84,7 @@ export default routes('everybody', ehr => {
           each.status !== 'rejected' && each.startDate <= asked.endDate && each.endDate >= asked.startDate,
       );
     if (overlaps) refuse(409, 'You have leave or a request on some of these days', { code: 'LEAVE_OVERLAP' });
-    tellManagers(
-      call,
-      'Somebody asks for leave',
-      `${asked.staffName}: ${shortDay(asked.startDate)} to ${shortDay(asked.endDate)}`,
-    );
+    tellManagers(call, 'Somebody asks for leave', `${asked.staffName}: ${shortDays(asked)}`);
     return table(call).add({ ...asked, status: 'pending', facilityId: call.facilityId });
   });
   ehr.patch('/staff/leave-requests/:id/review', call => {
@@ -105,14 +101,10 @@ export default routes('everybody', ehr => {
     const status = String(decision);
     // In a small place nobody else may be there to grant it.
     if (person.userId === call.user._id && status !== 'rejected')
-      tellAdministrators(
-        call,
-        'Somebody granted their own leave',
-        `${person.name}: ${shortDay(leave.startDate)} to ${shortDay(leave.endDate)}`,
-      );
+      tellAdministrators(call, 'Somebody granted their own leave', `${person.name}: ${shortDays(leave)}`);
     notify(call, needStaff(call, leave.staffId).userId, {
       title: status === 'rejected' ? 'Leave not granted' : 'Leave granted',
-      message: `${leave.startDate} to ${leave.endDate}${reviewNotes ? `: ${reviewNotes}` : ''}`,
+      message: `${shortDays(leave)}${reviewNotes ? `: ${reviewNotes}` : ''}`,
       type: 'leave',
     });
     const decided = table(call).update(leave._id, {

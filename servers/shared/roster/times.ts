@@ -37,6 +37,10 @@ const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 export const shortDay = (day: string): string =>
   `${Number(day.slice(8, 10))} ${MONTHS[Number(day.slice(5, 7)) - 1]}`;
 
+/** "7 Jan", "7 Jan to 9 Jan" */
+export const shortDays = ({ startDate, endDate }: { startDate: string; endDate: string }): string =>
+  [...new Set([shortDay(startDate), shortDay(endDate)])].join(' to ');
+
 /** Days counted through, to reckon with. */
 export const dayNumber = (day: string): number => Math.floor(Date.parse(day.slice(0, 10)) / DAY);
 
