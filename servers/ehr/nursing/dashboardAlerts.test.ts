@@ -80,10 +80,21 @@ test('where nobody covers the bed, or there is none yet, the head nurse hears of
 test('a handover begins with what is critical, and calls nobody stable who is not', async () => {
   const [boy] = await world.records('ehr', 'patients');
   await world.put('ehr', 'patients', [{ ...boy, condition: 'stable' }]);
-  const response = await fetch(`${world.settings.apiBaseUrl}/handover/auto-summary/boy`, {
-    headers: { authorization: `Bearer ${nurse.token}` },
-  });
-  const { data } = (await response.json()) as { data: { aiNarrative: string; condition?: string } };
-  expect(data.aiNarrative).toMatch(/^Critical: SpO₂ 70 %\. Isaac Leka/);
-  expect(data.condition).toBeUndefined();
+  const summary = async () => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/handover/auto-summary/boy`, {
+      headers: { authorization: `Bearer ${nurse.token}` },
+    });
+    return ((await response.json()) as { data: { aiNarrative: string; condition?: string } }).data;
+  };
+  const critical = await summary();
+  expect(critical.aiNarrative).toMatch(/^Critical: SpO₂ 70 %\. Isaac Leka/);
+  expect(critical.condition).toBeUndefined();
+
+  await world.put('ehr', 'patient-vitals', [{ _id: 'v1', value: 98, saturation: 98 }]);
+  await world.put('ehr', 'psych-risk-assessments', [
+    { patientId: 'boy', riskToSelf: 'high', assessedOn: now().slice(0, 10), createdAt: now() },
+  ]);
+  const atRisk = await summary();
+  expect(atRisk.aiNarrative).toMatch(/^High risk of suicide.*\. Isaac Leka/);
+  expect(atRisk.condition).toBeUndefined();
 });

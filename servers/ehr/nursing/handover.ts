@@ -17,6 +17,7 @@ import { openCriticals } from '#servers/shared/laboratoryCriticals';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
+import { patientWarnings } from '#servers/shared/patientWarnings';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { isOver } from './drugRounds';
 import type { Assignment } from './nurseWardAssignments';
@@ -109,6 +110,12 @@ function accountOfNurse(call: Call, id: unknown): { userId: string; name: string
   return { userId: nurse.userId, name: String(nurse.name) };
 }
 
+const takenOver = (call: Call, at: Date) => ({
+  status: 'acknowledged',
+  acknowledgedAt: at.toISOString(),
+  acknowledgedByName: accountName(call.user),
+});
+
 /** One patient given on: once by the same nurse in the same shift. */
 function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
   const patient = call.table<Patient>('patients').need(fields.patientId);
@@ -120,6 +127,9 @@ function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
     refuse(409, `${patient.fullName} has been handed over already in this shift`, {
       code: 'HANDOVER_EXISTS',
     });
+  // Whoever gives a patient on had them, though she may never have confirmed it.
+  for (const { _id } of own.filter(each => each.handoverTo === call.user._id && each.status === 'pending'))
+    table(call).update(_id, takenOver(call, at));
   return table(call).add({
     ...fields,
     handoverNumber: `HO-${2000 + table(call).all().length}`,
@@ -187,6 +197,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
     ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
     late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
   ].filter(Boolean);
+  const told = patientWarnings(call, patient._id).filter(({ kind }) => kind !== 'result');
   const tasks = call
     .table('clinical-tasks')
     .by('patientId', patient._id)
@@ -195,16 +206,19 @@ function autoSummary(call: Call<'patientId'>): Fields {
     .table('orders')
     .by('patientId', patient._id)
     .filter(order => order.kind === 'medication' && order.isDispensed && !isOver(call, order));
+  const isNews = urgent.length > 0 || told.some(({ isUrgent }) => isUrgent);
+  const score = vitals && news2({ ...vitals }, patient);
   const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
   return {
     aiNarrative: [
       ...urgent,
+      ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       pressure && `Last readings: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
     ]
       .filter(Boolean)
       .join(' '),
-    news2: vitals && news2({ ...vitals }, patient),
+    news2: score,
     outstandingTasks: tasks.slice(0, 5).map(({ _id, title }) => ({ _id, title })),
     medications: medicines.map(order => ({
       medicationDisplay: [order.medicationName, order.dosage, order.dosageUnit].filter(Boolean).join(' '),
@@ -212,11 +226,13 @@ function autoSummary(call: Call<'patientId'>): Fields {
     })),
     diagnosis: stay?.diagnosis,
     // Whoever judged it did not know of these.
-    condition: urgent.length > 0 && patient.condition !== 'critical' ? undefined : patient.condition,
+    condition: isNews && patient.condition !== 'critical' ? undefined : patient.condition,
     recommendations:
-      urgent.length > 0 || patient.condition === 'critical'
-        ? 'Vital signs every hour'
-        : 'Vital signs every 4 hours',
+      (score?.score ?? 0) >= 7
+        ? 'Vital signs without a break; a doctor has to come now'
+        : urgent.length > 0 || patient.condition === 'critical'
+          ? 'Vital signs every hour'
+          : 'Vital signs every 4 hours',
   };
 }
 
@@ -253,11 +269,6 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     const row = table(call).need(call.params.id);
     if (row.handoverTo !== call.user._id) refuse(403, 'Only the incoming nurse can acknowledge a handover');
     if (!isGiven(row)) refuse(409, 'This went back to whoever handed over', { code: 'HANDOVER_RETURNED' });
-    return table(call).update(row._id, {
-      ...changesIn(call),
-      status: 'acknowledged',
-      acknowledgedAt: new Date().toISOString(),
-      acknowledgedByName: accountName(call.user),
-    });
+    return table(call).update(row._id, { ...changesIn(call), ...takenOver(call, new Date()) });
   });
 });

@@ -51,6 +51,8 @@ test('a nurse has patients, hands them over once, and has none when her shift ha
   expect((await ask('POST', '/handover/batch', { ...body, handoverTo: nurseId })).status).toBe(422);
   expect((await ask('POST', '/handover/batch', body)).status).toBe(201);
   expect(await ask('POST', '/handover/batch', body)).toMatchObject({ status: 409, code: 'HANDOVER_EXISTS' });
+  const pending = (await ask('GET', `/handover?staffId=${nurseId}&status=pending`)).data;
+  expect(new Set(pending.map(each => each.handoverFrom))).toEqual(new Set([nurseId]));
   expect((await ask('PATCH', `/nurse-ward-assignments/my-shift/end?${query}`, {})).status).toBe(200);
   expect((await ask('GET', `/nurses/${nurseId}/beds?${query}`)).data.beds).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
+import { type OnCallEntry, rosterService } from '#areas/staff/services/rosterService';
 import { staffService } from '#areas/staff/services/staffService';
 import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
@@ -11,6 +12,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { useIsAvailable } from '#ui/shell/usePresence';
+import { getCurrentShift } from '../services/shifts';
 import { type AvailabilityBadge, staffAvailabilityBadge } from '../services/staffAvailability';
 import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors, searchDoctors } from './doctorContacts';
 import {
@@ -39,6 +41,12 @@ async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, Fields
   const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
   return new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
 }
+
+/** Whom to ring at night, first in line first. The list of an evening holds until the night shift ends. */
+const loadOnCall = async (signal: AbortSignal): Promise<OnCallEntry[]> =>
+  (await rosterService.getOnCallLadder({ date: getCurrentShift().shiftDate }, signal))
+    .filter(({ status }) => status !== 'stood_down')
+    .toSorted((a, b) => a.tier - b.tier);
 
 const isAtWork = ({ status }: AvailabilityBadge) => ['on_shift', 'on_break', 'unknown'].includes(status);
 
@@ -110,7 +118,15 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
     setRemoved(isChosen(doctor) ? [...otherRemoved, doctor.id] : otherRemoved);
   };
   const others = (directory.data ?? []).filter(doctor => !isOfTeam(doctor));
-  const found = searchDoctors(others, search);
+  const isOnDuty = (doctor: FlagContact) => dutyOf(doctor).status === 'on_shift';
+  // At night those who treat the patient are at home: whoever is in the house is offered before anybody types.
+  const isAlone =
+    duty.data !== undefined && !treating.loading && !team.some(doctor => isAtWork(dutyOf(doctor)));
+  const onCall = useLoaded({ when: isAlone, load: loadOnCall });
+  const matching = search.trim() === '' && isAlone ? others.filter(isOnDuty) : searchDoctors(others, search);
+  const isNear = ({ department }: FlagContact) => team.some(each => each.department === department);
+  const weight = (doctor: FlagContact) => Number(isOnDuty(doctor)) * 2 + Number(isNear(doctor));
+  const found = matching.toSorted((a, b) => weight(b) - weight(a));
 
   const send = useAction(() => flagForDoctors(chosen, subject, message.trim()), {
     done: false,
@@ -186,6 +202,18 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
             ? 'Could not read who is treating this patient. Search for the doctor below — nothing is blocked.'
             : 'No doctor is assigned to this patient yet. Search for the one who should see this.'}
         </Text>
+      )}
+      {isAlone && onCall.data && onCall.data.length > 0 && (
+        <Alert color="warning" p="xs" mt="xs" title="On call">
+          <ul>
+            {onCall.data.map(({ _id, name, role, phone }) => (
+              <li key={_id}>
+                <strong>{name}</strong>
+                {[role, phone].filter(Boolean).map(text => ` · ${text}`)}
+              </li>
+            ))}
+          </ul>
+        </Alert>
       )}
       <h3 className="ffd-section">Anyone else</h3>
       <TextInput
