@@ -2,7 +2,7 @@ import { Button, Textarea } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { allergiesInWords } from '#core/clinical/allergyState';
-import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
+import { contextOf, limitsNote } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -12,6 +12,7 @@ import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
+import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity';
 import { usePatientAllergies } from '../services/usePatientAllergies';
@@ -35,8 +36,8 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const { ways, tab } = VITAL_KINDS.find(kind => kind.type === active)!;
   const name = patientName(patient);
   const { allergies } = usePatientAllergies(patient);
-  const ageDays = ageDaysOf(patient, draft.date);
-  const judged = judgedText(draft, active, ageDays);
+  const context = contextOf(patient, draft.date);
+  const judged = judgedText(draft, active, context);
   const last = useLastVitals(patient);
   const [isSizing, setIsSizing] = useState(false);
   const prompt = usePrompt();
@@ -113,7 +114,15 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         </div>
         <span>{patientMrn(patient)}</span>
       </div>
-      <VitalTabs draft={draft} last={last.data} saved={saved} active={active} onChoose={choose} />
+      <PatientWarningTags patient={patient} />
+      <VitalTabs
+        draft={draft}
+        context={context}
+        last={last.data}
+        saved={saved}
+        active={active}
+        onChoose={choose}
+      />
       <div
         ref={panel}
         role="tabpanel"
@@ -133,7 +142,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         <VitalField type={active} draft={draft} onChange={change} />
         <output className="ve-judged" data-critical={judged.includes('critical') || undefined}>
           {judged}
-          {judged && ageDays === undefined && ` · ${limitsNote()}`}
+          {judged && context.ageDays === undefined && ` · ${limitsNote()}`}
         </output>
       </div>
       <div className="ve-about">

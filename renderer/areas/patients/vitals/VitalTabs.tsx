@@ -1,11 +1,14 @@
 import { IconCircleCheckFilled } from '@tabler/icons-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
+import type { VitalContext } from '#core/clinical/vitalLimits';
 import { ScrollStrip } from '#ui/page/ScrollStrip';
 import type { LastVitals } from './useLastVitals';
-import { type EntryType, enteredText, VITAL_KINDS, type VitalsDraft } from './vitalsEntryRules';
+import { type EntryType, enteredText, isCritical, VITAL_KINDS, type VitalsDraft } from './vitalsEntryRules';
 
 interface VitalTabsProps {
   draft: VitalsDraft;
+  /** By what the values of this person are judged. */
+  context: VitalContext;
   last: LastVitals;
   saved: readonly EntryType[];
   active: EntryType;
@@ -14,7 +17,7 @@ interface VitalTabsProps {
 }
 
 /** The seven vitals, each with what was entered; the strip scrolls by its arrows and by dragging. */
-export function VitalTabs({ draft, last, saved, active, onChoose }: VitalTabsProps) {
+export function VitalTabs({ draft, context, last, saved, active, onChoose }: VitalTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
   useEffect(() => {
     strip.current?.querySelector(`[data-vital="${active}"]`)?.scrollIntoView({ block: 'nearest' });
@@ -54,7 +57,10 @@ export function VitalTabs({ draft, last, saved, active, onChoose }: VitalTabsPro
               onClick={() => onChoose(type, true)}
             >
               {tab}
-              <small data-entered={Boolean(entered) || undefined}>
+              <small
+                data-entered={Boolean(entered) || undefined}
+                data-critical={isCritical(draft, type, context) || undefined}
+              >
                 {isSaved ? (
                   <>
                     <IconCircleCheckFilled size={12} /> Saved

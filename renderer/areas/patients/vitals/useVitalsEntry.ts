@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { contextOf } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { tellUnsentAlarm } from '#ui/clinical/tellUnsentAlarm';
@@ -45,19 +45,19 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
     );
     const stored = readings.filter((_, place) => results[place]?.status === 'fulfilled');
     const failure = results.find(result => result.status === 'rejected');
-    const ageDays = ageDaysOf(patient, timed.date);
+    const context = contextOf(patient, timed.date);
     if (failure) {
       // What the server has leaves the form: the next try sends only the rest.
       const types = stored.map(reading => reading.type as EntryType);
       setDraft(now => types.reduce(withoutVital, now));
       setSaved(before => [...before, ...types]);
       const others = VITAL_KINDS.map(kind => kind.type).filter(kind => !types.includes(kind));
-      const critical = criticalOf(others.reduce(withoutVital, timed), ageDays);
+      const critical = criticalOf(others.reduce(withoutVital, timed), context);
       if (waits) tellUnsentAlarm(patientName(patient), critical.join(', '));
     }
     for (const reading of stored) onSaved?.({ ...reading, patientId });
     if (failure) throw new Error(saveErrorText(failure.reason));
-    return criticalOf(timed, ageDays);
+    return criticalOf(timed, context);
   };
 
   const save = useAction(saveVitals, {

@@ -94,9 +94,13 @@ test('sugar is recorded in mg/dL, whatever the meter shows, and the number chang
 test('what was typed is judged by the age before it is saved', () => {
   const entered = draft({ heartRate: 148, systolic: 60, temperature: 102.2, scale: 'F' });
   const judged = (ageDays?: number) =>
-    (['heartRate', 'bp', 'temperature', 'spo2'] as const).map(type => judgedText(entered, type, ageDays));
+    (['heartRate', 'bp', 'temperature', 'spo2'] as const).map(type => judgedText(entered, type, { ageDays }));
   expect(judged(2)).toEqual(['', '', '↑ critical, 38 or more', '']);
   expect(judged()).toEqual(['↑ critical, over 130', '↓ critical, under 80', '↑ critical, 39 or more', '']);
+  const pressure = draft({ systolic: 165, diastolic: 100 });
+  expect(
+    [false, true].map(isPregnant => judgedText(pressure, 'bp', { isPregnant }).includes('critical')),
+  ).toEqual([false, true]);
 });
 
 test('the temperature scale', () => {

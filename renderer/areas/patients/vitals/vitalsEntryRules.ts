@@ -1,4 +1,4 @@
-import { judgeVital } from '#core/clinical/vitalLimits';
+import { judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import { displayPreferences } from '#core/display/preferences';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
@@ -225,8 +225,12 @@ export function saveErrorText(error: unknown): string {
 }
 
 /** How the entered value is to be judged, while there is still time to look again; empty when it is usual. */
-export function judgedText(draft: VitalsDraft, type: EntryType, ageDays?: number): string {
-  const context = { ageDays, testType: draft.ways.sugar };
+export function judgedText(
+  draft: VitalsDraft,
+  type: EntryType,
+  { ageDays, isPregnant }: VitalContext = {},
+): string {
+  const context = { ageDays, isPregnant, testType: draft.ways.sugar };
   switch (type) {
     case 'sugar':
       return judgeVital('sugar', sugarInRecord(draft.sugar, draft.sugarUnit), context)?.text ?? '';
@@ -245,8 +249,11 @@ export function judgedText(draft: VitalsDraft, type: EntryType, ageDays?: number
   }
 }
 
-/** "SpO₂ 78": what was entered and is critical at this age. */
-export const criticalOf = (draft: VitalsDraft, ageDays?: number): string[] =>
-  VITAL_KINDS.filter(({ type }) => judgedText(draft, type, ageDays).includes('critical')).map(
+export const isCritical = (draft: VitalsDraft, type: EntryType, context?: VitalContext): boolean =>
+  judgedText(draft, type, context).includes('critical');
+
+/** "SpO₂ 78": what was entered and is critical for this person. */
+export const criticalOf = (draft: VitalsDraft, context?: VitalContext): string[] =>
+  VITAL_KINDS.filter(({ type }) => isCritical(draft, type, context)).map(
     ({ type, tab }) => `${tab} ${enteredText(draft, type)}`,
   );

@@ -72,9 +72,10 @@ const colour = (name: string, shade = 6) => `var(--mantine-color-${name}-${shade
 export function VitalTrendCard(props: VitalTrendCardProps) {
   const { card, points, period, onPeriod, day, owner, onAdd } = props;
   const { ref, width } = useElementSize();
-  // The record may be made anew with every drawing; only the age matters.
+  // The record may be made anew with every drawing; only the age and a pregnancy matter.
   const [born, age] = [asText(owner?.dateOfBirth || owner?.dob), asText(owner?.age)];
-  const person = useMemo(() => ({ dateOfBirth: born, age }), [born, age]);
+  const pregnancy = Boolean(owner?.pregnancy);
+  const person = useMemo(() => ({ dateOfBirth: born, age, pregnancy }), [born, age, pregnancy]);
   const units = useDisplayPreferences();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the scale is written in the chosen units
   const chart = useMemo(
