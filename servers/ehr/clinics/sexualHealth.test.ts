@@ -463,6 +463,7 @@ test('whoever comes back after two years gets medicines by the month, until a ne
     expect.stringContaining('No medicines since'),
     'Last viral load more than a year ago',
   ]);
+  expect(hivPatientOf(await clinic.hivPatient(art, _id)).record.ranOutOn).toBe(ago(740));
 
   await visit(0, { daysDispensed: 30, tbStatus: 'on_treatment' });
   expect((await dispensing()).reasons).toEqual([

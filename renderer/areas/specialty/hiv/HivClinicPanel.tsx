@@ -169,6 +169,11 @@ function Summary({ client, onLaboratory }: { client: HivClient; onLaboratory: ()
   const toCheck = labs.filter(({ needsReview, voided }) => needsReview && !voided);
   return (
     <div className="hv-panel">
+      {record.ranOutOn && (
+        <Alert color="red" role="alert" p="xs">
+          No medicines since {formatDay(record.ranOutOn)}.
+        </Alert>
+      )}
       {dangers.length > 0 && (
         <Alert color="red" role="alert" p="xs">
           {dangers

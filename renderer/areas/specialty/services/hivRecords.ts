@@ -197,6 +197,8 @@ const clientRecord = recordReader('record', {
   status: code('status'),
   regimenCode: text('regimenCode'),
   artStartDate: text('artStartDate'),
+  /** The last day for which somebody on treatment had medicines, where they came for none since. */
+  ranOutOn: text('ranOutOn'),
   regimens: many(regimenPeriod, 'regimens', 'regimenPeriods'),
 });
 export type HivClientRecord = RecordBy<typeof clientRecord>;
