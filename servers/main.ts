@@ -7,7 +7,7 @@ import { Sockets } from './kit/sockets';
 import { SERVERS, World } from './kit/world';
 import { illnessesAsRead } from './shared/asRead';
 import { isOpenHere } from './shared/isOpenHere';
-import { mayHear, needWho } from './shared/whoMay';
+import { isFor, needWho } from './shared/whoMay';
 
 export { ministryAccounts, SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts } from './sample/people';
 
@@ -46,7 +46,7 @@ export async function startServers({
     speaker: (world, server, namespace) => sockets.speaker(world, server, namespace),
     hangUp: world => sockets.hangUp(world),
     needWho,
-    mayHear,
+    mayHear: isFor,
     isOpenHere,
     asRead: illnessesAsRead,
   };

@@ -76,6 +76,7 @@ interface WithFile {
   mimeType?: string;
   uploadedBy?: string;
   facilityId: string;
+  patientId?: string;
   drawing: Drawing;
 }
 
@@ -89,14 +90,17 @@ export const sampleFiles = (sample: Sample): SampleFile[] =>
     'ehr/maintenance-files',
     'ehr/postmortem-files',
   ].flatMap(table =>
-    sample.rows<WithFile>(table).map(({ key, fileName, mimeType, uploadedBy, facilityId, drawing }) => ({
-      _id: key,
-      name: fileName ?? key.split('/').at(-1)!,
-      type: mimeType ?? 'image/png',
-      size: 0,
-      purpose: table.slice(4),
-      uploadedBy: uploadedBy ?? '',
-      facilityId,
-      drawing,
-    })),
+    sample
+      .rows<WithFile>(table)
+      .map(({ key, fileName, mimeType, uploadedBy, facilityId, patientId, drawing }) => ({
+        _id: key,
+        name: fileName ?? key.split('/').at(-1)!,
+        type: mimeType ?? 'image/png',
+        size: 0,
+        purpose: table.slice(4),
+        uploadedBy: uploadedBy ?? '',
+        facilityId,
+        patientId,
+        drawing,
+      })),
   );

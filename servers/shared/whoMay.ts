@@ -20,10 +20,10 @@ function needWord(call: Call, who: Who): void {
   if (who !== 'ours') needRight(call, resource, actions, SAYS);
 }
 
-/** A live channel is for those who may read what it tells. */
-export function mayHear(guest: Guest, who: Who): boolean {
+/** Whether somebody is among those for whom a thing is, such as a live channel or a file. */
+export function isFor(asker: Guest | Call, who: Who): boolean {
   try {
-    needWord(guest as Guest & Call, who);
+    needWord(asker as Call, who);
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;
