@@ -1,4 +1,4 @@
-import { Button, UnstyledButton } from '@mantine/core';
+import { UnstyledButton } from '@mantine/core';
 import { type CSSProperties, type ReactNode, useId } from 'react';
 import { type StatTile, StatTiles } from '../page/StatTiles';
 import { PatientCell } from '../people/PatientCell';
@@ -93,7 +93,6 @@ export function BoardSectionFrame({ title, color = 'neutral', total, children }:
 
 interface BoardSectionProps<Row> extends Omit<BoardSectionFrameProps, 'children'> {
   rows: readonly Row[];
-  onMore?: () => void;
   /** Said where there is nobody; without it the section stands there only with rows. */
   empty?: string;
   /** Draws a row: best a `BoardRow` with a `key`. */
@@ -101,20 +100,13 @@ interface BoardSectionProps<Row> extends Omit<BoardSectionFrameProps, 'children'
 }
 
 export function BoardSection<Row>(props: BoardSectionProps<Row>) {
-  const { rows, total = rows.length, onMore, empty, children, ...frame } = props;
+  const { rows, total = rows.length, empty, children, ...frame } = props;
   const hidden = total - rows.length;
   if (total === 0 && empty === undefined) return null;
   return (
     <BoardSectionFrame {...frame} total={total}>
       {rows.length > 0 ? <ul>{rows.map(children)}</ul> : <p>{empty}</p>}
-      {hidden > 0 &&
-        (onMore ? (
-          <Button variant="subtle" size="xs" m={6} onClick={onMore}>
-            Show more ({hidden})
-          </Button>
-        ) : (
-          <p>and {hidden} more</p>
-        ))}
+      {hidden > 0 && <p>and {hidden} more</p>}
     </BoardSectionFrame>
   );
 }

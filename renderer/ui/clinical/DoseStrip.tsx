@@ -29,7 +29,6 @@ interface DoseStripProps {
   clock: (minutes: number) => string;
   /** Opens a dose, where it can be changed. */
   onOpen?: (id: string) => void;
-  openId?: string;
 }
 
 const STEPS = [15, 30, 60, 120, 240];
@@ -51,7 +50,7 @@ export function stripSpan(times: readonly number[]): { from: number; to: number;
 }
 
 /** What was given when: a row for each medicine, over the time of an operation. */
-export function DoseStrip({ label, rows, events = [], clock, onOpen, openId }: DoseStripProps) {
+export function DoseStrip({ label, rows, events = [], clock, onOpen }: DoseStripProps) {
   const times = [
     ...rows.flatMap(row => row.doses.flatMap(({ at }) => at ?? [])),
     ...events.map(({ at }) => at),
@@ -99,11 +98,7 @@ export function DoseStrip({ label, rows, events = [], clock, onOpen, openId }: D
                         {at > 0 && ' + '}
                         {/* By keyboard and touch as well: the label alone doesn't tell when. */}
                         <Tooltip label={title} events={{ hover: true, focus: true, touch: true }}>
-                          <UnstyledButton
-                            aria-pressed={onOpen && dose.id === openId}
-                            aria-label={title}
-                            onClick={() => onOpen?.(dose.id)}
-                          >
+                          <UnstyledButton aria-label={title} onClick={() => onOpen?.(dose.id)}>
                             {texts[at]}
                           </UnstyledButton>
                         </Tooltip>

@@ -57,9 +57,6 @@ export interface DepartmentWorkspaceProps {
   onOpenPatient?: (patient: EnrolledPatient) => void;
   /** A platform administrator looks into it and changes nothing. */
   support?: boolean;
-  /** Whoever gives the tab keeps it, and is told of every change. */
-  tab?: WorkspaceTab;
-  onTab?: (tab: WorkspaceTab) => void;
   initialTab?: WorkspaceTab;
 }
 
@@ -147,30 +144,18 @@ function useKeptPatient(departmentId: string, { open, show }: Panel) {
 const LABELS = { queue: 'Queue & calendar', people: 'People with access', access: '⚙ Access' };
 
 function Workspace(props: WorkspaceProps) {
-  const { departmentId, access, list, support = false, onTab } = props;
+  const { departmentId, access, list, support = false } = props;
   const { records, tabs } = tabsOf(props);
-  const [own, setOwn] = useKept<WorkspaceTab | undefined>(
+  const [asked, setAsked] = useKept<WorkspaceTab | undefined>(
     `department ${departmentId} tab`,
     undefined,
     props.initialTab,
   );
-  const asked = props.tab ?? own;
   const tab = asked && tabs.includes(asked) ? asked : tabs[0];
-  // Whoever keeps the tab hears of it where somebody has no right to the one that was asked for.
-  const isRefused = props.tab !== undefined && tab !== undefined && tab !== props.tab;
-  const tell = useRef(onTab);
-  useEffect(() => {
-    tell.current = onTab;
-  });
-  useEffect(() => {
-    if (isRefused) tell.current?.(tab);
-  }, [isRefused, tab]);
   const panel = useSidePanel<{ _id: string }>(list);
   useKeptPatient(departmentId, panel);
   const go = async (next: WorkspaceTab) => {
-    if (next === tab || !(await mayLeave())) return;
-    setOwn(next);
-    onTab?.(next);
+    if (next !== tab && (await mayLeave())) setAsked(next);
   };
   const openFromQueue = (enrolmentId: string) => {
     panel.show({ _id: enrolmentId });

@@ -37,7 +37,6 @@ export interface DoctorPatientChartProps {
   more?: readonly ChartSection[];
   /** False: nobody measures from here, though other things may be recorded. */
   canMeasure?: boolean;
-  onConditionChange?: (change: ConditionChange) => void;
   /** The patient was put on the warning or critical list: others must hear of it. */
   onEscalate?: (change: ConditionChange) => void;
 }
@@ -112,7 +111,6 @@ function Chart(props: DoctorPatientChartProps) {
             condition={chart.patient.condition}
             findings={findings}
             readOnly={readOnly}
-            onChange={props.onConditionChange}
             onEscalate={props.onEscalate}
           />
         )}

@@ -10,7 +10,6 @@ interface LanguagePickerProps {
   value?: string | null;
   onChange: (field: string, code: string) => void;
   inputStyle?: CSSProperties;
-  disabled?: boolean;
 }
 
 const OPTIONS = LANGUAGES.map(({ code, name }) => ({ value: code, label: `${name} (${code})` }));
@@ -29,7 +28,6 @@ export function LanguagePicker(props: LanguagePickerProps) {
       data={data}
       value={known?.code ?? (code || null)}
       onChange={next => onChange(field, next ?? '')}
-      disabled={props.disabled}
       searchable
       clearable
       maxDropdownHeight={240}

@@ -8,15 +8,13 @@ export interface BarItem {
 
 export interface HBarChartProps {
   items: readonly BarItem[];
-  /** What fills the whole track; the largest value when left out. */
-  maxVal?: number;
   colorFn?: (item: BarItem, index: number) => string;
 }
 
 /** Values of one kind beside each other as bars: another colour for each would say something that is not so. */
-export function HBarChart({ items, maxVal, colorFn }: HBarChartProps) {
+export function HBarChart({ items, colorFn }: HBarChartProps) {
   if (items.length === 0) return null;
-  const most = Math.max(1, maxVal || Math.max(...items.map(({ value }) => value)));
+  const most = Math.max(1, ...items.map(({ value }) => value));
   return (
     <ul className="sbar-list">
       {items.map((item, at) => (

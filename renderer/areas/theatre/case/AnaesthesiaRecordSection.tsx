@@ -42,16 +42,15 @@ interface AnaesthesiaRecordSectionProps {
 function AgentStrip({
   agents,
   booking,
-  ...open
+  onOpen,
 }: {
   agents: readonly AnaesthesiaAgent[];
   booking: TheatreBooking;
   onOpen?: (id: string) => void;
-  openId?: string;
 }) {
   const now = useMinute();
   const { rows, events } = stripOf(agents, booking, booking.status === 'in_progress' ? now : undefined);
-  return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} {...open} />;
+  return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} onOpen={onOpen} />;
 }
 
 /** Which of the agents a known allergy speaks against: whoever takes over has to see it, too. */

@@ -7,12 +7,11 @@ interface DepartmentAdminsAlertProps {
   departmentId: string;
   onOpenAccess?: () => void;
   onAppoint?: () => void;
-  className?: string;
 }
 
 /** Who runs a department's workspace, or that nobody does. */
 export function DepartmentAdminsAlert(props: DepartmentAdminsAlertProps) {
-  const { departmentId, onOpenAccess, onAppoint, className } = props;
+  const { departmentId, onOpenAccess, onAppoint } = props;
   const { data: admins } = useLoaded({
     choice: [departmentId],
     load: signal => departmentWorkspaceService.listAdmins(departmentId, signal),
@@ -22,7 +21,7 @@ export function DepartmentAdminsAlert(props: DepartmentAdminsAlertProps) {
   const appoint = onAppoint ?? onOpenAccess;
   const [act, label] = admins.length > 0 ? [onOpenAccess, 'Manage access'] : [appoint, 'Appoint one'];
   return (
-    <Alert className={className} color={admins.length > 0 ? 'green' : 'yellow'} mb="md">
+    <Alert color={admins.length > 0 ? 'green' : 'yellow'} mb="md">
       <Group justify="space-between" wrap="nowrap">
         <span>
           {admins.length > 0 ? (

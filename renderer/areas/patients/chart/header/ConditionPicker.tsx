@@ -23,7 +23,6 @@ interface ConditionPickerProps {
   /** What was found and nobody has answered: "Potassium 7.4 mmol/L". */
   findings?: readonly string[];
   readOnly?: boolean;
-  onChange?: (change: ConditionChange) => void;
   /** Called after a change to a word that others must hear of. */
   onEscalate?: (change: ConditionChange) => void;
 }
@@ -50,7 +49,6 @@ export function ConditionPicker(props: ConditionPickerProps) {
       return;
     }
     if (ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
-    props.onChange?.({ patientId, value });
   });
   const pick = (value: string) => {
     if (patientId && value !== current) void change.run(value);

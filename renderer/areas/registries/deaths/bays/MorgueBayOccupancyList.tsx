@@ -4,7 +4,6 @@ import type { MorgueBayRecord } from '../../services/morgueBay';
 
 interface MorgueBayOccupancyListProps {
   bays: readonly MorgueBayRecord[];
-  pageSize?: number;
   /** Opens the record of whoever lies there. */
   onOpen?: (deathId: string) => void;
 }
@@ -14,9 +13,9 @@ const COLORS: Readonly<Record<string, string>> = { occupied: 'info', maintenance
 const LONG = 5;
 
 /** Who lies where, by the numbers that stand on the bays. */
-export function MorgueBayOccupancyList({ bays, pageSize = 10, onOpen }: MorgueBayOccupancyListProps) {
+export function MorgueBayOccupancyList({ bays, onOpen }: MorgueBayOccupancyListProps) {
   return (
-    <Rows label="Morgue bays" rows={bays} pageSize={pageSize}>
+    <Rows label="Morgue bays" rows={bays} pageSize={10}>
       {({ _id, bayNumber, status, occupant }) => (
         <Row
           key={_id}
