@@ -1,5 +1,5 @@
 import { Button, Group, Select } from '@mantine/core';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { ageDaysOf, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatClock } from '#core/display/dates';
@@ -217,11 +217,14 @@ function Observations({ recovery, booking }: { recovery: RecoveryRecord; booking
             <td>{NAUSEA_LEVELS.label(each.nauseaLevel) || '---'}</td>
             <td>{CONSCIOUSNESS_LEVELS.label(each.consciousnessLevel) || '---'}</td>
             <td>
-              {vitalsIn(each, judgedBy).map(({ text, judged }) => (
-                <span key={text} className="tbd-vital" data-tone={judged?.tone}>
-                  {text}
-                  {judged?.arrow}
-                </span>
+              {vitalsIn(each, judgedBy).map(({ text, judged }, at) => (
+                <Fragment key={text}>
+                  {at > 0 && ', '}
+                  <span className="tbd-vital" data-tone={judged?.tone}>
+                    {text}
+                    {judged?.arrow}
+                  </span>
+                </Fragment>
               ))}
             </td>
           </tr>

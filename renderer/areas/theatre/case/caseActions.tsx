@@ -1,17 +1,30 @@
-import { List } from '@mantine/core';
+import { Box, List } from '@mantine/core';
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { PatientLine } from '#ui/people/PatientBar';
 import { type BookingStateMachine, nextStates } from '../services/bookingStates';
 import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
 import { BookingCancelModal, type CancelMode, cancelBody } from '../shared/BookingCancelModal';
 import { type CaseFacts, openThings } from '../shared/caseRules';
+import { useBookingPatient } from '../shared/useBookingPatient';
 import { STATUS_ACTION_LABELS } from '../vocabulary';
 import { CompleteSurgeryDialog } from './CompleteSurgeryDialog';
 import { RescheduleDialog } from './RescheduleDialog';
 
 const aboutCase = ({ booking }: CaseFacts) =>
   [booking.patientNameSnapshot, booking.procedureNameSnapshot].filter(Boolean).join(' · ');
+
+/** The last moment at which an allergy, a critical result or a pregnancy can stop an operation. */
+function Whom({ booking }: { booking: TheatreBooking }) {
+  const { patient, allergies } = useBookingPatient(booking);
+  return (
+    <Box mb={6}>
+      <PatientLine patient={patient} allergies={allergies} />
+    </Box>
+  );
+}
 
 const step = statusActionOf<CaseFacts>();
 
@@ -32,6 +45,7 @@ const start = step({
     const open = openThings(facts, 'in_progress');
     return (
       <>
+        <Whom booking={facts.booking} />
         {`The operation begins now, at ${formatClock(serverNow())}, and the theatre counts as occupied.`}
         {open.length > 0 && (
           <>
