@@ -107,11 +107,12 @@ test('what has no price is neither billed nor lost: the office posts it with one
   expect(await ask('POST', `/encounters/${stay._id}/consolidate`)).toMatchObject({ status: 201 });
 });
 
-test("a family's deposit does not pay its insurer's part", async () => {
+test("an insurer's part is named on the invoice, and no deposit of the family pays it", async () => {
   const { _id: invoiceId } = await invoiced(100);
   const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
   const { data: payer } = await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
   await world.put('ehr', 'invoice-payers', [{ _id: payer._id, claimStatus: 'approved' }]);
+  expect((await ask('GET', `/invoices/${invoiceId}`)).data.insuranceProvider).toBe('Coral Health');
   expect(await ask('DELETE', `/invoices/${invoiceId}`)).toMatchObject({ status: 422 });
   const money = { patientId: stay.patientId, amount: 50, paymentMethod: 'cash' };
   const { data: deposit } = await ask('POST', '/advance-deposits', money);

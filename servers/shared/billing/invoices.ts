@@ -275,8 +275,20 @@ const WITHOUT_CLINIC = {
   doctorName: '',
 };
 
+/** Claims that came to nothing. */
+export const REFUSED_CLAIMS = ['rejected', 'appeal_lost'];
+
+/** An insurer who has a part of the bill: as "self-pay", the family would be asked for all of it. */
+const insurerOf = (call: Call, invoice: HeldInvoice): unknown =>
+  invoice.insuranceProvider ||
+  call
+    .table<{ invoiceId: string; payerName?: string; claimStatus?: string }>('invoice-payers')
+    .by('invoiceId', invoice._id)
+    .find(({ claimStatus = '' }) => !REFUSED_CLAIMS.includes(claimStatus))?.payerName;
+
 export const shownInvoice = (call: Call, invoice: HeldInvoice): Fields => ({
   ...invoice,
+  insuranceProvider: insurerOf(call, invoice),
   ...(hidesClinic(call, invoice) && WITHOUT_CLINIC),
   patient: whoIs(call, invoice.patientId),
 });

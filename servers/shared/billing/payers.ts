@@ -1,5 +1,5 @@
 import type { Call } from '../../kit/routes';
-import { type HeldInvoice, paymentsFor } from './invoices';
+import { type HeldInvoice, paymentsFor, REFUSED_CLAIMS } from './invoices';
 import { cents, money, sum } from './money';
 
 interface Payer {
@@ -31,7 +31,6 @@ export function followTotal(call: Call, before: HeldInvoice, after: HeldInvoice)
 
 /** Who pays against a claim. */
 export const CLAIMING = ['primary_insurance', 'secondary_insurance', 'government_scheme'];
-const REFUSED = ['rejected', 'appeal_lost'];
 
 /** What insurers still have to pay of an invoice: their patient owes only the rest. */
 export function openCover(call: Call, invoice: HeldInvoice): number {
@@ -39,7 +38,7 @@ export function openCover(call: Call, invoice: HeldInvoice): number {
     .table<Payer>('invoice-payers')
     .by('invoiceId', invoice._id)
     .filter(({ payerType = '' }) => CLAIMING.includes(payerType))
-    .filter(({ claimStatus = '' }) => !REFUSED.includes(claimStatus))
+    .filter(({ claimStatus = '' }) => !REFUSED_CLAIMS.includes(claimStatus))
     .map(({ approvedAmount, coverageAmount }) => approvedAmount ?? coverageAmount);
   const paid = paymentsFor(call, invoice)
     .filter(({ method }) => method === 'insurance')
