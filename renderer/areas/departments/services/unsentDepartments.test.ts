@@ -4,7 +4,7 @@ import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
 import { type Department, departmentOf } from './department';
 import { departmentsService } from './departmentsService';
-import { changeDepartment, sendDepartmentAgain, takeBackDepartment } from './unsentDepartments';
+import { sendDepartmentAgain, takeBackDepartment } from './unsentDepartments';
 
 /** Somebody has made a department without a connection, and the page lists it as administrators read it. */
 async function madeOffline() {
@@ -34,20 +34,9 @@ async function madeOffline() {
   return { world, _id, listed, onServer, refuse };
 }
 
-test('a department that waits stands in the list, and one that was refused can be put right there', async () => {
-  const { world, _id, listed, onServer, refuse } = await madeOffline();
-  expect(await listed()).toMatchObject([{ _id, _isLocal: true }]);
-  await refuse();
-  expect(await listed()).toMatchObject([{ _id, _syncFailed: true, _syncError: 'Too many' }]);
-  await expect(sendDepartmentAgain(_id)).rejects.toThrow('Too many');
-  await world.heal();
-  expect(await changeDepartment(_id, { name: 'Pain service', description: null })).toBe(true);
-  expect(await onServer()).toEqual(['Pain service']);
-  expect(getRefusedWrites()).toEqual([]);
-});
-
 test('a department that is taken back never reaches the server, or leaves it again', async () => {
   const waiting = await madeOffline();
+  expect(await waiting.listed()).toMatchObject([{ _id: waiting._id, _isLocal: true }]);
   expect(await takeBackDepartment(waiting._id)).toBe(false);
   expect(await waiting.listed()).toEqual([]);
   await waiting.world.heal();

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { processSyncQueue } from '#core/offline/syncEngine';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { departmentsService } from '../services/departmentsService';
+import { AdminDepartmentsPage } from './AdminDepartmentsPage';
+
+test('a department that the server refused says why, and is put right where it stands', async () => {
+  const { world, user } = await startWork('admin', { sample: false });
+  await world.fail({ mode: 'down' });
+  await departmentsService.create({ name: 'Pain clinic', careSetting: 'Inpatient' });
+  await world.heal();
+  await world.fail({
+    mode: 'status',
+    status: 422,
+    body: { message: 'This name is taken' },
+    method: 'POST',
+    path: '/departments',
+  });
+  await processSyncQueue({ force: true });
+  await render(
+    <VeltoProvider>
+      <AdminDepartmentsPage user={user} onNavigate={vi.fn()} onLogout={vi.fn()} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByTitle('This name is taken')).toHaveTextContent('Sync Failed');
+  const choose = async (step: string) => {
+    await page.getByRole('button', { name: /^More actions for Pain clinic/ }).click();
+    await page.getByRole('menuitem', { name: step }).click();
+  };
+  await choose('Retry Sync');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This name is taken');
+
+  await choose('Edit');
+  await page.getByRole('textbox', { name: 'Department', exact: true }).fill('Pain service');
+  const save = page.getByRole('button', { name: 'Update Department' });
+  await save.click();
+  await expect
+    .element(page.getByRole('dialog').getByRole('alert'))
+    .toHaveTextContent('Failed to update department: This name is taken');
+  await world.heal();
+  await save.click();
+  await expect.element(page.getByText('Department updated successfully.')).toBeVisible();
+  await expect.element(page.getByText('Sync Failed')).not.toBeInTheDocument();
+  expect((await world.records('ehr', 'departments')).map(({ name }) => name)).toContain('Pain service');
+});
