@@ -28,7 +28,7 @@ export function LabOverviewTab(query: LabQuery) {
         .sort((a, b) => b.value - a.value),
   });
   return (
-    <SimpleGrid cols={2} spacing="md">
+    <SimpleGrid cols={2} spacing="md" style={{ alignItems: 'start' }}>
       <PageCard title="Tests by status">
         <Loaded
           from={statistics}

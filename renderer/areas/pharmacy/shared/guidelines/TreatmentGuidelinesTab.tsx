@@ -16,6 +16,7 @@ import { saveFile } from '#ui/files/saveFile';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import {
@@ -39,7 +40,15 @@ import {
 type Row = TreatmentGuidelineRow;
 
 const columns: Column<Row>[] = [
-  { id: 'medicine', title: 'Medicine', value: row => row.genericName, whole: true },
+  {
+    id: 'medicine',
+    title: 'Medicine, source',
+    value: row => row.genericName,
+    cell: twoLines(
+      row => <b>{row.genericName}</b>,
+      row => row.source,
+    ),
+  },
   { id: 'code', title: 'ICD-10', value: row => row.icdCode, width: 90 },
   { id: 'line', title: 'Line', value: row => (Number(row.line) === 2 ? '2nd' : '1st'), width: 70 },
   { id: 'age', title: 'Age', value: formatAgeRange, width: 110 },
@@ -47,7 +56,6 @@ const columns: Column<Row>[] = [
   { id: 'frequency', title: 'Frequency', value: row => formatGuidelineFrequency(row.frequency) },
   { id: 'route', title: 'Route', value: row => row.route, width: 100 },
   { id: 'days', title: 'Days', value: row => asNumber(row.durationDays), width: 70 },
-  { id: 'source', title: 'Source', value: row => row.source, width: 170 },
 ];
 
 interface ImportOutcome {
