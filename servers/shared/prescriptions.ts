@@ -201,6 +201,17 @@ const shownPatient = ({
   ...(isDeceased && { isDeceased, deceasedDate }),
 });
 
+/** Why the prescriber went on; where medicines have reasons of their own, each by its name. */
+function overrideReasonOf(orders: readonly Row[]): string | undefined {
+  const given = orders.flatMap(({ medicationName, name, ...order }) => {
+    const reason = order.allergyOverrideReason ?? order.interactionOverrideReason;
+    return reason ? { reason: String(reason), name: String(medicationName ?? name) } : [];
+  });
+  return new Set(given.map(({ reason }) => reason)).size > 1
+    ? given.map(each => `${each.name}: ${each.reason}`).join(' · ')
+    : given[0]?.reason;
+}
+
 /** One entry for the orders that a prescriber wrote together. */
 function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const [first] = orders as [Row];
@@ -211,9 +222,7 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
     presentEncounter(call, first.patientId, first.facilityId) ??
     call.table('ehr:encounters').get(first.encounterId);
   const detectedIssue = orders.flatMap(order => issuesOf(call, order));
-  const overrideReason = orders
-    .map(order => order.allergyOverrideReason ?? order.interactionOverrideReason)
-    .find(Boolean);
+  const overrideReason = overrideReasonOf(orders);
   const createdAt = String(first.prescribedAt ?? first.createdAt);
   const minutes = Math.max(0, Math.round((Date.now() - Date.parse(createdAt)) / 60_000));
   const target = first.priority === 'urgent' || first.priority === 'stat' ? 10 : TURNAROUND;
