@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { twoDigits } from '#core/kit/words';
 import type { Row } from './table';
 
 export type Size = 'none' | 'small' | 'large';
@@ -79,8 +80,7 @@ export class Sample {
   day(offset = 0): string {
     const date = new Date(this.today);
     date.setDate(date.getDate() + offset);
-    const two = (value: number) => String(value).padStart(2, '0');
-    return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+    return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
   }
 
   /** A moment, e.g. `time(0, 9, 30)` half past nine this morning. */

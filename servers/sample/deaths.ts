@@ -1,3 +1,4 @@
+import { twoDigits } from '#core/kit/words';
 import { type Sample, sampleId } from '../kit/sample';
 import { AUTOPSY_STATES, caseNumberOf } from './autopsyStates';
 import { isSampleDead } from './diedHere';
@@ -60,7 +61,7 @@ export function morgueBays(): object[] {
   return Array.from({ length: BAYS }, (_, index) => ({
     _id: bayId(index),
     id: bayId(index),
-    bayNumber: `Bay ${String(index + 1).padStart(2, '0')}`,
+    bayNumber: `Bay ${twoDigits(index + 1)}`,
     label: index < 16 ? 'Cold room 1' : 'Cold room 2',
     status: index < USABLE ? 'available' : 'maintenance',
     facilityId: harbour._id,

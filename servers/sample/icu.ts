@@ -1,3 +1,4 @@
+import { twoDigits } from '#core/kit/words';
 import { type Sample, sampleId } from '../kit/sample';
 import type { Fields } from '../kit/table';
 import type { Encounter } from './encounters';
@@ -162,7 +163,7 @@ export function icuEnds(sample: Sample): object[] {
         patientId: stay.patientId,
         wardId: ward._id,
         wardName: ward.name,
-        bedNumber: `${ward.code}-${String(12 + index).padStart(2, '0')}`,
+        bedNumber: `${ward.code}-${twoDigits(12 + index)}`,
         admittedAt: stay.startedAt,
         endedAt: sample.time(-1, 10 + index),
         status: 'discharged',

@@ -1,3 +1,4 @@
+import { twoDigits } from '#core/kit/words';
 import { sampleId } from '../kit/sample';
 import { harbour, hilltop } from './facilities';
 
@@ -168,7 +169,7 @@ export const wards: Ward[] = [
 export const bedPlaces = wards.flatMap(place =>
   Array.from({ length: place.capacity }, (_, index) => ({
     _id: sampleId('bed', `${place.code}-${index + 1}`),
-    bedNumber: `${place.code}-${String(index + 1).padStart(2, '0')}`,
+    bedNumber: `${place.code}-${twoDigits(index + 1)}`,
     ward: place,
     index,
   })),

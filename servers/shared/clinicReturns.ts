@@ -1,4 +1,5 @@
 import { DEPARTMENT_ROUTES } from '#areas/departments/services/departmentRoutes';
+import { twoDigits } from '#core/kit/words';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
@@ -97,14 +98,14 @@ export function monthAsked(call: Call): ReturnMonth {
   const [year, month] = [Number(asked.year), Number(asked.month)];
   if (!Number.isInteger(year) || !(month >= 1 && month <= 12)) refuse(400, 'Choose the month');
   const first = (y: number, m: number) =>
-    `${y + Math.floor((m - 1) / 12)}-${String(((m - 1) % 12) + 1).padStart(2, '0')}-01`;
+    `${y + Math.floor((m - 1) / 12)}-${twoDigits(((m - 1) % 12) + 1)}-01`;
   const [fromDay, toDay] = [first(year, month), first(year, month + 1)];
   const [from, to] = [startOfDay(fromDay, call.query.tz), startOfDay(toDay, call.query.tz)];
   return { year, month, from, to, fromDay, toDay };
 }
 
 const hasEnded = (call: Call, { year, month }: ReturnMonth) =>
-  todayOf(call).slice(0, 7) > `${year}-${String(month).padStart(2, '0')}`;
+  todayOf(call).slice(0, 7) > `${year}-${twoDigits(month)}`;
 
 /** Lets a clinic count, submit and approve the return of a month; call it in the file of the clinic's routes. */
 export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicReturnRules): void {

@@ -37,7 +37,7 @@ export function formatUsShortDateTime(value: DateValue): string {
   const moment = parseMoment(value);
   if (!moment) return '—';
   const hours = moment.getHours();
-  const minutes = String(moment.getMinutes()).padStart(2, '0');
+  const minutes = twoDigits(moment.getMinutes());
   const day = `${MONTHS[moment.getMonth()]!.slice(0, 3)} ${moment.getDate()}`;
   return `${day}, ${hours % 12 || 12}:${minutes} ${hours < 12 ? 'AM' : 'PM'}`;
 }

@@ -1,4 +1,5 @@
 import { type DateValue, formatDay, parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 
 export interface TimePoint {
   at: DateValue;
@@ -124,7 +125,7 @@ export function timeTicks(from: number, to: number, most: number): TimeTick[] {
         label: step.months
           ? formatDay(date, 'short').replace(/^\d+ /, '')
           : step.hours && !isMidnight
-            ? `${String(date.getHours()).padStart(2, '0')}:00`
+            ? `${twoDigits(date.getHours())}:00`
             : shortDay(date),
       });
     // The calendar's own steps: a change of the clock must not shift the following ticks.

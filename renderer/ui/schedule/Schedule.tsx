@@ -2,6 +2,7 @@ import { ActionIcon, Button, Group, Text } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
 import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { formatDay, formatTime, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { useToday } from '../data/useToday';
 import { ViewTabs } from '../page/ViewTabs';
 import {
@@ -164,7 +165,7 @@ const HEAD_ROOM = 8;
 /** Below so many minutes there is room for the title alone. */
 const ROOMY = 45;
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
-const usualHour = (hour: number) => `${String(hour).padStart(2, '0')}:00`;
+const usualHour = (hour: number) => `${twoDigits(hour)}:00`;
 const top = (minutes: number) => (minutes / 60) * HOUR;
 
 /** One day or a week, hour by hour; it opens at the present hour. */

@@ -5,10 +5,10 @@ import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
 import { addMonths, ageOf } from '#core/kit/dates';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
-import { startOfDay, wallTime } from '#servers/kit/query';
+import { startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { todayOf } from '#servers/kit/wallClock';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import {
   type ChronicCondition,
   type ChronicReview,
@@ -555,7 +555,7 @@ function countMonth(call: Call, departmentId: string, month: ReturnMonth) {
     .by('departmentId', departmentId)
     .filter(({ enrolledAt, closedAt }) => enrolledAt < to && (!closedAt || closedAt >= from));
   const all = registered(call, enrolments, until);
-  const lastDay = wallTime(until, call.query.tz ?? 'UTC').slice(0, 10);
+  const lastDay = dayThere(call, until);
   const isIn = (at: unknown) => isInMonth(month, at);
   const count = (isAsked: (row: Registered) => boolean) => {
     const sexes = all.filter(isAsked).map(({ enrolment }) => patientOfEnrolment(call, enrolment).gender);

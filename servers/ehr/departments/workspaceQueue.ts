@@ -1,4 +1,5 @@
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
+import { twoDigits } from '#core/kit/words';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -161,7 +162,7 @@ function calendar(call: Call) {
     };
   });
   const days = Array.from({ length: Number(last.slice(8)) }, (_, index) => {
-    const date = `${first.slice(0, 8)}${String(index + 1).padStart(2, '0')}`;
+    const date = `${first.slice(0, 8)}${twoDigits(index + 1)}`;
     const own = appointments.filter(each => each.date === date && each.status !== 'cancelled');
     return {
       date,

@@ -1,9 +1,10 @@
 import { addDays } from '#core/kit/dates';
 import { isPlatformAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
-import { startOfDay, wallTime } from '#servers/kit/query';
+import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import { codeInList, codesIn, needKeeper, setsOf } from '#servers/shared/codeSets';
 
@@ -51,7 +52,7 @@ function adxFile(call: Call) {
   const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])$/.exec(period) ?? refuse(400, `${period} is no month`);
   const { tz = 'UTC' } = call.query;
   const first = `${year}-${month}-01`;
-  if (first > wallTime(new Date(), tz).slice(0, 10)) refuse(422, 'This month has not begun yet.');
+  if (first > todayOf(call)) refuse(422, 'This month has not begun yet.');
   const next = `${addDays(first, 31).slice(0, 7)}-01`;
   const [from, to] = [startOfDay(first, tz), startOfDay(next, tz)];
   const config = configsOf(call).get(call.facilityId);

@@ -1,10 +1,12 @@
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { addDays } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
-import { dateTest, paged, type Query, select, startOfDay, wallTime } from '#servers/kit/query';
+import { dateTest, paged, type Query, select, startOfDay } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { type Appointment, appointments } from '#servers/sample/appointments';
 import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
@@ -152,8 +154,7 @@ function step(name: string) {
     if (status === to && name !== 'requeue') return shown(call, row);
     if (!from.includes(status))
       refuse(422, `An appointment that is ${status.replace('_', ' ')} cannot take this step`);
-    const [today = ''] = wallTime(new Date(), call.query.tz ?? 'UTC').split(' ');
-    if (name === 'no-show' && row.scheduledDate >= startOfDay(today, call.query.tz, 1))
+    if (name === 'no-show' && row.scheduledDate >= startOfDay(todayOf(call), call.query.tz, 1))
       refuse(422, 'This appointment is on a later day');
     const { status: _status, ...body } = changesIn(call);
     if (name === 'check-in' && row.patientId)
@@ -210,7 +211,7 @@ function peakHours(rows: readonly Appointment[], timeZone: string): string | und
     hours.set(hour, (hours.get(hour) ?? 0) + 1);
   }
   const [busiest] = [...hours].sort((a, b) => b[1] - a[1] || a[0].localeCompare(b[0]));
-  return busiest && `${busiest[0]}:00–${String((Number(busiest[0]) + 1) % 24).padStart(2, '0')}:00`;
+  return busiest && `${busiest[0]}:00–${twoDigits((Number(busiest[0]) + 1) % 24)}:00`;
 }
 
 function statistics(call: Call, more: Query = {}) {
@@ -280,8 +281,7 @@ function sessionsOf(id: string, startTime: string, endTime: string) {
 /** Doctors with their day: when they work, whether they are away, and how much is booked. */
 function availability(call: Call) {
   const { tz = 'UTC' } = call.query;
-  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
-  const date = call.query.date ?? today;
+  const date = call.query.date ?? todayOf(call);
   const weekday = new Date(`${date}T12:00:00Z`).toLocaleDateString('en', {
     weekday: 'long',
     timeZone: 'UTC',

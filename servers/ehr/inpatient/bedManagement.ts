@@ -1,3 +1,4 @@
+import { twoDigits } from '#core/kit/words';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
@@ -368,7 +369,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
         .map(bed => Number(/\d+$/.exec(bed.bedNumber)?.[0] ?? 0));
       const first = Math.max(0, ...numbers) + 1;
       const made = Array.from({ length: Math.min(200, Number(count) || 0) }, (_, index) =>
-        newBed(call, { ...fields, bedNumber: `${prefix}-${String(first + index).padStart(2, '0')}` }),
+        newBed(call, { ...fields, bedNumber: `${prefix}-${twoDigits(first + index)}` }),
       );
       return answer({ success: true, data: made }, 201);
     },

@@ -1,3 +1,4 @@
+import { twoDigits } from '#core/kit/words';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -18,7 +19,7 @@ function compute(patient: Patient, parts: Fields): { nuic?: string; missing: str
     ['hand', String(parts.hand ?? '')],
     ['firstName', letters(patient.firstName).slice(0, 2)],
     ['lastName', letters(patient.lastName).slice(0, 2)],
-    ['birthOrder', Number(parts.birthOrder) > 0 ? String(parts.birthOrder).padStart(2, '0') : ''],
+    ['birthOrder', Number(parts.birthOrder) > 0 ? twoDigits(Number(parts.birthOrder)) : ''],
     ['sexRecorded', SEX_DIGIT[String(parts.sexRecorded)] ?? ''],
     ['district', letters(parts.district || patient.district).slice(0, 2)],
   ];

@@ -1,7 +1,8 @@
 import { addDays } from '#core/kit/dates';
-import { dateTest, wallTime } from '#servers/kit/query';
+import { dateTest } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import { governs } from '#servers/shared/levels';
 import { casesOf, type StoredReferral } from '#servers/shared/referrals/cases';
 import { placesOf } from '#servers/shared/referrals/directory';
@@ -40,7 +41,7 @@ const TREND_DAYS = 30;
 /** The rates of the last 30 days, each over the month before that day; a day without referrals has none. */
 function trendOf(call: Call): Fields {
   const { tz = 'UTC' } = call.query;
-  const today = wallTime(new Date(), tz).slice(0, 10);
+  const today = todayOf(call);
   const days = Array.from({ length: TREND_DAYS }, (_, index) => addDays(today, index + 1 - TREND_DAYS));
   const kpis = days.map(day => {
     const query = { tz, from: addDays(day, 1 - TREND_DAYS), to: day } as typeof call.query;

@@ -1,9 +1,9 @@
 import { answer, listed, refuse } from '#servers/kit/answers';
-import { dateTest, paged, startOfDay, wallTime } from '#servers/kit/query';
+import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
-import { todayOf } from '#servers/kit/wallClock';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
 import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
@@ -25,8 +25,6 @@ const patientsOf = (call: Call) => call.table<Patient>('patients');
 const here = (call: Call): Entry[] => entriesOf(call).by('facilityId', call.facilityId);
 const isStill = ({ recordType }: BirthEntry) => recordType === 'stillbirth';
 const bornAt = (entry: BirthEntry) => String(entry.dateOfBirth ?? entry.dateOfDelivery ?? '');
-const dayIn = (call: Call, moment: string) =>
-  wallTime(Date.parse(moment), call.query.tz ?? 'UTC').slice(0, 10);
 
 const conditionOf = (call: Call, entry: BirthEntry): string => {
   if (isStill(entry)) return 'stillbirth';
@@ -80,7 +78,7 @@ const isOwn = (call: Call, entry: Entry) =>
 const MONDAY_FIRST = 6;
 /** The first and the last day of a period around today, where the client is. */
 function daysOf(call: Call, period: string): [string, string] | undefined {
-  const day = dayIn(call, new Date().toISOString());
+  const day = dayThere(call, new Date().toISOString());
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   const iso = (moment: number) => new Date(moment).toISOString().slice(0, 10);
   const monday = date - ((new Date(`${day}T00:00:00Z`).getUTCDay() + MONDAY_FIRST) % 7);
@@ -199,7 +197,7 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
     veltoId: `VEL-${100_000 + number}`,
     mrn: `MRN${String(number).padStart(6, '0')}`,
     gender: childGender,
-    dateOfBirth: `${dayIn(call, moment)}T00:00:00.000Z`,
+    dateOfBirth: `${dayThere(call, moment)}T00:00:00.000Z`,
     bornAt: moment,
     linkedMotherId: mother._id,
     birthOrderInSet,
@@ -355,7 +353,7 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
       ...(changes.childGender ? { gender: String(changes.childGender) } : {}),
       ...(changes.dateOfBirth
         ? {
-            dateOfBirth: `${dayIn(call, String(changes.dateOfBirth))}T00:00:00.000Z`,
+            dateOfBirth: `${dayThere(call, String(changes.dateOfBirth))}T00:00:00.000Z`,
             bornAt: changes.dateOfBirth,
           }
         : {}),
@@ -411,7 +409,7 @@ export default routes({ read: 'birth:read', write: 'birth:update' }, ehr => {
     const { from = '', to = '~' } = call.query;
     const days = new Map<string, number>();
     for (const entry of here(call)) {
-      const day = dayIn(call, bornAt(entry));
+      const day = dayThere(call, bornAt(entry));
       if (!isStill(entry) && day >= from && day <= to) days.set(day, (days.get(day) ?? 0) + 1);
     }
     return [...days].sort().map(([date, count]) => ({ date, count }));

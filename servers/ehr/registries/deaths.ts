@@ -1,11 +1,11 @@
 import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
 import { isAdmin } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
-import { dateTest, paged, wallTime } from '#servers/kit/query';
+import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
-import { todayOf } from '#servers/kit/wallClock';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { deaths } from '#servers/sample/deaths';
 import type { Encounter } from '#servers/sample/encounters';
 import type { NicuStay } from '#servers/sample/nicu';
@@ -206,9 +206,7 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
   );
   ehr.get('/registry/deaths/pending-registration', pending);
   ehr.get('/registry/deaths/daily-series', call => {
-    const days = found(call).map(each =>
-      wallTime(Date.parse(each.dateOfDeath), call.query.tz ?? 'UTC').slice(0, 10),
-    );
+    const days = found(call).map(each => dayThere(call, each.dateOfDeath));
     return listed(
       counted(days)
         .sort()

@@ -1,15 +1,15 @@
 import { momentAt } from '#core/display/facilityTime';
+import { twoDigits } from '#core/kit/words';
 import { wallTime } from '#servers/kit/query';
 import { hourOf, OWN_ZONE } from '#servers/kit/wallClock';
 import type { Place, ShiftTime } from './records';
 
 export const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-const two = (value: number) => String(value).padStart(2, '0');
 
 export const localDay = (date: Date | number | string): string => {
   const at = new Date(date);
-  return `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`;
+  return `${at.getFullYear()}-${twoDigits(at.getMonth() + 1)}-${twoDigits(at.getDate())}`;
 };
 
 export function addDays(day: string, days: number): string {

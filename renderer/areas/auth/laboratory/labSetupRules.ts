@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { twoDigits } from '#core/kit/words';
 import { checkPasswordRules } from '#core/session/sessionStore';
 import { validateUsername } from '../services/usernameRules';
 import {
@@ -77,7 +78,7 @@ export const labFacilityProblem = (values: LabFacilityValues): Problem | undefin
 /** "12", "30", "AM" is "00:30". */
 export function in24Hours(hour: string, minute: string, period: string): string {
   const hours = (Number(hour) % 12) + (period === 'PM' ? 12 : 0);
-  return `${String(hours).padStart(2, '0')}:${minute.padStart(2, '0')}`;
+  return `${twoDigits(hours)}:${minute.padStart(2, '0')}`;
 }
 
 /** The step's values with the hours of every day. */

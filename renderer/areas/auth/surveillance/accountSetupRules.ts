@@ -1,5 +1,6 @@
 import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
+import { twoDigits } from '#core/kit/words';
 
 export const SETUP_CODE_LIFETIME_SECONDS = 600;
 export const SHORTEST_PASSWORD = 16;
@@ -38,4 +39,4 @@ export function completionErrorText(error: unknown): string {
 
 /** 65 seconds are "01:05". */
 export const countDownText = (seconds: number): string =>
-  [Math.floor(seconds / 60), seconds % 60].map(part => String(part).padStart(2, '0')).join(':');
+  [Math.floor(seconds / 60), seconds % 60].map(part => twoDigits(part)).join(':');

@@ -1,6 +1,7 @@
 import { asNumber } from '#core/kit/answers';
 import { minusMoney } from '#core/kit/cents';
 import { formatTime, MONTHS, parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 
 /** What was counted less what should be there, in whole cents: 150.01 is one cent more than 150. */
 export const varianceOf = (counted: number | '', expected: number): number | undefined =>
@@ -30,6 +31,6 @@ export function checkDrawer({ counted, notes }: DrawerCount, expected: number, a
 export function shiftTime(value: string): string {
   const moment = parseMoment(value);
   if (!moment) return '—';
-  const day = String(moment.getDate()).padStart(2, '0');
+  const day = twoDigits(moment.getDate());
   return `${day} ${MONTHS[moment.getMonth()]!.slice(0, 3)}, ${formatTime(value)}`;
 }

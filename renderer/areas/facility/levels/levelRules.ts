@@ -1,4 +1,5 @@
 import type { LevelScheme, SchemeLevel, SchemePreview } from '#core/access/policyRecords';
+import { twoDigits } from '#core/kit/words';
 import type { AdminScope } from '../services/platformAdmins';
 import type { CountryRecord } from '../vocabulary';
 
@@ -186,5 +187,5 @@ export function clockText(moment: Date): string {
   const minutes = -moment.getTimezoneOffset();
   const [hours, rest] = [Math.trunc(Math.abs(minutes) / 60), Math.abs(minutes) % 60];
   const sign = minutes < 0 ? '−' : '+';
-  return `UTC${sign}${hours}${rest ? `:${String(rest).padStart(2, '0')}` : ''}`;
+  return `UTC${sign}${hours}${rest ? `:${twoDigits(rest)}` : ''}`;
 }

@@ -3,6 +3,7 @@ import { IconInfoCircle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { idOf } from '#core/kit/answers';
+import { twoDigits } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { PageCard } from '#ui/page/PageCard';
@@ -46,7 +47,7 @@ export function AppointmentsOverview({ state, onBook, onAssignBed }: Appointment
     onBook: (hour, doctorKey) =>
       onBook({
         date: calendar.mode === 'day' ? calendar.day : '',
-        time: hour === undefined ? '' : `${String(hour).padStart(2, '0')}:00`,
+        time: hour === undefined ? '' : `${twoDigits(hour)}:00`,
         providerId: state.bookableDoctor(doctorKey)?.value,
       }),
     onBookAgain: refused =>

@@ -1,4 +1,5 @@
 import { parseDay, today, weekdayName } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { BookingType, DoctorAvailability, DoctorSession } from '../services/appointment';
 
 /** Times are "HH:MM" on this workstation's clock; servers may add seconds. */
@@ -11,7 +12,7 @@ const minutesOf = (time: string): number => {
 
 const timeOf = (minutes: number): string => {
   const inDay = ((minutes % 1440) + 1440) % 1440;
-  return `${String(Math.floor(inDay / 60)).padStart(2, '0')}:${String(inDay % 60).padStart(2, '0')}`;
+  return `${twoDigits(Math.floor(inDay / 60))}:${twoDigits(inDay % 60)}`;
 };
 
 export const clockNow = (now = new Date()): string => timeOf(now.getHours() * 60 + now.getMinutes());

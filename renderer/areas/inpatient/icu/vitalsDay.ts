@@ -1,5 +1,6 @@
 import { asNumber, asText, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { IcuVitalsReading } from '../services/icuAdmissionsService';
 import { formatVitalNumber, ICU_VITAL_FIELDS } from './icuVitals';
 
@@ -51,7 +52,7 @@ export function hoursOf(readings: readonly IcuVitalsReading[], now = Date.now())
     const hour = new Date(from).getHours();
     return {
       from,
-      label: String(hour).padStart(2, '0'),
+      label: twoDigits(hour),
       isMidnight: hour === 0,
       reading: byHour.get(from),
     };

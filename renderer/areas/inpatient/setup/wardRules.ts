@@ -1,6 +1,7 @@
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { typedNumber } from '#core/kit/typedNumber';
+import { twoDigits } from '#core/kit/words';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { WARD_BED_TYPES } from '../shared/wardOptions';
 import type { BedEquipment } from '../vocabulary';
@@ -143,7 +144,7 @@ export function bedsOfBatch(
 ): Fields[] {
   return Array.from({ length: whole(count) }, (_, index) => ({
     ...kind,
-    bedNumber: `${prefix.trim()}-${String(whole(first) + index).padStart(2, '0')}`,
+    bedNumber: `${prefix.trim()}-${twoDigits(whole(first) + index)}`,
     status: 'available',
     wardId,
     dailyRate: typedNumber(dailyRate) ?? 0,

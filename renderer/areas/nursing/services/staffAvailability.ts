@@ -1,5 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { twoDigits } from '#core/kit/words';
 import { SHIFT_TYPES, type Shift, type ShiftType, toLocalDateString } from './shifts';
 
 type RosterQuery = Record<string, string>;
@@ -32,8 +33,8 @@ export interface AvailabilityBadge {
 const HOURS_AHEAD = [2, 4, 6, 8, 10, 12];
 const BEGINS: Record<ShiftType, number> = { morning: 6, afternoon: 14, night: 22 };
 
-const two = (value: number) => String(value).padStart(2, '0');
-const clock = (date: Date) => [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':');
+const clock = (date: Date) =>
+  [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
 const idIn = (row: Fields) => asText(firstOf(row.staffId, row.userId, row.id));
 const statusIn = (row: Fields) => asText(row.status).toLowerCase();
 

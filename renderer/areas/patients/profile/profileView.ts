@@ -1,6 +1,7 @@
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { kilograms } from '../services/latestWeight';
 import { type Patient, patientOf } from '../services/patient';
 import { PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
@@ -81,9 +82,8 @@ export function splitProfileDateTime(value: unknown): { date: string; time: stri
   if (isMissing(text)) return { date: 'N/A', time: '' };
   const moment = parseMoment(text);
   if (!moment) return { date: text, time: '' };
-  const two = (number: number) => String(number).padStart(2, '0');
   return {
     date: `${moment.getDate()} ${MONTHS[moment.getMonth()]!.slice(0, 3)} ${moment.getFullYear()}`,
-    time: `${two(moment.getHours())}:${two(moment.getMinutes())}`,
+    time: `${twoDigits(moment.getHours())}:${twoDigits(moment.getMinutes())}`,
   };
 }

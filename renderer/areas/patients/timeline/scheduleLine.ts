@@ -1,5 +1,6 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 
 export interface ScheduleLine {
   description: string;
@@ -39,7 +40,7 @@ function startOf({ scheduledDate, appointmentTime }: Appointment): Date | undefi
 const clockOf = (date: Date) => {
   const hours = date.getHours();
   return {
-    text: `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')}`,
+    text: `${hours % 12 || 12}:${twoDigits(date.getMinutes())}`,
     half: hours < 12 ? 'AM' : 'PM',
   };
 };

@@ -1,5 +1,6 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { addDays, daysBetween } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { CHART_THEME } from '../shared/chartTheme';
 import { formatDayMonth, pickArray, toFiniteNumber } from '../shared/reportFormats';
 import type { ReportThresholds } from '../shared/reportThresholds';
@@ -140,7 +141,7 @@ export function buildDailySeries(
 /** 7 as "07:00"; what is no hour stays as it is. */
 export function hourLabel(hour: unknown): string {
   const number = toFiniteNumber(hour);
-  return number === null ? asText(hour) : `${String(number).padStart(2, '0')}:00`;
+  return number === null ? asText(hour) : `${twoDigits(number)}:00`;
 }
 
 const SKY = '#38BDF8';

@@ -1,5 +1,6 @@
 import { BarChart } from '@mantine/charts';
 import { Text } from '@mantine/core';
+import { twoDigits } from '#core/kit/words';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -103,7 +104,7 @@ function WaitsByHour({ tiles, hours, time }: WaitsByHourProps) {
   const [average, ...others] = tiles;
   const isLate = Number(average?.value) > target;
   const rows = hours.map(({ hour, minutes }) => ({
-    hour: `${String(hour).padStart(2, '0')}:00`,
+    hour: `${twoDigits(hour)}:00`,
     minutes,
   }));
   return (

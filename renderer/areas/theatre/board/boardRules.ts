@@ -1,5 +1,6 @@
 import { formatClock } from '#core/display/dates';
 import { formatDay, isToday } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { EmergencySlotResult, TheatreBoardEntry } from '../services/theatreRecords';
 import { BOARD_SECTIONS, type BoardSection, sectionOf } from '../vocabulary';
@@ -75,7 +76,7 @@ const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 /** "Wed, Mar 5, 02:30:15 PM" */
 export function wallClock(now: Date): string {
   const [time, half] = formatClock(now).split(' ');
-  const seconds = String(now.getSeconds()).padStart(2, '0');
+  const seconds = twoDigits(now.getSeconds());
   return `${WEEKDAYS[now.getDay()]}, ${MONTHS[now.getMonth()]} ${now.getDate()}, ${time}:${seconds} ${half}`;
 }
 

@@ -1,6 +1,7 @@
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
 import { parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { CHECKLIST_ORDER } from '../services/checklists';
 import { type JudgedCount, newestCounts } from '../services/surgicalCounts';
@@ -159,7 +160,6 @@ const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 export function startText(value: string): string {
   const start = parseMoment(value);
   if (!start) return '--';
-  const two = (number: number) => String(number).padStart(2, '0');
-  const day = `${two(start.getDate())}/${two(start.getMonth() + 1)}/${start.getFullYear()}`;
+  const day = `${twoDigits(start.getDate())}/${twoDigits(start.getMonth() + 1)}/${start.getFullYear()}`;
   return `${WEEKDAYS[start.getDay()]}, ${day} · ${formatClock(value)}`;
 }

@@ -2,6 +2,7 @@ import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAss
 import type { ShiftType } from '#areas/nursing/services/shifts';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { addDays, today } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import { getCurrentUser } from '#core/session/sessionStore';
 import type { DayPart, Evening, Person } from '../dayPart';
 
@@ -170,9 +171,9 @@ export default {
     ],
     'roster-shifts': Array.from({ length: DAYS * SHIFTS.length }, (_, at) => {
       const { code, label, from, hours } = SHIFTS[at % SHIFTS.length]!;
-      const _id = `5b1f1a52-0000-4000-a000-0000000000${String(at).padStart(2, '0')}`;
+      const _id = `5b1f1a52-0000-4000-a000-0000000000${twoDigits(at)}`;
       const shiftDate = addDays(today(), Math.floor(at / SHIFTS.length) + 2);
-      const start = new Date(`${shiftDate}T${String(from).padStart(2, '0')}:00`).getTime();
+      const start = new Date(`${shiftDate}T${twoDigits(from)}:00`).getTime();
       return {
         _id,
         id: _id,

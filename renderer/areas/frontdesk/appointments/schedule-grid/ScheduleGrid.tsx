@@ -13,6 +13,7 @@ import { type CSSProperties, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
 import type { Appointment } from '../../services/appointment';
 import { hourText, namesakesIn, resolvePatientName } from '../appointmentNames';
 import { boardStatusOf, type QueueFilter } from '../queue/queueRules';
@@ -40,7 +41,7 @@ interface ScheduleGridProps {
 }
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
-const clock = (hour: number) => `${String(hour).padStart(2, '0')}:00`;
+const clock = (hour: number) => `${twoDigits(hour)}:00`;
 
 /** A day by hours and doctors. */
 export function ScheduleGrid(props: ScheduleGridProps) {

@@ -1,4 +1,5 @@
 import type { Announcements, CollisionDetection, KeyboardCoordinateGetter, Modifier } from '@dnd-kit/core';
+import { twoDigits } from '#core/kit/words';
 
 /** A card keeps its doctor: it moves through the hours, never into another column. */
 export const upAndDown: Modifier = ({ transform }) => ({ ...transform, x: 0 });
@@ -26,7 +27,7 @@ export const hourByHour: KeyboardCoordinateGetter = (event, { currentCoordinates
   return { x: currentCoordinates.x, y: currentCoordinates.y + middleOf(there) - middleOf(here) };
 };
 
-const clock = (hour: unknown) => `${String(hour).padStart(2, '0')}:00`;
+const clock = (hour: unknown) => `${twoDigits(Number(hour))}:00`;
 
 /** What a screen reader says while a card is moved. */
 export const announcementsFor = (nameOf: (id: string) => string): Announcements => ({
