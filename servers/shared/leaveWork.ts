@@ -79,33 +79,58 @@ function returnHandovers(call: Call, { userId, name }: Person): void {
     });
 }
 
-/** Beds and shifts at this hospital, which only a nurse can have. */
-export function leaveBeds(call: Call, person: Person): void {
-  // The night that runs now began yesterday.
-  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call));
+/** What a nurse covers from the shift on that runs now; the night that runs now began yesterday. */
+const coverOf = (call: Call, { _id, userId }: Person): (Cover & Row)[] => {
+  const { shiftDate } = getCurrentShift(onTheWall(call));
   const cover = call.table<Cover>('nurse-ward-assignments');
-  const held = [person._id, person.userId]
+  return [_id, userId]
     .flatMap(id => cover.by('nurseId', id))
     .filter(isOf(call))
     .filter(each => !each.endedAt && each.shiftDate >= shiftDate);
+};
+
+/** "12 beds" of the shift that runs now; empty where there are none. */
+function bedsNow(call: Call, cover: readonly Cover[]): string {
+  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call));
+  const now = cover.filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType);
+  const count = new Set(now.flatMap(({ bedIds }) => bedIds)).size;
+  return count === 0 ? '' : count === 1 ? '1 bed' : `${count} beds`;
+}
+
+/** Beds and shifts at this hospital, which only a nurse can have. */
+export function leaveBeds(call: Call, person: Person): void {
+  const held = coverOf(call, person);
   // First of all: the beds stay with the shift, and whoever takes it takes them.
   freeForAbsence(call, needPerson(call, person._id), {
-    startDate: shiftDate,
+    startDate: getCurrentShift(onTheWall(call)).shiftDate,
     endDate: '9999-12-31',
     facilityId: call.facilityId,
   });
+  const cover = call.table<Cover>('nurse-ward-assignments');
   for (const { _id } of held)
     if (!cover.need(_id).endedAt) cover.update(_id, { endedAt: new Date().toISOString() });
   // The rest of a shift that has begun is no open shift: nobody would look for these patients' nurse.
-  const now = held.filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType);
-  const count = new Set(now.flatMap(({ bedIds }) => bedIds)).size;
-  if (count > 0)
+  const beds = bedsNow(call, held);
+  if (beds)
     tellManagers(
       call,
       'Beds without a nurse now',
-      `${person.name} had ${count} ${count === 1 ? 'bed' : 'beds'} in this shift. Give them to somebody under Ward Staffing.`,
+      `${person.name} had ${beds} in this shift. Give them to somebody under Ward Staffing.`,
     );
   returnHandovers(call, person);
+}
+
+/** Whoever is at work keeps the shift, also when they fall ill in it: their beds would seem to be covered. */
+function tellOfBeds(call: Call, person: Person, { startDate, endDate }: Days): void {
+  const { shiftDate } = getCurrentShift(onTheWall(call));
+  const isNow = startDate.slice(0, 10) <= todayOf(call) && endDate.slice(0, 10) >= shiftDate;
+  const beds = isNow && bedsNow(call, coverOf(call, person));
+  if (beds)
+    tellManagers(
+      call,
+      'Somebody on leave has beds now',
+      `${person.name} is at work, with ${beds}. Give them to somebody under Ward Staffing as soon as ${person.name} goes.`,
+    );
 }
 
 const NOT_BEGUN = ['', 'scheduled', 'confirmed', 'pending', 'checked_in'];
@@ -210,6 +235,7 @@ function tellOfAutopsy(call: Call, _id: string, message: string): void {
  */
 export function tellOfLeave(call: Call, person: Person, days: Days): void {
   tellDesk(call, person, days);
+  tellOfBeds(call, person, days);
   // Recorded afterwards.
   if (days.endDate.slice(0, 10) < todayOf(call)) return;
   tellOfPatients(call, person, days);

@@ -35,8 +35,9 @@ function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
 /** Whoever is away has no shifts, and others have to take them. */
 function grant(call: Call, leave: Leave): { slotsVacated: number } {
   const { startDate, endDate, leaveType: type } = leave;
+  const freed = freeForAbsence(call, needPerson(call, leave.staffId), { startDate, endDate, type });
   tellOfLeave(call, needStaff(call, leave.staffId), { startDate, endDate });
-  return freeForAbsence(call, needPerson(call, leave.staffId), { startDate, endDate, type });
+  return freed;
 }
 
 /** "Who let her go?" is asked when a shift had nobody. */

@@ -197,12 +197,17 @@ describe('the day of a nurse', () => {
     // Another half hour of the ward's shift needs nobody else.
     const isEnding = getCurrentShift(new Date(Date.now() + HOUR / 2)).shiftType !== cover.shiftType;
     await world.put('ehr', 'nurse-ward-assignments', [{ _id: 'cover', ...cover }]);
+    const day = localDay(String(shift.shiftStart));
+    // Ill in the middle of it, she has her beds until she goes, and whoever has to find another nurse knows it.
+    await post('headnurse', '/staff/:id/leave', [String(nurse)], { startDate: day, endDate: day });
+    expect((await world.records('ehr', 'notifications')).map(({ title }) => title)).toContain(
+      'Somebody on leave has beds now',
+    );
     expect((await post('nurse', at('clockOut'), [shift._id], said)).status).toBe(200);
     const [left] = (await world.records('ehr', 'nurse-ward-assignments')).filter(
       ({ _id }) => _id === 'cover',
     );
     expect(left!.endedAt !== undefined).toBe(!isEnding);
-    const day = localDay(String(shift.shiftStart));
     const rows: Held[] = await get('headnurse', `${at('attendance')}?from=${day}&to=${day}`);
     expect(rows.find(each => each.slotId === shift._id)).toMatchObject({
       state: 'left_early',

@@ -397,6 +397,12 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
     tellManagers(call, 'Operations need somebody', `${person.name} is away, and was in ${count} team(s)`);
 }
 
+/** Whoever has come to a shift keeps it. */
+const isAt = (call: Call, { _id: slotId }: Row, person: Row): boolean =>
+  attendanceIn(call)
+    .by('slotId', slotId)
+    .some(row => row.staffId === person._id && hasCome(row));
+
 /**
  * Frees the coming shifts of somebody who is away, and tells those who have to find others. A night belongs to the day on
  * which it begins.
@@ -409,12 +415,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
     .filter(each => !facilityId || each.facilityId === facilityId)
     .filter(each => !shiftDefinitionIds?.length || shiftDefinitionIds.includes(each.shiftDefinitionId))
     .filter(each => each.status !== 'cancelled' && isOpen(each))
-    .filter(
-      each =>
-        !attendanceIn(call)
-          .by('slotId', each._id)
-          .some(row => row.staffId === person._id && hasCome(row)),
-    );
+    .filter(each => !isAt(call, each, person));
   for (const place of own)
     free(call, place, {
       reason: 'VACATED_BY_UNAVAILABILITY',
@@ -449,6 +450,7 @@ export function leaveImpact(call: Call, person: Person & Row, startDate: string,
     .by('assignedNurseId', person._id)
     .filter(each => each.shiftDate >= startDate && each.shiftDate <= endDate)
     .filter(each => each.status !== 'cancelled' && isOpen(each) && isLive(call, each))
+    .filter(each => !isAt(call, each, person))
     .sort((a, b) => a.shiftStart.localeCompare(b.shiftStart))
     .map(place => {
       const same = placesIn(call)
