@@ -1,21 +1,17 @@
 import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
-import { wallTime } from '../kit/query';
 import type { Call } from '../kit/routes';
-import { zoneOf } from '../kit/wallClock';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
 import type { HivVisitRow } from '../sample/clinicsHiv';
 import type { StiVisitRow } from '../sample/clinicsSti';
-import type { Pregnancy } from './maternity';
+import { latestPressure, type Pregnancy, pressureFlagOf } from './maternity';
 
 /** Of a record that nobody has closed the weeks would go on. */
 const LONGEST_DAYS = 44 * 7;
 const TERM_DAYS = 280;
 /** So long after a birth its dangers go on. */
 const AFTER_BIRTH = 42;
-
-const dayAt = (call: Call, moment: number): string => wallTime(moment, zoneOf(call)).slice(0, 10);
-const dayOf = (call: Call, told: string): string => (told.length > 10 ? dayAt(call, Date.parse(told)) : told);
 
 const lastDayOf = ({ estimatedDeliveryDate }: Pregnancy): string =>
   addDays(estimatedDeliveryDate.slice(0, 10), LONGEST_DAYS - TERM_DAYS);
@@ -38,6 +34,16 @@ export function birthOf(pregnancy: Pregnancy): Birth | undefined {
   const { status, delivery } = pregnancy;
   if (delivery?.deliveredAt) return { at: delivery.deliveredAt, isOnOrBefore: false };
   return status === 'delivered' ? { at: endedAt(pregnancy), isOnOrBefore: true } : undefined;
+}
+
+/** A raised pressure is as dangerous in the weeks after the birth. */
+export function riskAfterBirth(call: Call, pregnancy: Pregnancy): string[] {
+  const birth = birthOf(pregnancy);
+  const bornOn = birth && dayThere(call, birth.at);
+  const latest = latestPressure(call, pregnancy);
+  if (!bornOn || addDays(bornOn, AFTER_BIRTH) < todayOf(call) || !latest || latest.on < bornOn) return [];
+  const flag = pressureFlagOf(latest);
+  return flag ? [flag] : [];
 }
 
 /** When somebody last gave birth, by the register and by the clinic's record; nothing of an earlier one. */
@@ -118,16 +124,16 @@ function running(call: Call, patientId: string, today: string): Running | undefi
 export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | undefined {
   const id = String(patientId);
   if (call.table<{ isDeceased?: boolean }>('ehr:patients').get(id)?.isDeceased) return undefined;
-  const today = dayAt(call, Date.now());
+  const today = todayOf(call);
   const now = running(call, id, today);
   if (now) {
     const gestation = now.dueOn ? gestationOn(now.dueOn, today) : undefined;
     return { weeks: gestation?.weeks, days: gestation?.days, dueOn: now.dueOn };
   }
   const birth = lastBirth(call, id);
-  const bornAt = dayOf(call, birth?.at ?? '');
+  const bornAt = birth && dayThere(call, birth.at);
   if (!bornAt || addDays(bornAt, AFTER_BIRTH) < today) return undefined;
-  return birth?.isOnOrBefore ? { bornAt, isOnOrBefore: true } : { bornAt };
+  return birth.isOnOrBefore ? { bornAt, isOnOrBefore: true } : { bornAt };
 }
 
 /** Whether somebody is or was pregnant since a day, and what tells it. */

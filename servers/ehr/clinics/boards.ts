@@ -1,7 +1,7 @@
 import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { todayOf } from '#servers/kit/wallClock';
 import type { BirthEntry } from '#servers/sample/births';
 import {
   type CervicalScreen,
@@ -35,7 +35,6 @@ import {
   nextContactOf,
   POST_TERM_WEEKS,
   type Pregnancy,
-  pressureFlagOf,
   riskFlagsOf,
   SEVERE_PRESSURE_FLAG,
 } from '#servers/shared/maternity';
@@ -47,7 +46,7 @@ import {
   unassessedSelfHarm,
 } from '#servers/shared/mentalHealth';
 import { presentEncounter } from '#servers/shared/patientNow';
-import { birthOf } from '#servers/shared/pregnancyNow';
+import { birthOf, riskAfterBirth } from '#servers/shared/pregnancyNow';
 import { LABORATORY, readingsOf } from '#servers/shared/readings';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
@@ -68,14 +67,6 @@ const observedSince = (call: Call, { patientId }: Enrolment, since: string): num
       recordedAt > since && source !== LABORATORY ? recordedAt.slice(0, 16) : [],
     ),
   ).size;
-
-/** A raised pressure is as dangerous in the weeks after the birth. */
-function riskAfterBirth(call: Call, pregnancy: Pregnancy, bornAt: string): string[] {
-  const latest = latestPressure(call, pregnancy);
-  if (!latest || latest.on < dayThere(call, bornAt)) return [];
-  const flag = pressureFlagOf(latest);
-  return flag ? [flag] : [];
-}
 
 /** How many of the babies live, and how many have died since; of a birth elsewhere nobody knows. */
 function babiesOf(call: Call, { babies, birthIds = [], delivery }: Pregnancy) {
@@ -162,7 +153,7 @@ function obstetrics(call: Call) {
       .sort((a, b) => b.birth.at.localeCompare(a.birth.at))
       .map(({ enrolment, pregnancy, birth }) => ({
         ...clinicRow(call, enrolment),
-        riskFlags: riskAfterBirth(call, pregnancy, birth.at),
+        riskFlags: riskAfterBirth(call, pregnancy),
         pregnancyId: pregnancy._id,
         delivery: pregnancy.delivery ?? { deliveredAt: birth.at, isOnOrBefore: birth.isOnOrBefore },
         postnatal: {

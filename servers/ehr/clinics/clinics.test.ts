@@ -333,6 +333,13 @@ test('a birth that is registered after the clinic has closed the pregnancy belon
   const birth = await send('doctor', 'POST', '/registry/births', { motherId: patientId, dateOfBirth });
   const ended = { current: null, previous: [{ delivery: { deliveredAt: dateOfBirth }, babies: [{}] }] };
   expect(await clinic.obstetricsMother(...at)).toMatchObject(ended);
+  const recordedAt = new Date().toISOString();
+  await world.put('ehr', 'patient-vitals', [
+    { patientId, kind: 'blood-pressure', systolic: 172, diastolic: 114, unit: 'mmHg', recordedAt },
+  ]);
+  const risk = { riskFlags: [expect.stringMatching(/^Severe blood pressure/)] };
+  expect(await clinic.obstetricsMother(...at)).toMatchObject({ previous: [risk] });
+  expect(await postnatal()).toMatchObject(risk);
   const child = (await world.records<Fields>('ehr', 'patients')).find(
     ({ _id }) => _id === birth.childPatientId,
   );

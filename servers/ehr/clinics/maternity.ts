@@ -23,6 +23,7 @@ import {
   termOf,
 } from '#servers/shared/maternity';
 import { ancVisitsExpected, endPregnancy } from '#servers/shared/pregnancyEnd';
+import { riskAfterBirth } from '#servers/shared/pregnancyNow';
 
 const pregnanciesOf = (call: Call, patientId: string) =>
   (call.table<Pregnancy>('pregnancies').by('patientId', patientId) as (Pregnancy & Row)[]).sort((a, b) =>
@@ -59,10 +60,12 @@ function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields 
       gestationalAgeWeeks: gestationOn(pregnancy, visit.visitDate).weeks,
     })),
     babies: babiesOf(call, pregnancy),
+    riskFlags: isOpen
+      ? riskFlagsOf(pregnancy, mother, today, latestPressure(call, pregnancy))
+      : riskAfterBirth(call, pregnancy),
     ...(isOpen && {
       gestation: gestationOn(pregnancy, today),
       nextContact: nextContactOf(pregnancy),
-      riskFlags: riskFlagsOf(pregnancy, mother, today, latestPressure(call, pregnancy)),
     }),
   };
 }

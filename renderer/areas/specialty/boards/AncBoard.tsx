@@ -269,7 +269,7 @@ export function AncBoard({ departmentId, officerId, onSelect }: SpecialtyRegiste
                       rows={mothers}
                       columns={POSTNATAL}
                       rowKey={row => row.pregnancyId}
-                      critical={hasBled}
+                      critical={row => hasBled(row) || row.riskFlags.some(isSevere)}
                       pageSize={15}
                       onOpen={open}
                       openLabel=""

@@ -45,6 +45,13 @@ export function ObstetricsPatientPanel({ departmentId, enrolment, canEdit, onCha
       <Loaded from={mother} failed="The mother's record could not be loaded.">
         {({ current, previous, stillbirths }) => (
           <div className="cl-stack">
+            {previous
+              .flatMap(({ riskFlags }) => riskFlags)
+              .map(flag => (
+                <Alert key={flag} role="alert" color="red" icon={<IconAlertTriangle size={18} />}>
+                  {flag}
+                </Alert>
+              ))}
             {current ? (
               <Current of={current} />
             ) : (
