@@ -5,6 +5,7 @@ import {
   getIdentityVerification,
   IDENTITY_VERIFICATION_STATUS,
 } from '#areas/patients/shared/identityVerification';
+import { nameWithMark } from '#core/display/babies';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
@@ -38,7 +39,7 @@ function Patient({ of: row }: { of: DirectoryRow }) {
   const picture = useStoredPicture(pickAvatarUrl(row));
   return (
     <PersonCell
-      name={patientName(row)}
+      name={nameWithMark(patientName(row), row)}
       detail={patientFacts(row)}
       picture={picture.address}
       mark={

@@ -22,7 +22,7 @@ export function deletionText(desk: BirthDesk, birth: Birth): string {
     .join(', ');
   return takesChildAlong(desk, birth)
     ? `Are you sure you want to delete the birth record for ${about}? The child's own patient record goes with it, and everything that was recorded since: vaccines, growth, vital signs. A stay in the newborn unit ends. This action cannot be undone.`
-    : `Are you sure you want to delete the birth record for ${about}?${birth.childPatientId && ' The child’s own patient record stays.'} This action cannot be undone.`;
+    : `Are you sure you want to delete the birth record for ${about}?${birth.childPatientId && ' The child’s own patient record stays: if there is no such child, the front desk has to remove it.'} This action cannot be undone.`;
 }
 
 const REASON = 'Birth record deleted';
