@@ -22,6 +22,7 @@ import { useBookingPatient } from '../shared/useBookingPatient';
 import { CONSCIOUSNESS_LEVELS, NAUSEA_LEVELS, RECOVERY_DESTINATIONS } from '../vocabulary';
 import {
   checkRecoveryPressure,
+  criticalAtLast,
   lastObserved,
   NO_OBSERVATION,
   observationBody,
@@ -169,10 +170,13 @@ function Leaving({ recovery, booking }: LeavingProps) {
     PARTS.recovery,
     OBSERVATIONS,
   );
+  const { observations } = data ?? recovery;
+  const critical = criticalAtLast(observations, useJudgedBy(booking));
   return (
     <>
       {`${booking.patientNameSnapshot || 'The patient'} leaves recovery, and nothing more is recorded here. `}
-      {lastObserved((data ?? recovery).observations)}
+      {lastObserved(observations)}
+      {critical.length > 0 && <strong> Critical: {critical.join(', ')}.</strong>}
     </>
   );
 }

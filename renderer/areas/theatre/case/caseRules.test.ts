@@ -29,7 +29,13 @@ import { itemsOf, mayStart } from './checklistRules';
 import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
 import { checkCount, countBody, gapOf, lastCountText, NO_COUNT } from './countRules';
 import { hasContent, NO_NOTE, noteBody } from './operativeNotes';
-import { NO_OBSERVATION, observationBody, observationProblem, vitalsText } from './recoveryRules';
+import {
+  criticalAtLast,
+  NO_OBSERVATION,
+  observationBody,
+  observationProblem,
+  vitalsText,
+} from './recoveryRules';
 import { checkNewTime } from './rescheduleRules';
 
 const at = (time: string) => `2026-03-05T${time}:00`;
@@ -238,6 +244,15 @@ test('an observation holds what somebody looked at, and no impossible value', ()
     vitalSigns: { spO2: '98', temperature: '36.8', heartRate: '' },
   });
   expect(vitalsText(recoveryObservationOf(body))).toBe('SpO2 98%, 36.8C');
+});
+
+test.each([
+  [true, ['BP 165/100']],
+  [false, []],
+])('who leaves recovery is judged by the last readings and the pregnancy (%s)', (isPregnant, critical) => {
+  const seen = [{ heartRate: 150 }, { systolicBP: 165, diastolicBP: 100 }, {}];
+  const observations = seen.map(vitalSigns => recoveryObservationOf({ vitalSigns }));
+  expect(criticalAtLast(observations, { isPregnant })).toEqual(critical);
 });
 
 test('a charge adds up in cents', () => {

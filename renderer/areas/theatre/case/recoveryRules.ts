@@ -81,6 +81,16 @@ export const vitalsText = (observation: RecoveryObservation): string =>
     .map(({ text }) => text)
     .join(', ') || NOT_MEASURED;
 
+/** "BP 70/40", "HR 150": what was critical when somebody measured last. */
+export const criticalAtLast = (
+  observations: readonly RecoveryObservation[],
+  context?: VitalContext,
+): string[] =>
+  observations
+    .map(each => vitalsIn(each, context))
+    .findLast(signs => signs.length > 0)
+    ?.flatMap(({ text, judged }) => (judged?.level === 'critical' ? text : [])) ?? [];
+
 const score = (value: number | undefined) => `${value ?? '---'}/10`;
 
 export const scoresText = ({ painScore, aldreteScore }: RecoveryObservation): string =>
