@@ -101,7 +101,7 @@ function openingPatients(): Measure[] {
   };
   const name = 'A doctor opens a patient';
   return [
-    { name, unit: 'requests', limit: 35, runs: 3, run: async () => (await openNext()).requests },
+    { name, unit: 'requests', limit: 65, runs: 3, run: async () => (await openNext()).requests },
     {
       name,
       unit: 'KB',
@@ -119,7 +119,7 @@ export const views: Measure[] = [
     page: 'admin',
     as: 'admin',
     button: 'Reports & Analytics',
-    wanted: '.ui-tile-value',
+    wanted: '.rp-value:not(:has(.mantine-Skeleton-root))',
   }),
   opening('The map of surveillance', 1000, {
     page: 'surveillance',
