@@ -16,7 +16,14 @@ const NOT_OFFERED =
 /** Orders tests of the facility's own laboratory. */
 export async function orderLabTests(patientId: string, order: NewLabOrder): Promise<unknown> {
   try {
-    return await apiClient.post(path`/patients/${patientId}/lab-orders`, order, { collection: 'lab-orders' });
+    return await apiClient.post(path`/patients/${patientId}/lab-orders`, order, {
+      collection: 'lab-orders',
+      localOnlyFields: {
+        tests: order.testCodes,
+        status: 'pending',
+        requestedAt: new Date().toISOString(),
+      },
+    });
   } catch (failure) {
     throw [404, 405].includes(statusOf(failure) ?? 0) ? new Error(NOT_OFFERED) : failure;
   }

@@ -4,7 +4,6 @@ import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
-import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { imagingColor, keyOf } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
@@ -26,12 +25,8 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
   return (
     <VisitCard
       date={formatDay(firstOf(request.requestedAt, request.createdAt), 'numeric', '--')}
-      chip={
-        <span>
-          <SyncPendingBadge item={request} />{' '}
-          <Tag color={imagingColor(request.status)}>{inCapitals(request.status || 'requested')}</Tag>
-        </span>
-      }
+      item={request}
+      chip={<Tag color={imagingColor(request.status)}>{inCapitals(request.status || 'requested')}</Tag>}
       edge={isCritical ? 'critical' : undefined}
       title={imagingName(request)}
       foot={

@@ -51,6 +51,7 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
   return (
     <VisitCard
       date={formatDay(order.requestedAt, 'numeric', '--')}
+      item={order}
       chip={<Tag color={labColor(order.status)}>{inCapitals(order.status) || 'Pending'}</Tag>}
       edge={isCritical ? 'critical' : undefined}
       title={labOrderName(order, names)}

@@ -3,7 +3,6 @@ import { referralStatusStyle } from '#areas/referrals/vocabulary';
 import { firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { firstRaised, keyOf } from './cardVocabulary';
 import { VisitCard } from './VisitCard';
 
@@ -31,11 +30,8 @@ export function ReferralCard({ referral, onOpen }: ReferralCardProps) {
         'numeric',
         '--',
       )}
-      chip={
-        <span>
-          <SyncPendingBadge item={referral} /> <Tag color={status.color}>{status.label}</Tag>
-        </span>
-      }
+      item={referral}
+      chip={<Tag color={status.color}>{status.label}</Tag>}
       edge={status.color}
       title={firstOf(referral.reasonShort, referral.reasonForReferral) ?? 'Referral'}
       open={onOpen && { label: 'View Referral →', onClick: onOpen }}

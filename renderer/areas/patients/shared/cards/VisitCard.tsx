@@ -1,10 +1,13 @@
 import { IconCalendarEvent } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { firstRaised, keyOf } from './cardVocabulary';
 import './cards.css';
 
 interface VisitCardProps {
+  /** The record itself: one that waits on this device says so. */
+  item?: object;
   /** As it is shown. */
   date: string;
   /** How far it is, at the right. */
@@ -20,7 +23,7 @@ interface VisitCardProps {
 }
 
 /** One thing that was ordered, given or planned for a patient. */
-export function VisitCard({ date, chip, edge, title, foot, open, children }: VisitCardProps) {
+export function VisitCard({ item, date, chip, edge, title, foot, open, children }: VisitCardProps) {
   return (
     <article
       className="pc-card"
@@ -32,7 +35,9 @@ export function VisitCard({ date, chip, edge, title, foot, open, children }: Vis
           <IconCalendarEvent size={14} aria-hidden="true" />
           {date}
         </span>
-        {chip}
+        <span>
+          <SyncPendingBadge item={item} /> {chip}
+        </span>
       </header>
       <p className="pc-title">{title}</p>
       {children}

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { orderLabTests } from '#areas/doctor/services/labOrdering';
 import { labOrderOf } from '#areas/laboratory/services/labOrder';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
@@ -35,6 +36,19 @@ test('a laboratory that cannot be reached never looks like "no orders"', async (
   await world.fail({ server: 'lis', mode: 'down' });
   expect(await loadLabOrders(patientId)).toMatchObject({ isPartial: true, orders: [{ _id: 'o1' }] });
   await expect(loadLabOrders('a0b7cfa1-0000-4000-8000-000000000002')).rejects.toThrow();
+});
+
+test('tests that were ordered without a connection stand among those that the laboratory has', async () => {
+  await world.put('lis', 'requests', [{ _id: 'r1', patientId, testName: 'Full blood count' }]);
+  await loadLabOrders(patientId);
+  await world.fail({ mode: 'down' });
+  await orderLabTests(patientId, { testCodes: ['GLU'], priority: 'routine', clinicalIndication: 'Thirst' });
+  const { orders } = await loadLabOrders(patientId);
+  expect(orders).toMatchObject([
+    { _isLocal: true, tests: [{ code: 'GLU' }], status: 'pending' },
+    { _id: 'r1' },
+  ]);
+  expect(orders[0]?.requestedAt).not.toBe('');
 });
 
 test('reports are asked for where one may exist, and a failed one is told from none', async () => {

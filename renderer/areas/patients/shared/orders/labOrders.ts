@@ -5,10 +5,13 @@ import { labRequestsService } from '#areas/laboratory/services/labRequestsServic
 import { dataSharingService } from '#areas/referrals/services/dataSharingService';
 import { statusOf } from '#core/http/ApiError';
 import { getAuthToken } from '#core/http/request';
+import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asText, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { setLisTokenProvider } from '#core/lab/lisClient';
+import { isLocalId } from '#core/offline/localIds';
 import { getFacilityId } from '#core/session/sessionStore';
+import { getSessionOwner } from '#core/session/sessionUser';
 import { readOfPatient, serverIdOf } from '../../services/patientReads';
 
 /** A laboratory order of a patient, from the laboratory's server or from the health records. */
@@ -39,6 +42,15 @@ async function ordersOfLaboratory(patientId: string, signal?: AbortSignal): Prom
   return orders.map(order => ({ ...order, isFromLaboratory: true }));
 }
 
+/** Those that the laboratory can't know yet: whoever does not see them orders the same tests again. */
+async function ordersWaitingHere(patientId: string): Promise<ChartLabOrder[]> {
+  const user = getSessionOwner();
+  return (await waitingWrites()).changes
+    .filter(change => change.kind === 'new' && change.collection === 'lab-orders' && !isTaken(change))
+    .filter(({ owners, refused, userId }) => owners.includes(patientId) && (!refused || userId === user))
+    .map(({ fields }) => labOrderOf(fields));
+}
+
 async function ordersOfHealthRecord(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
   const options = { signal, collection: 'lab-orders' };
   return labOrderOf.list(await readOfPatient(patientId, id => path`/patients/${id}/lab-orders`, options));
@@ -55,7 +67,10 @@ export async function loadLabOrders(patientId: string, signal?: AbortSignal): Pr
       failure = error;
       return [];
     });
-    if (orders.length > 0) return { orders, names: await naming, isPartial: false };
+    if (orders.length > 0) {
+      const waiting = await ordersWaitingHere(serverId);
+      return { orders: [...waiting, ...orders], names: await naming, isPartial: false };
+    }
   }
   const orders = await ordersOfHealthRecord(patientId, signal);
   if (failure && orders.length === 0) throw failure;
@@ -64,8 +79,8 @@ export async function loadLabOrders(patientId: string, signal?: AbortSignal): Pr
 
 const REPORTED = ['completed', 'resulted', 'reported'];
 
-const mayHaveReport = ({ isFromLaboratory, status, dispatchedAt }: ChartLabOrder) =>
-  !isFromLaboratory || dispatchedAt !== '' || REPORTED.includes(status);
+const mayHaveReport = ({ _id, isFromLaboratory, status, dispatchedAt }: ChartLabOrder) =>
+  !isLocalId(_id) && (!isFromLaboratory || dispatchedAt !== '' || REPORTED.includes(status));
 
 /** The reports that exist of these orders. */
 export async function loadLabReports(

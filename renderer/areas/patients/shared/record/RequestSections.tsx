@@ -17,7 +17,6 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { ImagingRequestCard, imagingName } from '../cards/ImagingRequestCard';
@@ -138,12 +137,8 @@ export function ReferralsSection({
                 <VisitCard
                   key={idOf(request)}
                   date={formatDay(request.createdAt, 'numeric', '--')}
-                  chip={
-                    <span>
-                      <SyncPendingBadge item={request} />{' '}
-                      <Tag color="info">{inCapitals(request.status || 'pending')}</Tag>
-                    </span>
-                  }
+                  item={request}
+                  chip={<Tag color="info">{inCapitals(request.status || 'pending')}</Tag>}
                   title={request.departmentName || 'Consultation'}
                   foot={request.requestingDoctorName && `Requested by: ${request.requestingDoctorName}`}
                   open={{
