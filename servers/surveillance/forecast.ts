@@ -1,7 +1,14 @@
 import type { Call } from '#servers/kit/routes';
 import { AREAS } from '#servers/sample/surveillance/areas';
 import { groupsOf } from '#servers/shared/reports/days';
-import { bedsInUse, cases, dailySums, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
+import {
+  bedsInUse,
+  cases,
+  dailySums,
+  INDICATORS,
+  outbreakRisks,
+  sum,
+} from '#servers/shared/surveillance/figures';
 import { narrowed } from '#servers/shared/surveillance/narrowed';
 import { addDays, daysBetween, greenwichToday, periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
@@ -341,10 +348,12 @@ export default surveillance(serve => {
     return {
       recommendations: risks.slice(0, Math.min(2, Number(limit))).map(risk => {
         const name = AREAS.find(each => each.code === risk.districtCode)?.name;
+        const [leading, ...others] = risk.indicatorCodes.map(code => INDICATORS.get(code)?.name ?? code);
+        const further = others.length > 0 ? ` Also unusual there: ${others.join(', ')}.` : '';
         return {
           severity: risk.riskScorePercent >= 75 ? 'critical' : 'warning',
-          title: `${risk.indicatorCode} above its usual level in ${name}`,
-          description: `${risk.total} cases in 14 days, where ${Math.round(risk.baselineMean * 14)} are usual. Look at the facilities with the most cases first.`,
+          title: `${leading} above its usual level in ${name}`,
+          description: `${risk.total} cases in 14 days, where ${Math.round(risk.baselineMean * 14)} are usual.${further} Look at the facilities with the most cases first.`,
         };
       }),
       days: daysBetween(addDays(to, -13), to) + 1,

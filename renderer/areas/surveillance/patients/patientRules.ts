@@ -57,8 +57,11 @@ export interface ActivitySeries {
   labels: string[];
 }
 
-const shortDay = (date: string): string =>
-  parseMoment(date)?.toLocaleDateString('en-GB', { day: 'numeric', month: 'short' }) ?? date;
+const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short' });
+const shortDay = (date: string): string => {
+  const day = parseMoment(date);
+  return day ? dayFormat.format(day) : date;
+};
 
 const ACTIVITY_NAMES: Record<ActivityKey, string[]> = {
   opd: ['opd', 'opdVisits', 'totalOpd'],
