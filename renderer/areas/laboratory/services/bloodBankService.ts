@@ -215,7 +215,10 @@ export const bloodBankService = {
       'requests',
     ),
   createRequest: (request: Fields): Promise<unknown> =>
-    apiClient.post('/blood-bank/transfusion-requests', request, { collection: REQUESTS }),
+    apiClient.post('/blood-bank/transfusion-requests', request, {
+      collection: REQUESTS,
+      localOnlyFields: { createdAt: new Date().toISOString() },
+    }),
   getAssignableNurses: async (search?: string, signal?: AbortSignal): Promise<AssignableNurse[]> =>
     expectList<AssignableNurse>(
       await apiClient.get(

@@ -47,6 +47,7 @@ export function BloodRequestCard({ request, onCancel }: BloodRequestCardProps) {
   const mayCancel = onCancel && CANCELLABLE.includes(asText(request.status));
   return (
     <VisitCard
+      item={request}
       date={formatDay(request.createdAt, 'numeric', '--')}
       chip={
         bloodStatus.has(status) ? (

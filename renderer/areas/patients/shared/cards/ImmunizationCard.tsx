@@ -26,6 +26,7 @@ export function ImmunizationCard({ record }: { record: Immunization }) {
   const by = record.administeredBy;
   return (
     <VisitCard
+      item={record}
       date={dayText(given)}
       chip={
         <Tag color={isKnown ? immunizationStatus.color(status) : 'info'}>
