@@ -7,7 +7,7 @@ import { permissionsOf } from './rights';
 /** Fields of a patient that name one illness after the other, as one text or as a list. */
 const LISTS = ['chronicConditions', 'acuteConditions'];
 
-const namesIn = (list: unknown): string[] =>
+export const namesIn = (list: unknown): string[] =>
   (Array.isArray(list) ? list : String(list ?? '').split(','))
     .map(name => String(name).trim())
     .filter(Boolean);

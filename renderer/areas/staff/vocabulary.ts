@@ -1,5 +1,6 @@
 import { asText } from '#core/kit/answers';
 import { parseDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export * from './vocabularyOfRosters';
@@ -118,11 +119,7 @@ export function dayTypesForDate(day: string): ('any' | 'weekday' | 'weekend')[] 
 }
 
 /** "emergency_medicine" reads "Emergency Medicine". */
-export const titleCaseCode = (value: unknown): string =>
-  asText(value)
-    .split('_')
-    .map(word => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
-    .join(' ');
+export const titleCaseCode = (value: unknown): string => inCapitals(asText(value).toLowerCase());
 
 const specialisations = (words: Record<string, string>) =>
   Object.entries(words).map(([value, label]) => ({ value, label }));

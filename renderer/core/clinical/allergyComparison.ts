@@ -1,4 +1,4 @@
-import { capital } from '#core/kit/words';
+import { capital, inSentence } from '#core/kit/words';
 import { ALLERGY_FAMILIES, COMBINATIONS, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
 import { medicineKey, medicineWords, namesWithin } from './medicineWords';
@@ -169,8 +169,6 @@ const SEVERE =
 const maybeSevere = ({ reaction = '', severity = '' }: Allergy) =>
   `${reaction}${severity}`.trim() === '' || SEVERE.test(`${reaction} ${severity}`);
 
-const small = (text: string) =>
-  /^[A-Z]{2}/.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1);
 const shared = <T>(one: ReadonlySet<T>, other: ReadonlySet<T>) => [...one].filter(each => other.has(each));
 
 type Found = Pick<AllergyFinding, 'answer' | 'because' | 'note'>;
@@ -190,7 +188,7 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   }
   const same = shared(against.holds, wanted.holds);
   if (same.length > 0)
-    return found('stop', isNamed ? '' : `${capital(name)} and ${small(drug)} hold the same medicine.`);
+    return found('stop', isNamed ? '' : `${capital(name)} and ${inSentence(drug)} hold the same medicine.`);
   const { families } = facts();
   const [own, others] = [familiesIn(against), familiesIn(wanted)];
   const common = shared(own, others).map(id => families.get(id)!);
@@ -198,7 +196,7 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   if (family)
     return found(
       family.within === 'stop' && !allergy.isIntolerance ? 'stop' : 'ask',
-      `${drug} belongs to the same family: ${small(family.name)}.`,
+      `${drug} belongs to the same family: ${inSentence(family.name)}.`,
       family.note,
     );
   if (allergy.isIntolerance) return undefined;

@@ -10,6 +10,7 @@ import { REFUSED, type Refusal, type SyncQueueRow } from '#core/offline/store';
 import { messageOf, PARENT_REFUSED, PARENT_UNKNOWN } from '#core/offline/syncRules';
 import { getSyncUser, getSyncUserName } from '#core/offline/syncUser';
 import { registerWaitingEntries } from '#core/offline/waitingWork';
+import { dataUrlOf } from './dataUrl';
 import { extractUploadKey, uploads } from './uploads';
 
 /** A patient's photo that waits on this device for its upload. */
@@ -33,21 +34,12 @@ const NOT_KEPT = 'The photo could not be kept on this device. Please add it agai
 
 const photos = () => localCache.getData<Record<string, PendingPhoto>>(SLOT) ?? {};
 
-function readAsDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error ?? new Error('Failed to read the selected file.'));
-    reader.readAsDataURL(file);
-  });
-}
-
 /** Keeps a photo for later; fails when this device cannot hold it, so that nobody relies on it. */
 export async function queuePendingPatientPhoto(patientId: string, file: File | Blob): Promise<boolean> {
   if (!patientId || !file) return false;
   if (file.size > LARGEST) throw new Error(TOO_LARGE);
   const photo: PendingPhoto = {
-    dataUrl: await readAsDataUrl(file),
+    dataUrl: await dataUrlOf(file),
     fileName: (file instanceof File && file.name) || 'photo.jpg',
     fileType: file.type || 'image/jpeg',
     queuedAt: Date.now(),

@@ -160,6 +160,10 @@ export function firstOf<T extends unknown[]>(...values: T): NonNullable<T[number
 
 export const isBlank = (value: unknown): boolean => value === undefined || value === null || value === '';
 
+/** Nothing was entered or chosen: also an empty list. */
+export const isEmptyValue = (value: unknown): boolean =>
+  isBlank(value) || (Array.isArray(value) && value.length === 0);
+
 /** Only the fields that hold something: what nobody entered is not sent. Zero and false count as entered. */
 export const filledFields = <T extends object>(fields: T): T =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as T;

@@ -11,3 +11,7 @@ export function apiErrorMessage(
   const text = Array.isArray(message) ? message.filter(item => typeof item === 'string').join('. ') : message;
   return typeof text === 'string' && text.trim() ? text : fallback;
 }
+
+/** The person may not do or see it: trying again changes nothing. */
+export const isForbidden = (error: unknown): boolean =>
+  isRecord(error) && (error.isForbidden === true || error.status === 403);

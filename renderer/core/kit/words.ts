@@ -15,11 +15,22 @@ export function inWords(code: unknown): string {
   return capital(small);
 }
 
+/** A label within a sentence: "Root canal" as "root canal"; "HIV" stays. */
+export const inSentence = (label: string): string =>
+  /^[A-Z]{2}/.test(label) ? label : label.charAt(0).toLowerCase() + label.slice(1);
+
 /** "front_desk" as "Front Desk". */
 export const inCapitals = (code: unknown): string =>
   asText(code)
     .replaceAll('_', ' ')
     .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+/** Letters and digits alone, to compare names that are written a little differently. */
+export const lettersIn = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
 
 /** Whether two texts say the same, whoever typed them: "Surgery " is "surgery". */
 export const isSameText = (one: string, other: string): boolean =>

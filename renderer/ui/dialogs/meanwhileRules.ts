@@ -1,3 +1,4 @@
+import { isEmptyValue } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 
@@ -31,11 +32,8 @@ export interface Difference<Form> extends RecordPart<Form> {
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 const MOMENT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/;
 
-const isNothing = (value: unknown) =>
-  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
-
 function textOf(value: unknown): string {
-  if (isNothing(value)) return '';
+  if (isEmptyValue(value)) return '';
   if (typeof value === 'boolean') return value ? 'Yes' : 'No';
   if (Array.isArray(value)) return value.map(textOf).filter(Boolean).join(', ');
   if (typeof value === 'object') return Object.values(value!).map(textOf).filter(Boolean).join(' · ');
@@ -45,7 +43,7 @@ function textOf(value: unknown): string {
 }
 
 const sameValue = (one: unknown, other: unknown) =>
-  (isNothing(one) && isNothing(other)) ||
+  (isEmptyValue(one) && isEmptyValue(other)) ||
   JSON.stringify(typeof one === 'string' ? one.trim() : one) ===
     JSON.stringify(typeof other === 'string' ? other.trim() : other);
 

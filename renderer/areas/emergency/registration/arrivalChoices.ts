@@ -7,6 +7,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { accountOf, hasRole, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import { localCache } from '#core/cache/localCache';
 import { asText, type Fields, idOf } from '#core/kit/answers';
+import { lettersIn } from '#core/kit/words';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 
@@ -63,17 +64,12 @@ export async function loadDepartments(signal?: AbortSignal): Promise<DepartmentR
   }
 }
 
-const plain = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
-
 /** Those of the chosen department, by its record or by a name that is written a little differently. */
 export const doctorsOf = (doctors: readonly DoctorChoice[], department?: DepartmentRecord): DoctorChoice[] =>
   doctors.filter(
     doctor =>
       !department ||
       doctor.departmentId === idOf(department) ||
-      (doctor.departmentName !== '' && plain(doctor.departmentName) === plain(asText(department.name))),
+      (doctor.departmentName !== '' &&
+        lettersIn(doctor.departmentName) === lettersIn(asText(department.name))),
   );

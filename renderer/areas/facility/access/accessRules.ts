@@ -11,6 +11,7 @@ import {
   inside,
   listOf,
 } from '#core/kit/answers';
+import { inSentence } from '#core/kit/words';
 
 /** What was decided for one person alone, by the identifier of the right. */
 export type Decided = Readonly<Record<string, boolean>>;
@@ -195,8 +196,7 @@ export interface ChangeInWords {
   operation?: string;
 }
 
-const small = (label: string) => label.charAt(0).toLowerCase() + label.slice(1);
-const listed = (labels: readonly string[]) => labels.map(small).join(', ');
+const listed = (labels: readonly string[]) => labels.map(inSentence).join(', ');
 
 /** What a right is called: by the screens that it opens, or by the task; some stand on no screen of this person. */
 export function grantInWords(name: string): string {

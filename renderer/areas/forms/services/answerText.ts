@@ -1,8 +1,8 @@
 import { readableUnits } from '#core/display/measures';
-import { asText, isRecord } from '#core/kit/answers';
+import { asText, isEmptyValue, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import type { FormAnswers, FormField } from './formDefinition';
-import { answerOf, isComputedField, isDisplayField, isEmptyAnswer } from './formRules';
+import { answerOf, isComputedField, isDisplayField } from './formRules';
 
 const optionLabel = ({ options = [] }: FormField, value: unknown): string =>
   options.find(option => option.value === value)?.label ?? asText(value);
@@ -16,8 +16,8 @@ const withUnit = (text: string, { unit }: FormField) =>
 
 /** An answer in words, for reading and for paper; an empty text where there is none. */
 export function answerText(field: FormField, answer: unknown): string {
-  if (isComputedField(field)) return isEmptyAnswer(answer) ? NOT_WORKED_OUT : withUnit(String(answer), field);
-  if (isEmptyAnswer(answer)) return '';
+  if (isComputedField(field)) return isEmptyValue(answer) ? NOT_WORKED_OUT : withUnit(String(answer), field);
+  if (isEmptyValue(answer)) return '';
   if (typeof answer === 'boolean') return answer ? 'Yes' : 'No';
   if (isRecord(answer)) return [answer.code, answer.display].map(asText).filter(Boolean).join(' ');
   if (Array.isArray(answer)) return answer.map(each => optionLabel(field, each)).join(', ');
@@ -53,7 +53,7 @@ interface Saved {
 export function savedAnswerText(field: FormField, value: unknown, { band, signature }: Saved = {}): string {
   if (field.type === 'signature') return signature || 'Not signed yet';
   if (field.type === 'attachment') return 'Not kept here';
-  if (isEmptyAnswer(value)) return '';
+  if (isEmptyValue(value)) return '';
   if (field.type === 'grid') return rowsText(field.columns ?? [], value as FormAnswers[]).join('; ');
   return [answerText(field, value), band].filter(Boolean).join(' · ');
 }

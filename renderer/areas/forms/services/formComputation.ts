@@ -1,11 +1,10 @@
-import { isRecord } from '#core/kit/answers';
+import { isEmptyValue, isRecord } from '#core/kit/answers';
 import type { ClinicalFormDefinition, FormAnswers, FormField } from './formDefinition';
 import {
   answerOf,
   type FormDefinitionLike,
   isComputedField,
   isDisplayField,
-  isEmptyAnswer,
   isFieldVisible,
 } from './formRules';
 import { evaluateFormula, type FormulaOptions, type FormulaValue } from './formula';
@@ -49,7 +48,7 @@ function walk(fields: readonly FormField[], answers: FormAnswers): Walk {
 }
 
 const isBlank = (answer: unknown) =>
-  isEmptyAnswer(answer) || (typeof answer === 'string' && answer.trim() === '');
+  isEmptyValue(answer) || (typeof answer === 'string' && answer.trim() === '');
 
 /** No total before everything that is asked has an answer: a part of it would look like a low score. */
 function scoreOf(field: FormField, inputs: ReadonlyMap<string, FormField>, { shown, seen }: Walk) {

@@ -1,3 +1,4 @@
+import { isEmptyValue } from '#core/kit/answers';
 import type {
   ClinicalFormDefinition,
   FormAnswers,
@@ -55,10 +56,6 @@ export const DERIVED_FIELD_CODES: readonly string[] = [
 /** The answer under a code. Codes are outside text: "constructor" must not find what every object has. */
 export const answerOf = (answers: FormAnswers | null | undefined, code: string): unknown =>
   answers && Object.hasOwn(answers, code) ? answers[code] : undefined;
-
-/** Nothing was answered. Blanks count as an answer here; scores look closer. */
-export const isEmptyAnswer = (answer: unknown): boolean =>
-  answer === undefined || answer === null || answer === '' || (Array.isArray(answer) && answer.length === 0);
 
 /** Of a question with several choices, one of them is enough. */
 const isOneOf = (answer: unknown, values: readonly unknown[]): boolean =>
@@ -175,7 +172,7 @@ function matches(text: string, pattern: string): boolean {
 /** What is wrong with an answer, or an empty text. */
 function problemOf(field: FormField, answer: unknown): string {
   const { label, required, validation, type, columns = [] } = field;
-  if (isEmptyAnswer(answer)) return required ? `${label} is required` : '';
+  if (isEmptyValue(answer)) return required ? `${label} is required` : '';
   if (type === 'grid' && Array.isArray(answer)) {
     const [row] = Object.entries(validateRows(columns, answer));
     return row ? `Row ${Number(row[0]) + 1}: ${Object.values(row[1])[0]}` : '';

@@ -1,7 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
-import { asText, type Fields } from '#core/kit/answers';
+import { asText, type Fields, isEmptyValue } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { ActionError } from '#ui/data/ActionError';
@@ -15,7 +15,6 @@ import type { ClinicalFormDefinition, ClinicalFormEntry } from '../services/form
 import {
   answerOf,
   collectColumnBindings,
-  isEmptyAnswer,
   readColumnBindings,
   repeatingSections,
   takesAnswer,
@@ -65,7 +64,7 @@ export function recordOfAnswers(
   before: Fields = {},
 ): Fields {
   if (isWhole(definition)) return { data: answers };
-  const cleared = Object.keys(before).filter(code => isEmptyAnswer(answerOf(answers, code)));
+  const cleared = Object.keys(before).filter(code => isEmptyValue(answerOf(answers, code)));
   const emptied = Object.fromEntries(cleared.map(code => [code, null]));
   return collectColumnBindings(definition, { ...answers, ...emptied });
 }

@@ -1,3 +1,4 @@
+import { isEmptyValue } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { printHtml } from '#ui/files/print';
 import { patientSex } from '#ui/people/patientIdentity';
@@ -11,7 +12,7 @@ import type {
   FormField,
   FormRow,
 } from '../services/formDefinition';
-import { answerOf, isComputedField, isDisplayField, isEmptyAnswer } from '../services/formRules';
+import { answerOf, isComputedField, isDisplayField } from '../services/formRules';
 import { fieldLabel, laidOut } from './form/formLayout';
 import { coreAnswers } from './form/useFormFilling';
 
@@ -89,7 +90,7 @@ function fieldLine(field: FormField, { value, band, signed, isBlank }: Line): st
     return `<p class="note">${text([label, helpText].filter(Boolean).join(' '))}</p>`;
   if (type === 'grid')
     return `<div><p class="note">${text(label)}</p>${rowsTable(columns, Array.isArray(value) ? value : [], isBlank)}</div>`;
-  const isOpen = isBlank && isEmptyAnswer(value);
+  const isOpen = isBlank && isEmptyValue(value);
   const words =
     savedAnswerText(field, value, { band, signature: signed }) ||
     (isComputedField(field) ? '—' : 'Not answered');

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
-import { asText, type Fields, firstOf, isRecord, writtenRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isEmptyValue, isRecord, writtenRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { texts } from '#core/kit/records';
 import { useAction } from '#ui/data/useAction';
@@ -13,7 +13,7 @@ import {
   type SavedFormEntry,
 } from '../services/customFormsService';
 import type { ClinicalFormContext, ClinicalFormDefinition } from '../services/formDefinition';
-import { isEmptyAnswer, rowsAmong } from '../services/formRules';
+import { rowsAmong } from '../services/formRules';
 import { openPdf } from '../services/pdfWindow';
 import { printForm } from './printForm';
 
@@ -291,7 +291,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
 }
 
 const given = (answers: Fields): Fields =>
-  Object.fromEntries(Object.entries(answers).filter(([, answer]) => !isEmptyAnswer(answer)));
+  Object.fromEntries(Object.entries(answers).filter(([, answer]) => !isEmptyValue(answer)));
 
 const by = (name: string | undefined, at: string | undefined) =>
   [name ?? 'unknown', at && formatDateTime(at, 'short')].filter(Boolean).join(', ');

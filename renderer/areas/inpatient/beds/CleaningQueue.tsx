@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { memo, useCallback, useEffect, useRef } from 'react';
+import { isForbidden } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -8,7 +9,6 @@ import { useMinute } from '#ui/data/useMinute';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
-import { isForbidden } from './bulkStatus';
 import { cleaningPriority, minutesWaiting, waitingText } from './cleaningRules';
 import { priority } from './queueWords';
 import type { BedsState } from './useBedsPage';

@@ -1,6 +1,5 @@
 import { counted } from '#core/display/counts';
-import type { ApiError } from '#core/http/ApiError';
-import { apiErrorMessage } from '#core/kit/errors';
+import { apiErrorMessage, isForbidden } from '#core/kit/errors';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
 import { needsTerminalClean } from '../shared/bedFacts';
 import { MANUAL_BED_STATUSES, PROTECTED_BED_STATUSES } from '../vocabulary';
@@ -11,8 +10,6 @@ interface FailedBed {
   bed: Bed;
   error: unknown;
 }
-
-export const isForbidden = (error: unknown): boolean => (error as ApiError | undefined)?.status === 403;
 
 /** "2 beds not changed (A1, A2): you don't have permission to change these beds." */
 export function failedBedsText(failed: readonly FailedBed[], target: string): string {

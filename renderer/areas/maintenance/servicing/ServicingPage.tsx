@@ -8,6 +8,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { Column } from '#ui/table/tableRules';
+import { peopleOn } from '../jobs/jobRules';
 import type { ServicingPlan } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
@@ -16,9 +17,6 @@ import { MAINTENANCE_COLLECTIONS, SERVICING_FREQUENCY_LABELS } from '../vocabula
 import { ServicingPlanDialog } from './ServicingPlanDialog';
 
 const HORIZON_DAYS = 30;
-
-const doneBy = ({ assigned, contractor }: ServicingPlan) =>
-  [...assigned.map(({ name }) => name), contractor].filter(Boolean).join(', ');
 
 const columnsOf = (today: string): Column<ServicingPlan>[] => [
   { id: 'asset', title: 'Asset', width: 190, value: row => row.asset?.name },
@@ -34,7 +32,7 @@ const columnsOf = (today: string): Column<ServicingPlan>[] => [
     id: 'by',
     title: 'Done by',
     width: 170,
-    value: row => doneBy(row) || 'Not set',
+    value: row => peopleOn(row) || 'Not set',
   },
   {
     id: 'next',
@@ -59,7 +57,7 @@ const columnsOf = (today: string): Column<ServicingPlan>[] => [
 ];
 
 const textOf = (row: ServicingPlan) =>
-  [row.asset?.name, row.asset?.location, row.work, doneBy(row)].join(' ');
+  [row.asset?.name, row.asset?.location, row.work, peopleOn(row)].join(' ');
 
 interface ServicingPageProps extends ScreenProps {
   /** Opens a new plan for it at once. */

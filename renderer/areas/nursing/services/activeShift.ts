@@ -1,5 +1,6 @@
 import { patientOf } from '#areas/patients/services/patient';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf, nameIn } from '#core/kit/answers';
+import { isForbidden } from '#core/kit/errors';
 import { nurseWardAssignmentService } from './nurseWardAssignmentService';
 import type { NurseShiftContext } from './shiftContext';
 import { getCurrentShift, type Shift, type ShiftType } from './shifts';
@@ -89,8 +90,6 @@ function bedOnBoard(bed: Fields): ShiftBed {
 const onceEach = (beds: readonly ShiftBed[]): ShiftBed[] =>
   [...new Map(beds.toReversed().map(bed => [bed.id || bed.bedNumber || bed, bed])).values()].toReversed();
 
-const isRefusal = (error: unknown) => isRecord(error) && (error.isForbidden === true || error.status === 403);
-
 /** Where the board does not answer, the beds themselves still say who lies in them. */
 const bedsOf = (context: NurseShiftContext): ShiftBed[] =>
   context.beds.map(({ raw, ...bed }) => bedOnBoard({ ...(isRecord(raw) ? raw : {}), ...bed }));
@@ -142,6 +141,6 @@ export async function loadActiveShift(
       end: asText(end),
     })),
     failed,
-    forbidden: isRefusal(failed),
+    forbidden: isForbidden(failed),
   };
 }

@@ -1,5 +1,6 @@
 import { careTeamService } from '#areas/patients/services/careTeamService';
-import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { isForbidden } from '#core/kit/errors';
 import { type ActiveShift, loadActiveShift, type ShiftBed } from './activeShift';
 import type { NurseShiftContext } from './shiftContext';
 import type { Shift } from './shifts';
@@ -35,8 +36,6 @@ export interface RosterPatients {
 }
 
 const keysOf = (patients: readonly unknown[]) => new Set(patients.map(patientKey).filter(Boolean));
-const isForbidden = (error: unknown) =>
-  isRecord(error) && (error.isForbidden === true || error.status === 403);
 
 /** The patients in the beds that a nurse covers in a shift. */
 export async function fetchRosterPatients(

@@ -1,4 +1,5 @@
 import { desktopBridge } from '#core/bridge/bridge';
+import { dataUrlOf } from '#core/files/dataUrl';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Toast } from '#ui/feedback/Toast';
 import { printSheets } from '#ui/files/print';
@@ -19,19 +20,10 @@ export interface SummaryOrder {
   referralId?: string;
 }
 
-const READ_FAILED = 'Could not read the file';
-
-function asBase64(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onerror = () => reject(new Error(READ_FAILED));
-    reader.onload = () => {
-      const [, base64] = String(reader.result).split(',', 2);
-      if (base64) resolve(base64);
-      else reject(new Error(READ_FAILED));
-    };
-    reader.readAsDataURL(file);
-  });
+async function asBase64(file: Blob): Promise<string> {
+  const [, base64] = (await dataUrlOf(file)).split(',', 2);
+  if (!base64) throw new Error('Could not read the file');
+  return base64;
 }
 
 /** Whether it was saved; false when the person closed the dialog. */

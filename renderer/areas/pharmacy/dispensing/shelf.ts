@@ -1,6 +1,7 @@
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import { lettersIn } from '#core/kit/words';
 import { countedIn } from '../services/countedUnits';
 import { pharmacyService } from '../services/pharmacyService';
 import { outstandingOf, type PrescriptionLine } from '../services/prescriptionRows';
@@ -29,12 +30,6 @@ const codeOf = (item: StockItem): string => {
   return code.toUpperCase() === 'N/A' ? '' : code;
 };
 
-/** Letters and digits alone: "Vitamin B1" is not "Vitamin B12". */
-const plain = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
 const fullName = (item: StockItem) => [nameOf(item), asText(item.strength)].filter(Boolean).join(' ');
 const formOf = (item: StockItem) => asText(item.dosageForm).toLowerCase();
 
@@ -54,13 +49,13 @@ export function findInStock(
   items: readonly StockItem[],
   form?: string,
 ): { item: StockItem; isExact: boolean } | undefined {
-  const name = plain(wanted);
-  const named = items.filter(item => plain(fullName(item)) === name);
+  const name = lettersIn(wanted);
+  const named = items.filter(item => lettersIn(fullName(item)) === name);
   const same = named.filter(item => !isOtherForm(form, formOf(item)));
   if (same[0]) return { item: same[0], isExact: new Set(same.map(formOf)).size === 1 };
   if (named[0]) return { item: named[0], isExact: false };
   const alike = items.find(item => {
-    const own = plain(nameOf(item));
+    const own = lettersIn(nameOf(item));
     return own !== '' && (begins(name, own) || begins(own, name));
   });
   return alike && { item: alike, isExact: false };
@@ -68,7 +63,7 @@ export function findInStock(
 
 const namesIn = (item: Readonly<Record<string, unknown>>): string[] =>
   ['genericName', 'brandName', 'drugName', 'medicineName', 'medicationName', 'name']
-    .map(field => plain(medicineFactsOf({ name: item[field] }).name))
+    .map(field => lettersIn(medicineFactsOf({ name: item[field] }).name))
     .map(name => name.split(' ').sort().join(' '))
     .filter(Boolean);
 
@@ -94,7 +89,7 @@ export function otherThanOrdered(line: PrescriptionLine, batches: readonly Stock
 const none: StockItem[] = [];
 
 const isOtherStrength = (ordered: string | undefined, there: unknown) =>
-  Boolean(ordered && asText(there)) && plain(ordered!) !== plain(asText(there));
+  Boolean(ordered && asText(there)) && lettersIn(ordered!) !== lettersIn(asText(there));
 
 export interface LineStock {
   drugCode: string;
@@ -123,7 +118,7 @@ export async function stockOfLine(
   const isSameMedicine = (item: StockItem) =>
     isOrdered(item) &&
     isNamedAlike(line, item) &&
-    plain(medicineFactsOf(item).strength ?? '') === plain(strength);
+    lettersIn(medicineFactsOf(item).strength ?? '') === lettersIn(strength);
   const item =
     rows.find(each => isSameMedicine(each) && leftOf(rows, codeOf(each)) > 0) ??
     (batches.length > 0 && !isAsOrdered && named && isOrdered(named) ? named : undefined);

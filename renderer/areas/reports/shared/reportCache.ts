@@ -3,6 +3,7 @@ import { isRecord } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
 import { getSessionOwner } from '#core/session/sessionUser';
 import { readWithOrigin } from '#ui/data/readWithOrigin';
+import { unwrapData } from './reportFormats';
 
 const LIFETIME = 30_000;
 
@@ -23,10 +24,6 @@ export function stableStringify(value: unknown): string {
 export const reportCacheKey = (section: string, dependencies: readonly unknown[]): string =>
   `${section}::${stableStringify(dependencies)}::${getFacilityId() ?? ''}:${getSessionOwner() ?? ''}`;
 
-/** What an answer holds: its `data`, else itself. */
-export const unwrapReport = (answer: unknown): unknown =>
-  (isRecord(answer) && answer.data !== undefined ? answer.data : answer) ?? null;
-
 /** The answer under a key: one that came within 30 seconds, one that is under way, or a new one. */
 export function readReport(key: string, load: () => Promise<unknown>): Promise<unknown> {
   const kept = reportResultCache.get(key);
@@ -36,7 +33,7 @@ export function readReport(key: string, load: () => Promise<unknown>): Promise<u
   if (underWay) return underWay;
   const started = readWithOrigin(load)
     .then(({ value, fromCache }) => {
-      const data = unwrapReport(value);
+      const data = unwrapData(value);
       // After "Refresh" an older answer is nobody's any more, and the device's own copy is asked for again.
       if (!fromCache && reportInFlight.get(key) === started) {
         reportResultCache.set(key, { value: data, expires: Date.now() + LIFETIME });

@@ -1,9 +1,9 @@
 import { Anchor, Button, Group, Text } from '@mantine/core';
 import { useState } from 'react';
-import { ApiError } from '#core/http/ApiError';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { isForbidden } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -54,8 +54,6 @@ const columns: Column<OwnTrial>[] = [
   dayColumn('since', 'Since', trial => trial.stageChangedAt, { missing: '–', width: 130 }),
 ];
 
-const isRefused = (error: unknown) => error instanceof ApiError && error.isForbidden;
-
 const CHANGES = ['research', 'research-contact-preferences'];
 
 /** What research has to do with a patient: whether they may be asked, and the trials that consider them. */
@@ -81,7 +79,7 @@ export function PatientResearchPanel({ patientId }: { patientId: string }) {
   const reload = async () => {
     await Promise.all([summary.reload(), unsent.reload()]);
   };
-  if (isRefused(summary.error) && !summary.data)
+  if (isForbidden(summary.error) && !summary.data)
     return <Text p="md">You do not have access to research information.</Text>;
   return (
     <Loaded from={summary} failed="Could not load research information.">

@@ -2,6 +2,7 @@ import { Button, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { formatDay, isToday } from '#core/kit/dates';
+import { inSentence } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -33,9 +34,6 @@ interface ChosenToothProps {
   reload: readonly LoadedState<unknown>[];
   onChanged: () => void;
 }
-
-/** What an entry says in the middle of a sentence: "caries", "root canal". */
-const inSentence = (label: string) => label.charAt(0).toLowerCase() + label.slice(1);
 
 /** The tooth that was chosen: what was found and planned, and what else there is to say. */
 export function ChosenTooth(props: ChosenToothProps) {

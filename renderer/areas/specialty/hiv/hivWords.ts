@@ -1,6 +1,7 @@
 import { RISK_LEVELS } from '#areas/departments/vocabulary';
 import { interactionConcerns } from '#core/clinical/interactions';
 import { addDays, today } from '#core/kit/dates';
+import { inSentence } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import {
   type HivClientRecord,
@@ -134,14 +135,11 @@ export const dispensedFor = (form: HivVisitForm, days: number | null): Partial<H
   ...(days !== null && form.visitDate && { nextAppointment: addDays(form.visitDate, days) }),
 });
 
-const readOn = (reason: string) =>
-  /^[A-Z]{2}/.test(reason) ? reason : reason.charAt(0).toLowerCase() + reason.slice(1);
-
 /** Whether several months of medicines may be given at once, and else why not. */
 export const dispensingHint = ({ eligible, reasons }: NonNullable<HivClientSummary['mmd']>): string =>
   eligible
     ? 'Established on ART: eligible for 3–6 months dispensing.'
-    : `Monthly dispensing for now: ${reasons.map(readOn).join(', ')}.`;
+    : `Monthly dispensing for now: ${reasons.map(inSentence).join(', ')}.`;
 
 /** What is usually sent along: nothing against TB as long as it is not ruled out. */
 export function usualItems(

@@ -2,6 +2,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
+import { isForbidden } from '#core/kit/errors';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -74,8 +75,7 @@ const titleOf = (key: TaskActionKey) =>
     : `${key.replace(/([A-Z])/g, ' $1').replace(/^./, first => first.toUpperCase())} Task`;
 
 function failureText(error: unknown, label: string): string {
-  const isRefused = statusOf(error) === 403 || (error as ApiError).isForbidden;
-  return isRefused
+  return isForbidden(error)
     ? `You don't have permission for "${label}". Ask an administrator.`
     : taskErrorMessage(error, `Failed to ${label}`);
 }

@@ -1,4 +1,5 @@
 import { desktopBridge } from '#core/bridge/bridge';
+import { dataUrlOf } from '#core/files/dataUrl';
 
 /** "Left_knee_medial.jpg": the caption as a file can be called. */
 export function photoFileName(caption: string | undefined, key: string): string {
@@ -6,14 +7,6 @@ export function photoFileName(caption: string | undefined, key: string): string 
   const [, ending = 'jpg'] = /\.([a-z0-9]{2,4})$/i.exec(key) ?? [];
   return `${base || 'operation-photo'}.${ending.toLowerCase()}`;
 }
-
-const asData = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
-  });
 
 /** A picture as a paper can carry it; undefined where neither the host nor the page can have it. */
 export async function pictureInline(address: string): Promise<string | undefined> {
@@ -23,6 +16,6 @@ export async function pictureInline(address: string): Promise<string | undefined
   if (answer?.ok && answer.base64)
     return `data:${answer.contentType?.split(';')[0] || 'image/jpeg'};base64,${answer.base64}`;
   return fetch(address)
-    .then(response => (response.ok ? response.blob().then(asData) : undefined))
+    .then(response => (response.ok ? response.blob().then(dataUrlOf) : undefined))
     .catch(() => undefined);
 }

@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '#core/config/settings';
+import { dataUrlOf } from '#core/files/dataUrl';
 import { fileOf } from '#core/http/downloads';
 import { ensureToken, getAuthToken, getBrowserTz } from '#core/http/request';
 import { isRecord } from '#core/kit/answers';
@@ -39,10 +40,4 @@ export async function fetchVisitSummary(visitId: string, signal?: AbortSignal): 
   throw new Error(typeof message === 'string' ? message : apiErrorMessage({ data: said }, unnamed));
 }
 
-export const base64Of = (file: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ''));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
+export const base64Of = async (file: Blob): Promise<string> => (await dataUrlOf(file)).replace(/^[^,]*,/, '');

@@ -1,8 +1,8 @@
 import type { CSSProperties } from 'react';
 import { readableUnits } from '#core/display/measures';
+import { isEmptyValue } from '#core/kit/answers';
 import { NOT_WORKED_OUT } from '../../services/answerText';
 import type { FormField } from '../../services/formDefinition';
-import { isEmptyAnswer } from '../../services/formRules';
 
 interface ComputedValueProps {
   field: FormField;
@@ -18,7 +18,7 @@ const rangeText = (min: number, max: number) => (min === max ? `${min}` : `${min
 /** What is worked out from other answers: announced when it changes, with its place in the whole scale. */
 export function ComputedValue({ field, id, value, band, missing = NOT_WORKED_OUT }: ComputedValueProps) {
   const { label, unit, helpText, scoreBands = [] } = field;
-  const isKnown = !isEmptyAnswer(value);
+  const isKnown = !isEmptyValue(value);
   const present = band ? scoreBands.find(each => each.label === band) : undefined;
   const tone = present?.tone ?? (present ? 'info' : 'neutral');
   const style = {

@@ -1,11 +1,10 @@
 import { Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useContext } from 'react';
-import { asText } from '#core/kit/answers';
+import { asText, isEmptyValue } from '#core/kit/answers';
 import { DateInput } from '#ui/inputs/DateInput';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import { isEmptyAnswer } from '../../services/formRules';
 import type { FormInputProps } from '../formTypes';
 import { BloodUnitInput } from './BloodUnitInput';
 import { ChoiceInput } from './ChoiceInput';
@@ -65,7 +64,7 @@ export function PlainFormField(props: PlainFormFieldProps) {
     error,
     disabled,
   };
-  const text = isEmptyAnswer(value) ? '' : asText(value);
+  const text = isEmptyValue(value) ? '' : asText(value);
   const choice = { field, id, value, error, disabled, hideLabel: inRow, onChange: answer };
 
   if (field.lookup === 'blood_unit') {

@@ -1,16 +1,11 @@
+import { isEmptyValue } from '#core/kit/answers';
 import type {
   ClinicalFormDefinition,
   FormAnswers,
   FormField,
   FormSection,
 } from '../../services/formDefinition';
-import {
-  answerOf,
-  DERIVED_FIELD_CODES,
-  fieldsOfSection,
-  isEmptyAnswer,
-  takesAnswer,
-} from '../../services/formRules';
+import { answerOf, DERIVED_FIELD_CODES, fieldsOfSection, takesAnswer } from '../../services/formRules';
 
 export interface LaidSection {
   section: FormSection;
@@ -83,7 +78,7 @@ export function sectionStates(
       const asked = section.repeating
         ? []
         : fields.filter(field => takesAnswer(field) && !isDerived(field) && shown.has(field.code));
-      const isEmpty = ({ code }: FormField) => isEmptyAnswer(answerOf(answers, code));
+      const isEmpty = ({ code }: FormField) => isEmptyValue(answerOf(answers, code));
       return {
         key: section.key,
         title: section.title,
@@ -113,7 +108,7 @@ const asList = (value: unknown) => (Array.isArray(value) ? value : [value]);
 /** Whether two answers say the same: an emptied box is as good as one that was never touched. */
 const isSame = (a: unknown, b: unknown): boolean =>
   Object.is(a, b) ||
-  (isEmptyAnswer(a) && isEmptyAnswer(b)) ||
+  (isEmptyValue(a) && isEmptyValue(b)) ||
   (typeof a === 'object' && JSON.stringify(asList(a)) === JSON.stringify(asList(b)));
 
 export function haveChanged(before: FormAnswers, after: FormAnswers): boolean {

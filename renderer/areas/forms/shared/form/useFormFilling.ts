@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { isEmptyValue } from '#core/kit/answers';
 import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { computeForm } from '../../services/formComputation';
@@ -13,7 +14,6 @@ import {
   answerOf,
   DERIVED_FIELD_CODES,
   fieldsOfSection,
-  isEmptyAnswer,
   repeatingSections,
   validateFormValues,
   validateRows,
@@ -151,7 +151,7 @@ export function useFormFilling(props: Filling) {
     recordedOn: (code: string) => formatDay(context?.prefillDays?.[code], 'short', ''),
     isFromRecord: (code: string) => {
       const filledIn = answerOf(prefill ?? NONE, code);
-      return !isEmptyAnswer(filledIn) && answers[code] === filledIn && initialValues?.[code] === undefined;
+      return !isEmptyValue(filledIn) && answers[code] === filledIn && initialValues?.[code] === undefined;
     },
     rows,
     errors,

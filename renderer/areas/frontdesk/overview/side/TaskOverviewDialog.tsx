@@ -1,8 +1,9 @@
 import { Button } from '@mantine/core';
 import { asText, firstOf } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type Fact, FactList } from '#ui/page/FactList';
-import { inCapitals, type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
+import { type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
 
 /** Everything that a task says. */
 export function TaskOverviewDialog({ task, onClose }: { task: TaskItem; onClose: () => void }) {

@@ -1,8 +1,8 @@
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { inCapitals } from './taskRules';
 
 export interface IncomingReferral extends Fields {
   id?: string;

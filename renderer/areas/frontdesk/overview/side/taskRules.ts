@@ -4,6 +4,7 @@ import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, endOfDay, formatTime, parseMoment } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
 
 export interface TaskItem extends Fields {
@@ -72,13 +73,6 @@ export function taskTime({ startTime, endTime }: TaskItem): string {
   const times = [startTime, endTime].filter(time => parseMoment(time as DateValue));
   return times.map(time => formatTime(time)).join(' – ') || 'Now';
 }
-
-/** "front_desk" reads "Front Desk". */
-export const inCapitals = (code: unknown): string =>
-  asText(code)
-    .split('_')
-    .map(word => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
-    .join(' ');
 
 export const taskKind = ({ type }: TaskItem): string => inCapitals(type || 'task');
 

@@ -1,5 +1,6 @@
 import { listen } from '#core/events/windowEvents';
 import { asText, type Fields, firstOf, listOf } from '#core/kit/answers';
+import { lettersIn } from '#core/kit/words';
 import { diagnosisCodes } from '../../services/diagnosisCodes';
 import type { DiagnosisHit } from './diagnosisOption';
 
@@ -137,21 +138,16 @@ export function keepDiagnosisCopyFresh(): () => void {
   };
 }
 
-const words = (value: string) =>
-  value
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
-const joined = (value: string) => words(value).replaceAll(' ', '');
+const joined = (value: string) => lettersIn(value).replaceAll(' ', '');
 
 /** How well an entry answers a search; below zero not at all. Codes count with and without their dots. */
 export function scoreDiagnosisEntry(entry: Pick<KeptDiagnosis, 'code' | 'display'>, term: string): number {
   const code = joined(entry.code);
-  const display = words(entry.display);
+  const display = lettersIn(entry.display);
   if (code && joined(term) === code) return 100;
   if (code && joined(term) && code.startsWith(joined(term))) return 50;
   let score = 0;
-  for (const token of words(term).split(' ')) {
+  for (const token of lettersIn(term).split(' ')) {
     if (token === code) return 100;
     const startsCode = code.startsWith(token);
     if (startsCode) score += 50;
@@ -163,7 +159,7 @@ export function scoreDiagnosisEntry(entry: Pick<KeptDiagnosis, 'code' | 'display
 }
 
 export function searchDiagnosisOfflineCache(term: string, limit = 10): DiagnosisHit[] {
-  if (!words(term)) return [];
+  if (!lettersIn(term)) return [];
   return keptEntries()
     .map(entry => ({ entry, score: scoreDiagnosisEntry(entry, term) }))
     .filter(({ score }) => score >= 0)

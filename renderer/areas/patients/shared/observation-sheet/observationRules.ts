@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
 
@@ -14,12 +14,9 @@ export function sheetColumns(definition: SheetDefinition, forms: ClinicalForms):
     .filter(({ code, type }) => type !== 'safety_note' && !forms.DERIVED_FIELD_CODES.includes(code));
 }
 
-const isMissing = (value: unknown) =>
-  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
-
 /** A recorded value as the chart shows it. */
 export function cellText(field: SheetField, value: unknown): string {
-  if (isMissing(value)) return '—';
+  if (isEmptyValue(value)) return '—';
   if (field.type === 'boolean') return value === true ? 'Yes' : value === false ? 'No' : asText(value);
   const moment = parseMoment(value as DateValue);
   if (field.type === 'date' && moment) return formatDay(value as DateValue);
@@ -33,7 +30,7 @@ export function cellText(field: SheetField, value: unknown): string {
 
 /** A server keeps an observation in the columns that its fields are bound to, under other names than their codes. */
 export function recordedValue({ code, binding }: SheetField, row: Fields): unknown {
-  if (!isMissing(row[code]) || !isRecord(binding)) return row[code];
+  if (!isEmptyValue(row[code]) || !isRecord(binding)) return row[code];
   const group = row[asText(binding.group)];
   return (isRecord(group) ? group : row)[asText(binding.column)];
 }

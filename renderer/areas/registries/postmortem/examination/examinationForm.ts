@@ -1,4 +1,4 @@
-import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { asText, type Fields, isEmptyValue, isRecord } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import {
   collectPostmortemImages,
@@ -74,10 +74,8 @@ export function leavesOf(form: AutopsyExamination): Leaves {
   return leaves;
 }
 
-const isNothing = (value: unknown) =>
-  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
 const isSame = (one: unknown, other: unknown) =>
-  (isNothing(one) && isNothing(other)) || JSON.stringify(one) === JSON.stringify(other);
+  (isEmptyValue(one) && isEmptyValue(other)) || JSON.stringify(one) === JSON.stringify(other);
 
 const changedPlaces = (before: Leaves, after: Leaves): string[] =>
   [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(

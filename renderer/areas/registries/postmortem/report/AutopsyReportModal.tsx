@@ -3,6 +3,7 @@ import { IconDownload } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { dataUrlOf } from '#core/files/dataUrl';
 import { storageService } from '#core/files/storageService';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -22,14 +23,6 @@ interface AutopsyReportModalProps {
   onClose: () => void;
 }
 
-const asDataUrl = (blob: Blob) =>
-  new Promise<string>((done, fail) => {
-    const reader = new FileReader();
-    reader.onload = () => done(String(reader.result));
-    reader.onerror = () => fail(reader.error);
-    reader.readAsDataURL(blob);
-  });
-
 /** The picture itself: an address runs out, and a paper has to keep what it shows. */
 async function toImageDataUrl(address: string | undefined): Promise<string | undefined> {
   if (!address || address.startsWith('data:')) return address;
@@ -40,7 +33,7 @@ async function toImageDataUrl(address: string | undefined): Promise<string | und
     return `data:${answer.contentType || 'image/jpeg'};base64,${answer.base64}`;
   try {
     const response = await fetch(address);
-    return response.ok ? await asDataUrl(await response.blob()) : undefined;
+    return response.ok ? await dataUrlOf(await response.blob()) : undefined;
   } catch {
     return undefined;
   }

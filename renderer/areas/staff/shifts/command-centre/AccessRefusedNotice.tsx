@@ -5,9 +5,6 @@ import { asText, isRecord } from '#core/kit/answers';
 /** Texts that only repeat that it was refused. */
 const SAYS_NOTHING = /access denied|permission to access the system/i;
 
-export const isForbidden = (error: unknown): boolean =>
-  isRecord(error) && (error.isForbidden === true || error.status === 403);
-
 interface AccessRefusedNoticeProps {
   error: unknown;
   /** What is refused: "part of the roster". */

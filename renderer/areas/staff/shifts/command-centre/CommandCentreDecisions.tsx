@@ -1,12 +1,12 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { isForbidden } from '#core/kit/errors';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import type { Competency, ShiftSwap, StaffingException } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
-import { isForbidden } from './AccessRefusedNotice';
 import { CompetencyRenewalRow } from './CompetencyRenewalRow';
 import { StaffingExceptionRow } from './StaffingExceptionRow';
 import { SwapDecisionRow } from './SwapDecisionRow';

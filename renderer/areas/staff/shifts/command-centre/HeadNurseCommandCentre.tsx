@@ -3,6 +3,7 @@ import { IconRefresh } from '@tabler/icons-react';
 import { type ReactNode, useReducer, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { addDays } from '#core/kit/dates';
+import { isForbidden } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
@@ -20,7 +21,7 @@ import {
   type UncoveredShift,
 } from '../../services/rosterService';
 import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
-import { AccessRefusedNotice, isForbidden } from './AccessRefusedNotice';
+import { AccessRefusedNotice } from './AccessRefusedNotice';
 import { CommandCentreDecisions } from './CommandCentreDecisions';
 import { codeInWords, coveredText, gapsInOrder, joinHppd, untilText } from './commandCentreRules';
 import { FillShiftDialog } from './FillShiftDialog';
