@@ -22,13 +22,15 @@ export function DepartmentFormsScreen({ department }: DepartmentFormsScreenProps
   );
   if (openId) return ownForms;
   return (
-    <div className="fd-screen">
+    <>
       <PageHeader title="Forms" detail={name} />
-      <MissingRequiredFormsPanel departmentId={departmentId} />
-      <DepartmentFormRequestsScreen departmentId={departmentId} departmentName={name} />
-      {ownForms}
-      <DepartmentFormSwitchesPanel departmentId={departmentId} />
-      <DepartmentFormReportsCard departmentId={departmentId} />
-    </div>
+      <div className="fd-screen">
+        <MissingRequiredFormsPanel departmentId={departmentId} />
+        <DepartmentFormRequestsScreen departmentId={departmentId} departmentName={name} />
+        {ownForms}
+        <DepartmentFormSwitchesPanel departmentId={departmentId} />
+        <DepartmentFormReportsCard departmentId={departmentId} />
+      </div>
+    </>
   );
 }

@@ -67,19 +67,16 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
   ];
   return (
     <Row
-      title={
-        <>
-          {taskTitle(task)}{' '}
-          {news2 !== undefined && isOpen && (
-            <Tag color={news2Color(news2)} title="Latest NEWS2 score">
-              NEWS2 {news2}
-            </Tag>
-          )}
-        </>
-      }
+      title={taskTitle(task)}
       detail={
         <>
-          {about.filter(Boolean).join(' · ')} <SyncPendingBadge item={task} />
+          {about.filter(Boolean).join(' · ')}{' '}
+          {news2 !== undefined && isOpen && (
+            <Tag className="nt-news2" color={news2Color(news2)} title="Latest NEWS2 score">
+              NEWS2 {news2}
+            </Tag>
+          )}{' '}
+          <SyncPendingBadge item={task} />
           {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }
