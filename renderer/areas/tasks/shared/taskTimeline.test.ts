@@ -37,3 +37,15 @@ test('what was begun without a connection and reached the server after its end s
     ['Started', 'when the server heard of it'],
   ]);
 });
+
+test('notes that the server lists stand in the history with their author', () => {
+  const notes = [
+    { text: 'Patient in theatre', createdAt: at(9) },
+    { note: 'Back on the ward', at: at(10), createdBy: { firstName: 'Ann', lastName: 'Bell' } },
+  ];
+  expect(buildTaskTimeline({ notes }).map(({ title, who }) => [title, who])).toEqual([
+    ['Note', 'Nurse'],
+    ['Note', 'Ann Bell'],
+  ]);
+  expect(titles({ notes: 'Take the blood pressure twice' })).toEqual([]);
+});

@@ -1,6 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
-import { asText, isRecord } from '#core/kit/answers';
+import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { looksLikeId } from '#core/offline/localIds';
@@ -73,6 +73,14 @@ export function buildTaskTimeline(task: ClinicalTask, now = serverNow().getTime(
     color: 'good',
   });
   add(task.closedAt, 'Cancelled', { note: task.cancelReason });
+
+  // Notes that somebody has added since; what was written as the task was made is a text.
+  for (const note of Array.isArray(task.notes) ? task.notes.filter(isRecord) : []) {
+    add(firstOf(note.createdAt, note.at, note.date), 'Note', {
+      note: asText(firstOf(note.text, note.note, note.content)),
+      who: personName(firstOf(note.author, note.createdBy, note.by)) || 'Nurse',
+    });
+  }
 
   const history = task.actionHistory ?? [];
   for (const { action = '', at, reason, by } of history) {
