@@ -46,7 +46,7 @@ const StandingContext = createContext<Standing | undefined>(undefined);
 const ALWAYS_OPEN: readonly ViewName[] = ['settings', 'messages', 'myAssignedDocuments'];
 
 /** The facility has the module switched off, or the account has no part in it. */
-export const isSwitchedOff = (error: unknown): boolean =>
+const isSwitchedOff = (error: unknown): boolean =>
   error instanceof ApiError &&
   (error.status === 403 || /not (turned|switched) on|\bfeature\b/i.test(error.message));
 

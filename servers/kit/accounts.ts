@@ -52,7 +52,7 @@ export function hashPassword(password: string, salt = randomBytes(16).toString('
   return `${salt}:${scryptSync(password, salt, 32, { N: 4096 }).toString('hex')}`;
 }
 
-export function isPassword(password: unknown, hash: string): boolean {
+function isPassword(password: unknown, hash: string): boolean {
   const [salt = ''] = hash.split(':');
   return timingSafeEqual(Buffer.from(hashPassword(String(password ?? ''), salt)), Buffer.from(hash));
 }

@@ -61,7 +61,7 @@ export function isOwnOrigin(origin: string | undefined): boolean {
   return LOOPBACK.test(origin.replace(/^https?:\/\//, ''));
 }
 
-export const prefixOf = (server: ServerName): string => (server === 'files' ? '/files' : `/${server}/api/v1`);
+const prefixOf = (server: ServerName): string => (server === 'files' ? '/files' : `/${server}/api/v1`);
 
 export async function createHttp(worlds: Worlds, listed: readonly Route[]): Promise<FastifyInstance> {
   const app = fastify({

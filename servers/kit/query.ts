@@ -143,7 +143,7 @@ export function select<T extends object>(
   return (down ? rows.reverse() : rows) as (T & Row)[];
 }
 
-export function pagingOf(query: Query, total: number, usual = 100): Paging {
+function pagingOf(query: Query, total: number, usual = 100): Paging {
   const limit = Math.min(10_000, Math.max(1, Number(given(query, 'limit', 'pageSize', 'perPage')) || usual));
   const skipped = Number(given(query, 'offset', 'skip'));
   const page = skipped ? Math.floor(skipped / limit) + 1 : Math.max(1, Number(query.page) || 1);

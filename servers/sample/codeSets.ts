@@ -52,7 +52,7 @@ export interface Crosswalk {
 }
 
 export const HUB_KEY = 'VELTO_CATALOGUE';
-export const HUB_ID = sampleId('code-set', HUB_KEY);
+const HUB_ID = sampleId('code-set', HUB_KEY);
 
 const TALLY = `
 001 Typhoid fever | A01

@@ -36,7 +36,7 @@ const WITNESS = { witnessId: sampleId('ehr user', 'seniorpharmacist'), witnessNa
 const PHARMACIST = sampleId('ehr user', 'pharmacist');
 const WARDS = ['Surgical Ward', 'Medical Ward', 'Emergency', 'Theatre', 'Orthopaedic Ward'];
 
-export function controlledProducts(sample: Sample): Product[] {
+function controlledProducts(sample: Sample): Product[] {
   const found = new Map<string, Product>();
   for (const batch of sample.rows<StockBatch>('ehr/pharmacy-stock')) {
     if (!batch.isControlledDrug || batch.facilityId !== pharmacy._id) continue;

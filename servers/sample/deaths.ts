@@ -10,7 +10,7 @@ import { FAMILY, FEMALE, MALE } from './words';
 const DEATHS = 400;
 const BAYS = 20;
 /** So many of the newest have died and stand in no register yet. */
-export const UNREGISTERED = 2;
+const UNREGISTERED = 2;
 const DAY = 86_400_000;
 
 /** An entry in the register of deaths. */
@@ -53,7 +53,7 @@ const CAUSES: readonly [text: string, code: string, manner: string][] = [
 const WARDS = ['Medical Ward', 'Surgical Ward', 'Emergency', 'Intensive Care Unit'];
 const RELATIONS = ['child', 'spouse', 'sibling', 'parent'];
 
-export const bayId = (index: number): string => sampleId('morgue bay', index);
+const bayId = (index: number): string => sampleId('morgue bay', index);
 /** The last two are out of order. */
 const USABLE = BAYS - 2;
 

@@ -27,7 +27,7 @@ const facility = (key: string, fields: { name: string } & Record<string, unknown
 };
 
 export const LABORATORY_ID = sampleId('laboratory', 'harbour');
-export const PHARMACY_ID = sampleId('facility', 'pharmacy');
+const PHARMACY_ID = sampleId('facility', 'pharmacy');
 
 /** Where nearly everything of the sample happens. */
 export const harbour = facility('harbour', {

@@ -39,7 +39,7 @@ function rulesOf(words: string): readonly Rule[] {
 }
 
 /** Whether something can be said of somebody: nobody of the sample is treated for what their body can't have. */
-export function canHave(patient: Patient, words: string): boolean {
+function canHave(patient: Patient, words: string): boolean {
   const rules = rulesOf(words);
   if (rules.length === 0) return true;
   const person = { gender: patient.gender, years: yearsOf(patient) };

@@ -5,8 +5,8 @@ import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
 import { wards } from './places';
 
-export const ICU_WARDS = wards.filter(({ type }) => type === 'icu' || type === 'hdu');
-export const isIcuWard = (wardId: unknown): boolean => ICU_WARDS.some(({ _id }) => _id === wardId);
+const ICU_WARDS = wards.filter(({ type }) => type === 'icu' || type === 'hdu');
+const isIcuWard = (wardId: unknown): boolean => ICU_WARDS.some(({ _id }) => _id === wardId);
 
 export interface IcuReading {
   _id: string;

@@ -101,7 +101,7 @@ const barcodeOf = (at: number) => `930${String(4_100_000_017 + at * 7919).slice(
 const shelved = [...sampleDrugs, ...sampleVaccines];
 
 /** By the identifier under which doctors order it. */
-export const drugCodeOf = new Map(shelved.map((drug, at) => [drug.pharmacyMedicineId, codeOf(at)]));
+const drugCodeOf = new Map(shelved.map((drug, at) => [drug.pharmacyMedicineId, codeOf(at)]));
 
 const drugNamed = (name: string, strength: string, form: string): SampleDrug =>
   shelved.find(drug => drug.genericName === name && drug.strength === strength && drug.dosageForm === form) ??

@@ -165,7 +165,7 @@ export function referralLetter(key: string, person: PersonOnPaper, days: (offset
 }
 
 /** A clinic's letter whose patient is not quite the one on record. */
-export function oncologyLetter(key: string, person: PersonOnPaper, days: (offset: number) => string) {
+function oncologyLetter(key: string, person: PersonOnPaper, days: (offset: number) => string) {
   const form = new RecognisedForm(key, new ScannedForm('ANGAU CANCER CLINIC, LAE'));
   const otherBirth = `${Number(person.dateOfBirth.slice(0, 4)) - 10}${person.dateOfBirth.slice(4, 10)}`;
   form.paper.title('Clinic letter');

@@ -121,7 +121,7 @@ export const policyOf = (call: Call) => call.table<PolicyCell>('ehr:department-p
 const marks: Record<string, Availability> = { I: 'included', O: 'optional' };
 
 /** What a tier gives of a department, in one kind of facility. */
-export function departmentAtTier(
+function departmentAtTier(
   call: Call,
   organizationType: string,
   template: DepartmentTemplate & { tiers?: Readonly<Record<string, string>> },

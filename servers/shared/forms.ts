@@ -24,7 +24,7 @@ import { letter } from './letter';
 import { latestWeight, pregnancyNow, readingsOf } from './patientNow';
 
 /** The stay or visit that a form is filled in for: the one named, else the present one. */
-export function encounterOf(call: Call, patientId: string, encounterId?: unknown): Encounter | undefined {
+function encounterOf(call: Call, patientId: string, encounterId?: unknown): Encounter | undefined {
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
   return stays.find(stay => stay._id === encounterId) ?? stays.find(stay => stay.status === 'active');
 }

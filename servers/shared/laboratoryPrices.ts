@@ -5,7 +5,7 @@ import { linesIn, writeInvoice } from './billing/invoices';
 import { type MasterTest, type OfferedTest, type Request, testOf } from './laboratory';
 
 /** What a laboratory takes for a test: its own price, else that of the definition. Nothing where nobody set one. */
-export function priceOf(call: Call, laboratoryId: string | undefined, testId: unknown): number | undefined {
+function priceOf(call: Call, laboratoryId: string | undefined, testId: unknown): number | undefined {
   const own = call
     .table<OfferedTest>('lis:offered-tests')
     .by('labTestId', testId)

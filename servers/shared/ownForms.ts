@@ -42,7 +42,7 @@ export interface Approval extends Row {
 export const approvalsTable = (call: Call): Table<Approval> =>
   call.table<Approval>('ehr:custom-form-approvals');
 
-export const pendingApprovalOf = (call: Call, formId: string): Approval | undefined =>
+const pendingApprovalOf = (call: Call, formId: string): Approval | undefined =>
   approvalsTable(call)
     .by('formId', formId)
     .find(({ status }) => status === 'pending');

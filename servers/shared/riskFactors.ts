@@ -21,7 +21,7 @@ const from =
   (value: unknown): RiskLevel | undefined =>
     Number(value) >= high ? 'high' : Number(value) >= moderate ? 'moderate' : undefined;
 
-export const RISK_FACTORS: readonly RiskFactor[] = [
+const RISK_FACTORS: readonly RiskFactor[] = [
   { code: 'suicidal', label: 'Thoughts of suicide', kind: 'boolean', severityOf: ifTrue('critical') },
   {
     code: 'pressure',

@@ -45,7 +45,7 @@ export interface ListedProcedure {
   hasSides: boolean;
 }
 
-export const waitingOf = (call: Call) => call.table<WaitingOperation>('surgical-waitlist');
+const waitingOf = (call: Call) => call.table<WaitingOperation>('surgical-waitlist');
 
 const bookingOf = (call: Call, { theatreBookingId }: WaitingOperation): BookingRow | undefined =>
   theatreBookingId ? (bookingsOf(call).get(theatreBookingId) as BookingRow | undefined) : undefined;
@@ -91,7 +91,7 @@ const followUpOf = (call: Call, entry: WaitingRow) =>
     : undefined;
 
 /** An entry as screens get it; what follows from other records is worked out anew. */
-export function shownEntry(call: Call, stored: WaitingRow): Fields {
+function shownEntry(call: Call, stored: WaitingRow): Fields {
   const entry = nowOf(call, stored);
   const decided = call.table<StaffMember>('staff').first('userId', String(entry.decidedBy ?? ''));
   const until = entry.doneOn ?? entry.removedOn ?? todayOf(call);

@@ -21,7 +21,7 @@ const isOf = (alert: AlertRow, code: string, isOfRule: boolean): boolean =>
       )));
 
 /** The alerts that the asking person may see, the newest first. */
-export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
+function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
   const { fromDate, toDate, severity, programCode, status, geographyCode, indicatorCode } = call.query;
   const country = countryOf(call);
   const isInPeriod = dateTest({ fromDate: fromDate ?? '', toDate: toDate ?? '', tz: call.query.tz ?? 'UTC' });

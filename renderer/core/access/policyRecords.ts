@@ -33,7 +33,7 @@ const keptModule = recordReader('module', {
 });
 
 /** What a facility would gain and lose by another level or designation. */
-export const levelChangePreview = recordReader('preview', {
+const levelChangePreview = recordReader('preview', {
   gained: many(moduleNamed, 'gained'),
   lost: many(moduleNamed, 'lost'),
   keptReadOnly: many(keptModule, 'keptReadOnly'),

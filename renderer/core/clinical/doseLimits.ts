@@ -125,7 +125,7 @@ const PIECES =
   /^(tablet|capsule|puff|drop|application|pessar(y|ie)|suppositor(y|ie)|sachet|vial|ampoule|patche?)s?$/;
 
 /** A unit as the table writes it: "micrograms" for "mcg", "units" for "IU". */
-export const doseUnitName = (unit: string): string => {
+const doseUnitName = (unit: string): string => {
   const word = wordedUnit(unit).replace(/^microgram$/, 'micrograms');
   return word === 'international units' ? 'units' : word;
 };

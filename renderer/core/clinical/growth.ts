@@ -68,7 +68,7 @@ export interface GrowingPerson {
 }
 
 /** What somebody of this age usually weighs or measures, with the limits beyond which one asks. */
-export function usualGrowth(what: What, { ageDays, sex, isPremature }: GrowingPerson): Range {
+function usualGrowth(what: What, { ageDays, sex, isPremature }: GrowingPerson): Range {
   if (ageDays === undefined || ageDays >= ADULT_DAYS) return ADULT[what];
   rows ??= readRows();
   const next = Math.max(1, rows.findIndex(({ days }) => days > ageDays) || 1);

@@ -13,7 +13,7 @@ export interface DangerousResult {
   isNoted?: boolean;
 }
 
-export const CYTOTOXIC =
+const CYTOTOXIC =
   'cyclophosphamide, doxorubicin, vincristine, cisplatin, methotrexate, azathioprine, hydroxycarbamide, fluorouracil, paclitaxel, docetaxel, carboplatin, oxaliplatin, gemcitabine, capecitabine, etoposide, epirubicin, bleomycin, vinblastine, dacarbazine, ifosfamide, cytarabine, mercaptopurine, irinotecan';
 const BLEEDING = 'anticoagulants, NSAIDs, clopidogrel, streptokinase';
 

@@ -168,7 +168,7 @@ export interface VitalContext {
 
 const ADULT = VITAL_LIMITS_BY_AGE.at(-1)!;
 
-export const ageBandOf = (ageDays?: number): AgeBand =>
+const ageBandOf = (ageDays?: number): AgeBand =>
   VITAL_LIMITS_BY_AGE.find(band => ageDays !== undefined && ageDays < band.until) ?? ADULT;
 
 /** "Age not known, so adult limits hold", or "Limits for 4 to 5 years". */

@@ -1,7 +1,7 @@
 import { isNetworkError } from '#core/offline/offlineWrites';
 import { ApiError } from './ApiError';
 
-export const DEFAULT_TIMEOUT_MS = 20_000;
+const DEFAULT_TIMEOUT_MS = 20_000;
 
 const TIMED_OUT = 'Request timed out. Please check your connection.';
 const NETWORK_ERROR = 'Network error. Please check your connection.';

@@ -38,7 +38,7 @@ const USUAL_WIDTH = 600;
 const LINE = 24;
 
 /** From a little before the first time to a little after the last, with at most six marks. */
-export function stripSpan(times: readonly number[]): { from: number; to: number; marks: number[] } {
+function stripSpan(times: readonly number[]): { from: number; to: number; marks: number[] } {
   const [first, last] = [Math.min(...times), Math.max(...times)];
   const from = (Number.isFinite(first) ? first : 0) - MARGIN;
   const to = Math.max((Number.isFinite(last) ? last : 60) + 3 * MARGIN, from + 60);

@@ -19,7 +19,7 @@ interface WitnessDialogProps {
 }
 
 /** A second person signs in to confirm what the first one does. Works with a connection only. */
-export function WitnessDialog(props: WitnessDialogProps) {
+function WitnessDialog(props: WitnessDialogProps) {
   const { verify, onVerified, onCancel, title = 'Witness required', action } = props;
   const { confirmLabel = 'Confirm as witness' } = props;
   const [login, setLogin] = useState('');

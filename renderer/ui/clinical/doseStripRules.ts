@@ -7,7 +7,7 @@ const EDGES = 20;
 const amountOf = (text: string) => /^([\d.,]+)\s*(\D.*)$/.exec(text.trim());
 
 /** Texts of one label: "150", "50", "30 mg". The unit stands once where all have the same. */
-export function partTexts(doses: readonly StripDose[]): string[] {
+function partTexts(doses: readonly StripDose[]): string[] {
   const parts = doses.map(({ text }) => amountOf(text));
   const unit = parts[0]?.[2];
   const isShared = parts.every(part => part?.[2] === unit);

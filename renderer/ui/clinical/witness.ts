@@ -11,7 +11,7 @@ export interface WitnessVerification {
   email: string;
 }
 
-export const SAME_PERSON = 'The witness must be a different user. You cannot witness your own action.';
+const SAME_PERSON = 'The witness must be a different user. You cannot witness your own action.';
 const NO_CONNECTION = 'No connection. A witness cannot be verified offline.';
 
 /** The server's answer in one shape; fails where it holds no token. */

@@ -16,7 +16,7 @@ const blue = scale('eff6ff dbeafe bfdbfe 93c5fd 60a5fa 3b82f6 2563eb 1d4ed8 1e40
 const gray = scale('f8fafc f1f5f9 e9eef5 e2e8f0 cbd5e1 94a3b8 64748b 475569 334155 0f172a');
 
 /** Besides Mantine's own names, the meanings: `color="critical"` says more than `color="red"`. */
-export const colors = {
+const colors = {
   red,
   orange,
   yellow,

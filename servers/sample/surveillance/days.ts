@@ -2,7 +2,7 @@ import { Dice, type Sample } from '#servers/kit/sample';
 import type { ReportingFacility } from './facilities';
 
 /** Days from today on which the line of the whole country was down: nobody reported, which is not "no cases". */
-export const NO_REPORTS = [-9, -10];
+const NO_REPORTS = [-9, -10];
 
 const todays = new WeakMap<Sample, number>();
 

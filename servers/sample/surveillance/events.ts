@@ -33,7 +33,7 @@ export interface SurveillanceEventRow {
   };
 }
 
-export const DAYS_OF_EVENTS = 365;
+const DAYS_OF_EVENTS = 365;
 
 /** Dengue rises in Morobe since four weeks, and follows to Port Moresby and Madang. */
 const OUTBREAK: Record<string, number> = { MPL: 70, NCD: 14, MPM: 8 };

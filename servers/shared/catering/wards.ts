@@ -95,7 +95,7 @@ export const weekOf = (call: Call, weekStart: string): (StoredWeek & Row) | unde
     .find(each => each.facilityId === call.facilityId);
 
 /** What the wards see of a day: nothing of a draft. */
-export function dishesOn(call: Call, date: string): (StoredDish & Row)[] {
+function dishesOn(call: Call, date: string): (StoredDish & Row)[] {
   const weekStart = weekStartIso(date);
   if (weekOf(call, weekStart)?.status !== 'published') return [];
   return dishesTable(call)

@@ -326,7 +326,7 @@ export function shownRequest(call: Call, request: StoredRequest & Row): Fields &
   };
 }
 
-export const requestNamed = (call: Call, id: unknown): Fields | undefined => {
+const requestNamed = (call: Call, id: unknown): Fields | undefined => {
   const found = id ? requestsOf(call).get(id) : undefined;
   return found && shownRequest(call, found);
 };

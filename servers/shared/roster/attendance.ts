@@ -22,7 +22,7 @@ export function clockOf(row: Partial<Attendance> | undefined, now = Date.now()) 
 }
 
 /** What became of somebody's turn, by the clock or by what was noted. */
-export function stateOf(place: PlaceRow, row: Attendance | undefined, now = Date.now()): string {
+function stateOf(place: PlaceRow, row: Attendance | undefined, now = Date.now()): string {
   if (row?.outcome) return row.outcome;
   const { clockInAt, clockOutAt } = clockOf(row, now);
   const [start, end] = [Date.parse(place.shiftStart), Date.parse(place.shiftEnd)];

@@ -63,7 +63,7 @@ const plain = (text: string) =>
     .toLowerCase();
 
 /** What somebody works as. A midwife is listed among the nurses, and is none on a surgical ward. */
-export const workOf = ({ role, title = '' }: Pick<Person, 'role' | 'title'>): string =>
+const workOf = ({ role, title = '' }: Pick<Person, 'role' | 'title'>): string =>
   /midwife/i.test(title) ? 'Midwife' : role;
 
 const DOCTORS = /doctor|physician/;

@@ -42,7 +42,7 @@ export const forCountry =
       : refuse(403, 'Only who is responsible for the whole country may change this');
 
 /** The same for what concerns a district as a whole: those who report for one of its facilities read it too. */
-export function maySeeDistrict(call: Call, regionCode: string, districtCode: string): boolean {
+function maySeeDistrict(call: Call, regionCode: string, districtCode: string): boolean {
   const { geoLevel, geoCodes = [] } = call.user as Seeing;
   if (geoLevel !== 'facility') return maySee(call, { regionCode, districtCode, _id: '' });
   const facilities = call.table<ReportingFacility>('facilities');

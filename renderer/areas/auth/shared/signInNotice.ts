@@ -47,7 +47,7 @@ function keptNotice(): SignInNotice | undefined {
 }
 
 /** An ended session in plain words; servers often give no more than the name of the status. */
-export const noteEndedSession = (message: string, userId: string | null | undefined): void =>
+const noteEndedSession = (message: string, userId: string | null | undefined): void =>
   keepSignInNotice({
     text: /^unauthori[sz]ed\W*$/i.test(message) ? EXPIRED : message || EXPIRED,
     userId: userId ?? undefined,
@@ -70,7 +70,7 @@ export async function restoreOrExplain(): ReturnType<typeof restoreSession> {
 }
 
 /** Whether what somebody did last was kept is what they want to know first. */
-export function noticeText({ text, typed }: SignInNotice, waiting: number): string {
+function noticeText({ text, typed }: SignInNotice, waiting: number): string {
   if (waiting === 1)
     return `${text} 1 change that you saved is kept on this device, and sent once you have signed in.`;
   if (waiting > 1)

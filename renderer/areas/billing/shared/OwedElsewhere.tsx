@@ -5,7 +5,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { type AmountOwed, amountOwed } from '../services/amountOwed';
 
 /** The parts of what is owed, in the words of a counter; `here` is asked for already. */
-export const owedParts = ({ hospital, pharmacy, laboratory, notBilled }: AmountOwed, here = 0): string[] =>
+const owedParts = ({ hospital, pharmacy, laboratory, notBilled }: AmountOwed, here = 0): string[] =>
   (
     [
       [minusMoney(hospital, here), here > 0 ? 'on other invoices' : 'on invoices'],

@@ -2,7 +2,7 @@ import { holdsTyped } from '#core/kit/searchText';
 import type { CateringRequest } from '../services/cateringRecords';
 import { isCateringRequestOpen } from '../services/cateringWords';
 
-export const fitsFilter = ({ status }: Pick<CateringRequest, 'status'>, filter: string): boolean =>
+const fitsFilter = ({ status }: Pick<CateringRequest, 'status'>, filter: string): boolean =>
   filter === 'all' || (filter === 'new' ? isCateringRequestOpen(status) : status === filter);
 
 export const requestsShown = (

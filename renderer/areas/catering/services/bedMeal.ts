@@ -159,7 +159,7 @@ export const foodAllergies = (allergies: readonly string[]): string[] =>
   allergies.filter(text => !isNoKnownAllergy(text) && foodAllergyOf(text, FOOD_ALLERGENS));
 
 /** Whether every dish of a meal says what it holds: only then does silence mean that nothing speaks against it. */
-export const saysAllergens = (dishes: readonly Pick<MealDish, 'allergens'>[]): boolean =>
+const saysAllergens = (dishes: readonly Pick<MealDish, 'allergens'>[]): boolean =>
   dishes.length > 0 && dishes.every(({ allergens }) => allergens.length > 0);
 
 type Line = Pick<

@@ -134,7 +134,7 @@ export type Delivery = ReturnType<typeof delivery>;
 export const NO_DELIVERY = delivery({});
 
 /** A bed that must not get what stands on the menu. */
-export const readAlert = (record: Fields) => ({
+const readAlert = (record: Fields) => ({
   patientId: reference('patientId', 'patient')(record),
   bedLabel: text('bedLabel', 'bed')(record),
   patientName: person('patientName', 'patient')(record),
@@ -404,7 +404,7 @@ export const readWardMeals = (record: Fields) => ({
 });
 export type WardMealsView = ReturnType<typeof readWardMeals>;
 
-export const menuItem = recordReader('item', {
+const menuItem = recordReader('item', {
   dayIndex: figure('dayIndex'),
   meal: code('meal'),
   diet: (record: Fields) => code('diet')(record) || 'normal',

@@ -26,7 +26,7 @@ interface PaperForm extends Record<(typeof COUNTS)[number], Count> {
 }
 
 /** An empty count would be sent as nobody, and a ward would get no trays. */
-export function checkPaper(form: PaperForm) {
+function checkPaper(form: PaperForm) {
   const missing = COUNTS.filter(name => form[name] === '').map(name => [name, 'How many? Write 0 for none.']);
   return {
     ...Object.fromEntries(missing),

@@ -26,7 +26,7 @@ const hoursSince = (from: string, now: number) => Math.floor((now - Date.parse(f
  * A fast that only a nurse ends, and that nothing speaks for any more: the operation is over, called off or far away, or
  * it has lasted longer than any test. Without a beginning nobody knows how long: it has no hours.
  */
-export function forgottenFast(
+function forgottenFast(
   line: WardBedLine,
   now: number,
   inWords: (moment: string) => string,

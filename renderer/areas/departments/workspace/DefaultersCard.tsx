@@ -17,14 +17,14 @@ interface DefaultersCardProps {
   onSelect: (enrolment: { id: string }) => void;
 }
 
-export const useDefaulters = (departmentId: string) =>
+const useDefaulters = (departmentId: string) =>
   useLoaded({
     choice: [departmentId],
     load: signal => departmentWorkspaceService.defaulters(departmentId, signal),
     changes: ['enrolments'],
   });
 
-export function lastContactText({ lastContactAt, lastContactOutcome }: Defaulter): string {
+function lastContactText({ lastContactAt, lastContactOutcome }: Defaulter): string {
   if (!lastContactAt) return 'never';
   const outcome = CONTACT_OUTCOMES.label(lastContactOutcome).toLowerCase();
   return [formatDay(lastContactAt), outcome].filter(Boolean).join(', ');

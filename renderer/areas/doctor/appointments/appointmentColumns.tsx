@@ -27,7 +27,7 @@ const COLORS: Record<string, string> = {
   paused: 'warning',
 };
 
-export const statusLabel = (row: Appointment): string =>
+const statusLabel = (row: Appointment): string =>
   isLeftByDeath(row) ? 'Deceased' : (APPOINTMENT_STATUS_LABELS[row.status] ?? (row.status || '--'));
 
 export function AppointmentState({ of: row }: { of: Appointment }) {

@@ -48,7 +48,7 @@ const TYPE_COLORS: Record<string, string> = {
   on_call: '#DB2777',
   discharge: '#CA8A04',
 };
-export const eventColor = (type: string): string => TYPE_COLORS[type] ?? '#2563EB';
+const eventColor = (type: string): string => TYPE_COLORS[type] ?? '#2563EB';
 
 const VIDEO = ['mdt_meeting', 'team_meeting', 'on_call'];
 const OVER = ['completed', 'cancelled', 'declined', 'no_show', 'missed', 'skipped', 'noted', 'rescheduled'];

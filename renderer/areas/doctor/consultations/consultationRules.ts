@@ -19,7 +19,7 @@ export const specialtyOf = (department: Fields): string =>
 export const headOf = ({ headDoctorName, head }: DepartmentRecord): string =>
   asText(firstOf(headDoctorName, isRecord(head) ? head.name : undefined));
 
-export const formLabel = (code: string): string => code.replaceAll('_', ' ');
+const formLabel = (code: string): string => code.replaceAll('_', ' ');
 
 /** The forms that a department wants filled in once it has accepted. */
 export function intakeFormsOf(department: DepartmentRecord): string[] {

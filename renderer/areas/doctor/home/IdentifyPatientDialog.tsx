@@ -13,13 +13,13 @@ type Identity = typeof EMPTY;
 
 const NAMES_NEEDED = 'First and last name are required to identify a patient.';
 
-export const checkIdentity = ({ firstName, lastName }: Identity): Problems<Identity> => ({
+const checkIdentity = ({ firstName, lastName }: Identity): Problems<Identity> => ({
   ...(!firstName.trim() && { firstName: 'Enter the first name.' }),
   ...(!lastName.trim() && { lastName: 'Enter the last name.' }),
 });
 
 /** Only what was entered: an empty field says nothing about the person. */
-export const identityFields = (identity: Identity): Partial<Identity> =>
+const identityFields = (identity: Identity): Partial<Identity> =>
   Object.fromEntries(
     Object.entries(identity)
       .map(([name, value]) => [name, value.trim()])

@@ -81,7 +81,7 @@ export const conditionClass = (condition: unknown): ConditionClass =>
     ? 'notAssessed'
     : (CLASSES.find(([, words]) => words.test(asText(condition).toLowerCase()))?.[0] ?? 'stable');
 
-export const NOT_ASSESSED = 'Not assessed';
+const NOT_ASSESSED = 'Not assessed';
 
 const STATUS_LABELS: Record<string, string> = {
   active: 'Active',

@@ -22,7 +22,7 @@ const COLORS = {
   stable: 'good',
   notAssessed: 'neutral',
 } as const;
-export const conditionColor = (condition: unknown) => COLORS[conditionClass(condition)];
+const conditionColor = (condition: unknown) => COLORS[conditionClass(condition)];
 const hasFindings = ({ criticalFindings = [] }: DoctorPatient) => criticalFindings.length > 0;
 /** What nobody has answered goes before the word that somebody chose earlier. */
 export const isCriticalRow = (row: DoctorPatient) =>
@@ -82,7 +82,7 @@ function Place({ of: row }: { of: DoctorPatient }) {
   );
 }
 
-export const PatientOfRow = ({ of: row }: { of: DoctorPatient }) => (
+const PatientOfRow = ({ of: row }: { of: DoctorPatient }) => (
   <PatientCell patient={row} picture={useStoredPicture(row.avatar).address} />
 );
 

@@ -55,7 +55,7 @@ const keyOf = (text: unknown) =>
 const rankOf = ({ status }: DoctorOrder) =>
   RANKS.find(([, codes]) => codes.includes(keyOf(status)))?.[0] ?? 0;
 
-export const orderStates = vocabulary({
+const orderStates = vocabulary({
   pending: ['Pending'],
   draft: ['Draft'],
   requested: ['Requested'],

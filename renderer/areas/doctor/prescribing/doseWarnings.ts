@@ -24,7 +24,7 @@ type Medicine = Pick<PrescriptionDraft, 'drug'> &
   >;
 
 /** Orders write micrograms as "mcg", which every server knows. */
-export const unitCode = (unit: string): string => (unit === 'micrograms' ? 'mcg' : unit);
+const unitCode = (unit: string): string => (unit === 'micrograms' ? 'mcg' : unit);
 
 export const medicineOf = (draft: Medicine): DosedMedicine => ({
   drug: draft.drug,

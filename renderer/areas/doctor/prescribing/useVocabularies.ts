@@ -22,7 +22,7 @@ function choiceOf(entry: unknown): Choice {
   };
 }
 
-export const choicesOf = (list: readonly unknown[]): Choice[] =>
+const choicesOf = (list: readonly unknown[]): Choice[] =>
   list.map(choiceOf).filter(({ value, label }) => value !== '' && label !== '');
 
 const CUSTOM = { value: 'custom', label: 'Custom' };

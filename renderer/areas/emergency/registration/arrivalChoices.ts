@@ -30,7 +30,7 @@ const choiceOf = (doctor: StaffMember): DoctorChoice => ({
   departmentName: doctor.department,
 });
 
-export function doctorChoices(doctors: readonly StaffMember[], facilityId = getFacilityId()): DoctorChoice[] {
+function doctorChoices(doctors: readonly StaffMember[], facilityId = getFacilityId()): DoctorChoice[] {
   const here = facilityId ? doctors.filter(each => worksHere(each, facilityId)) : doctors;
   const choices = (here.length > 0 ? here : doctors).map(choiceOf).filter(({ value }) => value !== '');
   return [...new Map(choices.map(each => [each.value, each])).values()];

@@ -66,7 +66,7 @@ export const EMPTY_REGISTRATION: EmergencyRegistrationForm = {
 };
 
 /** Numbers that only hold on this platform; any other is a government ID or a passport. */
-export const isPlatformId = (typed: string): boolean => /^vel-/i.test(typed.trim());
+const isPlatformId = (typed: string): boolean => /^vel-/i.test(typed.trim());
 
 /** Without the country's code: land lines have seven digits here, mobile numbers eight. */
 export const isValidPhone = (typed: string): boolean =>

@@ -22,7 +22,7 @@ export interface PersonRights {
   ofRole: ReadonlySet<string>;
 }
 
-export const grantName = ({ resource, action }: Grant): string => `${resource}:${action}`;
+const grantName = ({ resource, action }: Grant): string => `${resource}:${action}`;
 
 /** The rights that the server knows: their identifiers by their names. */
 export type Catalogue = ReadonlyMap<string, string>;

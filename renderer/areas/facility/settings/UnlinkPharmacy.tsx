@@ -19,7 +19,7 @@ export interface UnlinkDecision {
  * Sends back what waits, then ends the link. What has gone back is said in any case: its prescribers have to act on it,
  * also where the pharmacy stays linked.
  */
-export async function unlinkPharmacy(facilityId: string, decision?: UnlinkDecision): Promise<string> {
+async function unlinkPharmacy(facilityId: string, decision?: UnlinkDecision): Promise<string> {
   let back = '';
   if (decision?.choice === 'return' && decision.movable > 0) {
     const counts = await facilitySettingsService.returnWaitingPrescriptions(decision.pharmacyId);

@@ -28,7 +28,7 @@ export interface Editing extends FormWork {
   visit: number;
 }
 
-export const workOf = ({ name, description, category, draft }: FormWork): FormWork => ({
+const workOf = ({ name, description, category, draft }: FormWork): FormWork => ({
   name,
   description,
   category: category || 'general',

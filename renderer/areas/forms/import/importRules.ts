@@ -8,7 +8,7 @@ const KINDS = [
 ] as const;
 export type PageKind = (typeof KINDS)[number];
 
-export const MOST_PAGES = 10;
+const MOST_PAGES = 10;
 const MOST_BYTES = 10_485_760;
 
 export const PAPER_FORM_TYPES =

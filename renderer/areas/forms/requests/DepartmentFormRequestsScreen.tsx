@@ -33,7 +33,7 @@ interface DepartmentFormRequestsScreenProps {
 }
 
 /** What became of a request, as its department reads it. */
-export function outcomeOf(request: FormRequest): string {
+function outcomeOf(request: FormRequest): string {
   const { status, assignedToName, formName, decidedByName, declineReason } = request;
   if (status === 'in_progress')
     return `${assignedToName || 'A form builder'} is building it${formName && ` (“${formName}”)`}.`;

@@ -41,10 +41,7 @@ const EMPTY = {
 };
 
 /** The files that can be attached beside those that are held, and what is wrong with the others. */
-export function heldFiles(
-  held: readonly File[],
-  picked: readonly File[],
-): { files: File[]; problem: string } {
+function heldFiles(held: readonly File[], picked: readonly File[]): { files: File[]; problem: string } {
   const problems = picked.map(RULES.problem);
   const fine = picked.filter((_, place) => !problems[place]);
   const files = [...held, ...fine].slice(0, RULES.most);
@@ -55,7 +52,7 @@ export function heldFiles(
   };
 }
 
-export const requestOf = (form: typeof EMPTY): NewFormRequest => ({
+const requestOf = (form: typeof EMPTY): NewFormRequest => ({
   title: form.title.trim(),
   purpose: form.purpose.trim(),
   ...(form.touchpoint && { touchpoint: form.touchpoint }),

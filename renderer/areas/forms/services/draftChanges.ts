@@ -96,7 +96,7 @@ export interface FormDiff {
 export const placementKey = ({ touchpoint, departmentIds, workspaceTab }: FormPlacement): string =>
   `${touchpoint}|${departmentIds?.length ? 'some' : ''}|${workspaceTab ?? ''}`;
 
-export const restrictionOf = ({ restrictedToDepartment, restrictedSharing }: FormDraft): string => {
+const restrictionOf = ({ restrictedToDepartment, restrictedSharing }: FormDraft): string => {
   if (!restrictedToDepartment) return 'none';
   return restrictedSharing ? 'department_shared' : 'department';
 };

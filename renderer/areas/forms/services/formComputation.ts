@@ -21,7 +21,7 @@ export interface FormComputation {
 }
 
 /** Fields in the order in which somebody meets them; those of unknown sections come last. */
-export function inDisplayOrder({ sections = [], fields = [] }: FormDefinitionLike): FormField[] {
+function inDisplayOrder({ sections = [], fields = [] }: FormDefinitionLike): FormField[] {
   const places = new Map(sections.map(({ key }, place) => [key, place]));
   const placeOf = ({ section = '' }: FormField) => places.get(section) ?? sections.length;
   return [...fields].sort((a, b) => placeOf(a) - placeOf(b) || (a.order ?? 0) - (b.order ?? 0));

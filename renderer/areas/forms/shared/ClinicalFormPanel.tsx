@@ -54,15 +54,11 @@ const ON_SHEET = 'This form is an observation sheet. It is filled in on the pati
 const isWhole = ({ storageStrategy }: ClinicalFormDefinition) => storageStrategy === 'submission';
 
 /** The answers that a record holds. */
-export const answersOfRecord = (definition: ClinicalFormDefinition, record?: ClinicalFormRecord): Fields =>
+const answersOfRecord = (definition: ClinicalFormDefinition, record?: ClinicalFormRecord): Fields =>
   isWhole(definition) ? (record?.data ?? {}) : readColumnBindings(definition, record);
 
 /** What is sent of the answers. An answer that was taken back must not stay in its column. */
-export function recordOfAnswers(
-  definition: ClinicalFormDefinition,
-  answers: Fields,
-  before: Fields = {},
-): Fields {
+function recordOfAnswers(definition: ClinicalFormDefinition, answers: Fields, before: Fields = {}): Fields {
   if (isWhole(definition)) return { data: answers };
   const cleared = Object.keys(before).filter(code => isEmptyValue(answerOf(answers, code)));
   const emptied = Object.fromEntries(cleared.map(code => [code, null]));

@@ -52,7 +52,7 @@ const savedHere = (version: number) =>
   `Saved on this device. It will be sent when the connection is back, on version ${version} of the form, even if the form changes before then.`;
 
 /** What came of a new entry, and of the request that the form sends on. */
-export function savedText({ request }: Pick<SavedFormEntry, 'request'>): string {
+function savedText({ request }: Pick<SavedFormEntry, 'request'>): string {
   if (request?.status === 'sent') {
     const number = request.referralNumber ? ` ${request.referralNumber}` : '';
     return `Saved and sent to ${request.department} as referral${number}.`;

@@ -36,7 +36,7 @@ interface ClosedDepartmentFormsPanelProps {
 
 type WindDownForm = DepartmentWindDown['forms'][number];
 
-export function windDownHead({ departmentName, why, forms }: DepartmentWindDown): string {
+function windDownHead({ departmentName, why, forms }: DepartmentWindDown): string {
   const open = forms.filter(({ action }) => !action).length;
   const what = why === 'deleted' ? 'was deleted' : 'is switched off';
   return `${departmentName} ${what} — ${counted(open, 'form')} still need${open === 1 ? 's' : ''} a decision. Its places are suspended until you decide.`;

@@ -20,7 +20,7 @@ interface CreateFormDialogProps {
 const BLANK = { name: '', category: 'general', fromFormId: '', templateTouchpoint: '' };
 
 /** What a new form begins with: one source only, and a place's template only where nothing is copied. */
-export function newFormOf(
+function newFormOf(
   { name, category, fromFormId, templateTouchpoint }: typeof BLANK,
   fromLibraryId?: string,
 ): NewForm {

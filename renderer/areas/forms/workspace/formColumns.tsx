@@ -6,7 +6,7 @@ import { type CustomFormSummary, type FormBuilderMeta, pointLabel } from '../ser
 import { FORM_STATUS_LABELS, workspaceTabSuffix } from '../vocabulary';
 
 /** How a form stands, and what waits with it. */
-export function FormStatusCell({ form }: { form: CustomFormSummary }) {
+function FormStatusCell({ form }: { form: CustomFormSummary }) {
   const { status, pendingApprovalId, hasUnpublishedChanges, currentVersion, reviewState, reviewDueAt } = form;
   const notes = [
     pendingApprovalId &&
@@ -29,7 +29,7 @@ export function FormStatusCell({ form }: { form: CustomFormSummary }) {
   );
 }
 
-export const FormNameCell = ({ form }: { form: CustomFormSummary }) => {
+const FormNameCell = ({ form }: { form: CustomFormSummary }) => {
   const { name, formCode, currentVersion, departmentName } = form;
   const facts = [
     formCode,
@@ -63,7 +63,7 @@ const name: Column<CustomFormSummary> = {
 export const ownFormColumns = [name, status, changed];
 
 /** The places of a form, each once, with the departments that alone have it there: two may have forms of one name. */
-export function placesText({ placements }: CustomFormSummary, meta: FormBuilderMeta): string {
+function placesText({ placements }: CustomFormSummary, meta: FormBuilderMeta): string {
   const places = placements.map(place => {
     const departments = meta.departments.filter(({ id }) => place.departmentIds?.includes(id));
     const names =

@@ -12,7 +12,7 @@ import { withDoctorTitle } from '../shared/appointmentRules';
 import { numbersOfNamesakes } from '../shared/namesakes';
 import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
 
-export const NOT_ASSIGNED = 'Not Assigned';
+const NOT_ASSIGNED = 'Not Assigned';
 
 /** Whoever sees the patient, with their title. */
 export const resolveDoctorName = ({ doctorName }: Pick<Appointment, 'doctorName'>): string =>

@@ -110,7 +110,7 @@ function fitsChoice(
 }
 
 /** The server's page with the patients in front that were just added here. */
-export function withRecent({ rows, total, pages }: DirectoryPage, recent: readonly DirectoryRow[]) {
+function withRecent({ rows, total, pages }: DirectoryPage, recent: readonly DirectoryRow[]) {
   const known = new Set(rows.map(({ _id }) => _id));
   const missing = recent.filter(row => row._id && !known.has(row._id));
   // The server counts the others already, on whichever page they are.

@@ -17,7 +17,7 @@ export const FROM_EMERGENCY: ModeOption = {
 export const MOVE: ModeOption = { value: 'ipd-transfer', label: 'Ward Transfer (IPD)' };
 
 /** Where the patient is now: "OPD", "ED", "IPD", or "NONE". */
-export function encounterTypeOf(patient: Fields): string {
+function encounterTypeOf(patient: Fields): string {
   const word = namedVisitOf(patient).type.toUpperCase();
   return word === 'EMERGENCY' ? 'ED' : word || 'NONE';
 }

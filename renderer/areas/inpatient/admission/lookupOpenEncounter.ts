@@ -24,7 +24,7 @@ const CLOSED = [
 const PRESENT = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
 
 /** The patient's visit that is still open: the present one, else any that is not over. */
-export function openVisitOf(visits: readonly Encounter[], patientId: string): string {
+function openVisitOf(visits: readonly Encounter[], patientId: string): string {
   const own = visits.filter(visit => visit.patientId === patientId && !CLOSED.includes(visit.status));
   return (own.find(({ status }) => PRESENT.includes(status)) ?? own[0])?._id ?? '';
 }

@@ -26,7 +26,7 @@ const SECTIONS = [
 ] as const;
 
 /** Only beds of wards that the department has. */
-export function withinWards(answer: BedSearchAnswer, wardIds: ReadonlySet<string>): BedSearchAnswer {
+function withinWards(answer: BedSearchAnswer, wardIds: ReadonlySet<string>): BedSearchAnswer {
   const own = (beds: Bed[]) => beds.filter(({ wardId }) => wardIds.has(wardId));
   const exactMatches = own(answer.exactMatches);
   const partialMatches = own(answer.partialMatches);

@@ -11,7 +11,7 @@ export const ANALYTICS_PERIODS: readonly PeriodPreset[] = [
   { value: '30d', label: '30 days', days: lastDays(30) },
 ];
 const PERIODS: Record<string, string> = { '24h': 'DAILY', '7d': 'WEEKLY', '30d': 'MONTHLY' };
-export const periodOf = (key: string): string => (Object.hasOwn(PERIODS, key) && PERIODS[key]) || 'WEEKLY';
+const periodOf = (key: string): string => (Object.hasOwn(PERIODS, key) && PERIODS[key]) || 'WEEKLY';
 
 export interface WardStats {
   id: string;
@@ -69,7 +69,7 @@ const countersOf = (ward: Ward): Counts => ({
 });
 
 /** Sums up wards, with their beds counted one by one where that is given. */
-export function sumUpWards(
+function sumUpWards(
   wards: readonly Ward[],
   icuBedsLeft: number | undefined,
   counted: ReadonlyMap<string, readonly Bed[]> = new Map(),

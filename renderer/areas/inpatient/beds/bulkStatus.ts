@@ -12,7 +12,7 @@ interface FailedBed {
 }
 
 /** "2 beds not changed (A1, A2): you don't have permission to change these beds." */
-export function failedBedsText(failed: readonly FailedBed[], target: string): string {
+function failedBedsText(failed: readonly FailedBed[], target: string): string {
   const [first] = failed;
   if (!first) return '';
   const numbers = failed.slice(0, 5).map(({ bed }) => bed.bedNumber);

@@ -15,7 +15,7 @@ import type { Stay } from '../services/stay';
 import { normalizeDischargeOutcome } from '../vocabulary';
 
 /** Every field of a discharge summary, in the order in which it is stored; all are texts. */
-export const SUMMARY_FIELDS = [
+const SUMMARY_FIELDS = [
   'patientName',
   'mrn',
   'age',
@@ -59,9 +59,7 @@ export const SUMMARY_FIELDS = [
 export type SummaryField = (typeof SUMMARY_FIELDS)[number];
 export type DischargeSummaryReport = Record<SummaryField, string>;
 
-export const EMPTY_REPORT = Object.fromEntries(
-  SUMMARY_FIELDS.map(name => [name, '']),
-) as DischargeSummaryReport;
+const EMPTY_REPORT = Object.fromEntries(SUMMARY_FIELDS.map(name => [name, ''])) as DischargeSummaryReport;
 
 /** What was stored laid over the empty report, so that an older one lacks nothing. */
 export const reportOf = (fields: Fields): DischargeSummaryReport =>
@@ -111,7 +109,7 @@ export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
     .map(line => `• ${line}`)
     .join('\n');
 
-export function vitalsLine(vitals: LatestVitals | null): string {
+function vitalsLine(vitals: LatestVitals | null): string {
   if (!vitals) return '';
   const { systolicBP, diastolicBP, heartRate, temperature, oxygenSaturation, respiratoryRate } = vitals;
   const at = vitals.measuredAt ?? {};

@@ -46,7 +46,7 @@ type Form = typeof EMPTY;
 /** A letter about the patient goes there: a slip would send it to a stranger. */
 const isAddress = (text: string) => /^[^\s@<>,;]+@[^\s@<>,;]+\.[^\s@<>,;.]{2,}$/.test(text);
 
-export const checkIcuDischarge = ({ dischargeSummary, gpEmail }: Form): Problems<Form> => ({
+const checkIcuDischarge = ({ dischargeSummary, gpEmail }: Form): Problems<Form> => ({
   ...(!dischargeSummary.trim() && { dischargeSummary: 'Please enter a discharge summary.' }),
   ...(gpEmail.trim() && !isAddress(gpEmail.trim()) && { gpEmail: 'This is no e-mail address.' }),
 });

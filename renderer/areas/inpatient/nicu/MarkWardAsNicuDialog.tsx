@@ -10,7 +10,7 @@ const isNicu = ({ type }: Ward) => type.toLowerCase() === 'nicu';
 const isInUse = ({ isActive, status }: Ward) => isActive !== false && status !== 'inactive';
 
 /** "ICU · 12 beds · Paediatrics" */
-export function wardFacts({ type, totalBeds, departments }: Ward): string {
+function wardFacts({ type, totalBeds, departments }: Ward): string {
   const kind = /^n?icu$/i.test(type) ? type.toUpperCase() : (type || 'general').replaceAll('_', ' ');
   const names = Array.isArray(departments) ? departments.map(asText).filter(Boolean).join(', ') : '';
   return [kind, `${totalBeds ?? 0} beds`, names].filter(Boolean).join(' · ');

@@ -5,7 +5,7 @@ import { isPastNicuAge, NICU_AGE_LIMIT_MESSAGE } from '../services/nicuRules';
 import { NicuCapacityBanner, type NicuWardSetup } from './NicuCapacityBanner';
 
 /** Free cots of all newborn units, with the ward's name where there are several. */
-export function nicuBedOptions(capacity: NicuCapacity): { value: string; label: string }[] {
+function nicuBedOptions(capacity: NicuCapacity): { value: string; label: string }[] {
   const wards = capacity.wards ?? [];
   return wards.flatMap(ward =>
     (ward.freeBeds ?? []).map(bed => ({

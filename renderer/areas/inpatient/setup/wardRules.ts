@@ -38,8 +38,7 @@ export function normalizeWardDepartmentIds(ward?: Fields): string[] {
 export const isActiveWard = (ward: Fields): boolean =>
   ward.isActive !== false && ward.status !== false && ward.status !== 'inactive';
 
-export const capacityOf = (ward: Fields): number | undefined =>
-  asNumber(firstOf(ward.capacity, ward.numberOfBeds));
+const capacityOf = (ward: Fields): number | undefined => asNumber(firstOf(ward.capacity, ward.numberOfBeds));
 
 export const wardDraftOf = (ward?: Ward): WardDraft => ({
   name: ward?.name ?? '',

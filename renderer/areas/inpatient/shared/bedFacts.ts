@@ -27,7 +27,7 @@ export const holdOf = (bed: Bed, hold: BedAllocation | undefined): BedAllocation
   hold && (!bed.patientId || !hold.patientId || hold.patientId === bed.patientId) ? hold : undefined;
 
 /** Servers have many words for how somebody is; a bed shows three. */
-export function conditionTone(condition: unknown): 'critical' | 'warning' | 'stable' {
+function conditionTone(condition: unknown): 'critical' | 'warning' | 'stable' {
   const word = asText(condition).toLowerCase();
   if (word.includes('crit')) return 'critical';
   return /warn|serious|guarded|unstable|deteriorat/.test(word) ? 'warning' : 'stable';

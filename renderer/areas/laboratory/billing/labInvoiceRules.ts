@@ -64,7 +64,7 @@ export interface LabInvoiceRow {
   _isLocal: boolean;
 }
 
-export const isClosed = ({ statusKey }: LabInvoiceRow): boolean => CLOSED.includes(statusKey);
+const isClosed = ({ statusKey }: LabInvoiceRow): boolean => CLOSED.includes(statusKey);
 /** What was free, or given up by a discount, asks nobody for money. */
 export const isPayable = (row: LabInvoiceRow): boolean =>
   !isClosed(row) && row.statusKey !== 'paid' && row.balance > 0;

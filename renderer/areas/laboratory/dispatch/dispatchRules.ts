@@ -113,7 +113,7 @@ export function toCriticalEntry(found: CriticalValue): CriticalEntry {
   };
 }
 
-export const CANNOT_NOTIFY = 'Cannot notify — no clinician on request';
+const CANNOT_NOTIFY = 'Cannot notify — no clinician on request';
 
 export const notifyLabel = ({ isNotifiable: can, clinician }: CriticalEntry): string =>
   !can ? CANNOT_NOTIFY : clinician ? `Notify ${clinician}` : 'Notify ordering clinician';

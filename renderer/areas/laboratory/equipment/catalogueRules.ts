@@ -16,7 +16,7 @@ export const EQUIPMENT_STATUS_CODES: Readonly<Record<string, string>> = {
 export const statusCodeOf = (label: string): string => EQUIPMENT_STATUS_CODES[label] ?? label.toLowerCase();
 
 /** The word for a state, whether the server sent its code or the word itself. */
-export function statusLabelOf(status: unknown): string {
+function statusLabelOf(status: unknown): string {
   const code = asText(status).toLowerCase().replace(/\s+/g, '_') || 'operational';
   const known = Object.entries(EQUIPMENT_STATUS_CODES).find(
     ([label, own]) => own === code || label.toLowerCase().replace(/\s+/g, '_') === code,

@@ -55,7 +55,7 @@ export const isReferred = ({ origin }: Pick<WorklistRow, 'origin'>): boolean => 
 const joined = (person: Fields) => [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
 
 /** "Dr. Daniel Okuk", an address where there is no name. */
-export function clinicianOf({ requestingClinicianName, requestingClinician }: ImagingRequest): string {
+function clinicianOf({ requestingClinicianName, requestingClinician }: ImagingRequest): string {
   const person = isRecord(requestingClinician) ? requestingClinician : {};
   const name = requestingClinicianName || joined(person);
   return name ? `Dr. ${name}` : asText(person.email) || '—';
@@ -172,7 +172,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
 }
 
 /** What the list is asked for: each status belongs to one of them. */
-export const STAGES = {
+const STAGES = {
   waiting: ['requested', 'new', 'accepted', 'no_show'],
   scheduled: ['scheduled'],
   reporting: ['in_progress', 'completed'],

@@ -44,7 +44,7 @@ export function toIncomingRequestRow(
 const URGENCY: Record<string, number> = { stat: 0, urgent: 1, routine: 2 };
 
 /** What cannot wait first, and of those the ones that have waited longest. */
-export const byNeed = (a: IncomingRequestRow, b: IncomingRequestRow): number =>
+const byNeed = (a: IncomingRequestRow, b: IncomingRequestRow): number =>
   URGENCY[priorityOf(a)]! - URGENCY[priorityOf(b)]! || a.requestedAt.localeCompare(b.requestedAt);
 
 /** The laboratory's requests, and those outside orders that are not among them. */

@@ -102,7 +102,7 @@ export function pairResults<Line extends ResultEntryRow>(
 }
 
 /** What was found in this very sample. Values from before it was taken belong to one that could not be used. */
-export function heldValues({ values, resultedAt }: TestFindings, collectedAt: string): Fields {
+function heldValues({ values, resultedAt }: TestFindings, collectedAt: string): Fields {
   const [found, taken] = [parseMoment(resultedAt), parseMoment(collectedAt)];
   return values && found && taken && found >= taken ? values : {};
 }

@@ -42,7 +42,7 @@ export interface SavedResults {
 }
 
 /** Pressing once more must not turn this into an overwriting. */
-export class EnteredMeanwhile extends Error {}
+class EnteredMeanwhile extends Error {}
 
 interface Entry {
   requestId: string;

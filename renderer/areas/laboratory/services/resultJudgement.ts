@@ -20,7 +20,7 @@ const POWER = /[x×*]\s*10\s*\^?\s*\d+/i;
 const NUMBER = /(?<![\d.\p{L}])-?(?:\d+(?:\.\d+)?|\.\d+)/gu;
 
 /** The one number that a result says: "<0.5" lies below 0.5. "120/80" holds two, and "1:80" is a dilution. */
-export function measuredNumber(value: unknown): number | undefined {
+function measuredNumber(value: unknown): number | undefined {
   const text = asText(value).trim().replace(POWER, '');
   const numbers = text.match(NUMBER) ?? [];
   const number = numbers.length === 1 ? asNumber(numbers[0]) : undefined;

@@ -92,7 +92,7 @@ export function channelsOf(answer: unknown): NotificationChoices {
   );
 }
 
-export const LAB_INFO_FIELDS = [
+const LAB_INFO_FIELDS = [
   'name',
   'licenseNumber',
   'type',

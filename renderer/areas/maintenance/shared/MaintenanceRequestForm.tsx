@@ -19,7 +19,7 @@ export const MAINTENANCE_REQUEST_PRIORITIES = [
 ];
 
 /** Where it is, in one line. */
-export const locationOf = (department: string, exact: string): string =>
+const locationOf = (department: string, exact: string): string =>
   [department, exact]
     .map(each => each.trim())
     .filter(Boolean)

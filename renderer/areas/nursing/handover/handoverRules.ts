@@ -113,7 +113,7 @@ function conditionIn(draft: HandoverDraft, bed: ShiftBed): string {
 const wardIn = ({ shift }: HandoverDraft, bed: ShiftBed) => bed.wardName || shift.wardName || 'Not recorded';
 
 /** What is outstanding, in words. */
-export function actionItemsOf({ tasks }: HandoverDraft, bed: ShiftBed): string {
+function actionItemsOf({ tasks }: HandoverDraft, bed: ShiftBed): string {
   if (!tasks) return `${nameOf(bed)}: The tasks could not be read at handover.`;
   const open = tasks.filter(task => patientIdOf(task) === bed.patientId && !isClosedTask(task));
   const titles = open.map(task => asText(firstOf(task.title, task.description)) || 'Task');

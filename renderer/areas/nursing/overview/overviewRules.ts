@@ -3,7 +3,7 @@ import { ageOf, type DateValue } from '#core/kit/dates';
 import type { OverviewCounts, OverviewDegraded, OverviewScope } from '../services/nurseOverviewService';
 import { NURSE_SCOPE_LEVELS, type NurseScopeLevel } from '../services/nurseScopeRules';
 
-export const SCOPE_VIEW_LABELS: Record<NurseScopeLevel, string> = {
+const SCOPE_VIEW_LABELS: Record<NurseScopeLevel, string> = {
   assigned: 'My patients',
   ward: 'Ward',
   department: 'Department',
@@ -51,7 +51,7 @@ const WIDTH = new Map(NURSE_SCOPE_LEVELS.map((level, at) => [level as unknown, a
 export const isNarrower = (level: unknown, former: unknown): boolean =>
   (WIDTH.get(level) ?? 0) < (WIDTH.get(former) ?? 0);
 
-export const ENCOUNTER_FILTERS = ['ALL', 'IPD', 'OPD', 'ED', 'NO_VISIT'] as const;
+const ENCOUNTER_FILTERS = ['ALL', 'IPD', 'OPD', 'ED', 'NO_VISIT'] as const;
 export type EncounterFilter = (typeof ENCOUNTER_FILTERS)[number];
 
 /** A row of the overview as patient tables draw it. */

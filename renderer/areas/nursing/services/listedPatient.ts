@@ -33,7 +33,7 @@ const admission = reference('admissionId', 'admission');
 const emergency = reference('emergencyVisitId', 'edVisitId', 'emergencyVisit');
 
 /** A stay, a visit or none; without a word that says it, by what the row holds. */
-export function encounterTypeOf(row: Fields): EncounterType {
+function encounterTypeOf(row: Fields): EncounterType {
   const named = TYPE_NAMES.map(read => TYPES[read(row)]).find(Boolean);
   if (named) return named;
   if (admission(row) || row.bedAssignment || row.bed || row.wardId) return 'IPD';

@@ -289,7 +289,7 @@ export function recordOfDose(
 export type DoseState = 'overdue' | 'due' | 'upcoming';
 
 /** An hour to either side of its time a dose is due. */
-export function doseState(scheduledTime: unknown, now: number, told?: unknown): DoseState {
+function doseState(scheduledTime: unknown, now: number, told?: unknown): DoseState {
   const at = parseMoment(asText(scheduledTime))?.getTime();
   if (at === undefined) {
     const word = asText(told).toLowerCase();

@@ -43,7 +43,7 @@ export interface NurseShiftContext {
 const NO_SHIFT = 'No active shift assignment.';
 
 /** "Morning Shift" and "morning" are one. */
-export const shiftTypeOf = (value: unknown): ShiftType | null =>
+const shiftTypeOf = (value: unknown): ShiftType | null =>
   SHIFT_TYPES.find(type => asText(value).toLowerCase().includes(type)) ?? null;
 
 const empty = (shift: Partial<Shift>): NurseShiftContext => ({

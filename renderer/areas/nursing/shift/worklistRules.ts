@@ -73,7 +73,7 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
   ];
 }
 
-export const WORKLIST_TABS = [
+const WORKLIST_TABS = [
   'All',
   'IPD',
   'OPD',
@@ -107,7 +107,7 @@ export const countDashboardPatients = (rows: readonly NurseRow[]): Record<Workli
 export const WORKLIST_SORTS = ['Bed', 'Highest Acuity', 'Lowest Acuity', 'Name (A-Z)'] as const;
 export type WorklistSort = (typeof WORKLIST_SORTS)[number];
 
-export const weightOf = ({ acuity, acuityScore }: NurseRow): number =>
+const weightOf = ({ acuity, acuityScore }: NurseRow): number =>
   1000 * (acuity ? ACUITY_WEIGHTS[acuity] : 0) + (acuityScore ?? 0);
 
 const byName = (a: NurseRow, b: NurseRow) => a.name.localeCompare(b.name);

@@ -42,7 +42,7 @@ function frameFields({ baseMap, encounter, ageGroup, chosenBand, notes }: MapFra
   };
 }
 
-export const isNewMark = (mark: BodyMark): boolean => mark.id.startsWith('tmp-');
+const isNewMark = (mark: BodyMark): boolean => mark.id.startsWith('tmp-');
 
 /** `knownPhotoIds` once the patient's photos have loaded: others were removed since they were pinned. */
 export function marksMap(

@@ -147,7 +147,7 @@ function RemoveButton({ name, running, onClick }: { name: string; running: boole
   );
 }
 
-export function RoleBadge({ role }: { role?: string }) {
+function RoleBadge({ role }: { role?: string }) {
   const { label, color } = careTeamRole(role);
   return (
     <span className="ct-role" style={{ '--ct-role': color, background: `${color}14` } as CSSProperties}>

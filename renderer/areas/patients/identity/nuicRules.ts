@@ -44,7 +44,7 @@ export function partsOf({ hand, birthOrder, district, sexRecorded }: NuicForm): 
   };
 }
 
-export const normalizeNuic = (code: string): string => code.toUpperCase().replace(/[\s-]/g, '');
+const normalizeNuic = (code: string): string => code.toUpperCase().replace(/[\s-]/g, '');
 
 /** What would be saved, and whether somebody has to say why. */
 export function nuicDecision(form: NuicForm, preview: NuicPreview | undefined, current?: string) {

@@ -20,7 +20,7 @@ export function photoDownloadName(photo: ClinicalPhoto, patientName?: string | n
   return `${name}.${['webp', 'gif', 'heic'].includes(ending) ? ending : 'jpg'}`;
 }
 
-export const photoAddress = async ({ key, url }: ClinicalPhoto): Promise<string | null> =>
+const photoAddress = async ({ key, url }: ClinicalPhoto): Promise<string | null> =>
   (key ? await clinicalPhotosService.getPhotoUrl(key) : null) ?? url ?? null;
 
 const saveChannels = () => {

@@ -20,7 +20,7 @@ const noCopy = () =>
   });
 
 /** The answer, unless this device has no copy: its empty list would look like "there is none". */
-export function ifKnown(answer: unknown): unknown {
+function ifKnown(answer: unknown): unknown {
   if (isRecord(answer) && answer._notCached) throw noCopy();
   return answer;
 }

@@ -100,7 +100,7 @@ export const registrationsFor = (server: ReviewDocument, { instanceId }: Templat
 
 const WHICH_CANCER = 'Say whether this is the same cancer';
 
-export function registryProblem(server: ReviewDocument, instance: TemplateInstance): string | undefined {
+function registryProblem(server: ReviewDocument, instance: TemplateInstance): string | undefined {
   const registrations = registrationsFor(server, instance);
   if (!instance.included || registrations.length === 0) return undefined;
   if (instance.registryChoice === 'new') return undefined;

@@ -19,7 +19,7 @@ const PATIENT_TYPES: Record<string, EncounterType> = {
   EMERGENCY: 'ED',
 };
 
-export const encounterTypeOf = (value: unknown): EncounterType | undefined =>
+const encounterTypeOf = (value: unknown): EncounterType | undefined =>
   PATIENT_TYPES[asText(value).trim().toUpperCase()];
 
 interface EncounterSources {
@@ -31,7 +31,7 @@ interface EncounterSources {
 }
 
 /** The encounter that a record names itself, where it is of the type asked for. */
-export const namedEncounter = (named: NamedVisit, type: EncounterType): string =>
+const namedEncounter = (named: NamedVisit, type: EncounterType): string =>
   encounterTypeOf(named.type) === type ? named._id : '';
 
 /**

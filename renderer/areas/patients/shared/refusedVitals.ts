@@ -26,7 +26,7 @@ function entryOf({ endpoint, data, queuedAt }: RefusedWrite): VitalEntry {
  * Vitals need a visit. Measured without a connection, nobody could see that the patient had none: the server
  * then refuses the reading, and it is recorded anew with a visit opened for it.
  */
-export async function recordRefusedVitals(): Promise<void> {
+async function recordRefusedVitals(): Promise<void> {
   const refused = getRefusedWrites().filter(
     write =>
       write.status === 404 && READING.test(write.endpoint) && isOwnRefusal(write) && !tried.has(write.id),

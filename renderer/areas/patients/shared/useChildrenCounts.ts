@@ -17,7 +17,7 @@ function countsOf(answer: unknown): Fields {
 
 const number = (value: unknown) => asNumber(value) ?? 0;
 
-export async function loadChildrenCounts(signal?: AbortSignal): Promise<ChildrenCounts> {
+async function loadChildrenCounts(signal?: AbortSignal): Promise<ChildrenCounts> {
   const [all, infants, children] = await Promise.all(
     ['child,infant', 'infant', 'child'].map(async patientType =>
       countsOf(await patientService.getTabCounts({ patientType }, signal)),

@@ -19,7 +19,7 @@ type Known = (typeof IDENTITY)[number] | (typeof FACTS)[number] | 'allergies';
 /** A row with the facts of its patient's record. Its age is that of the birth date: none is kept. */
 export type WholePatient<Row extends object> = Row & { [Name in Known]: Patient[Name] };
 
-export function withFacts<Row extends object>(row: Row, record: Patient | undefined): WholePatient<Row> {
+function withFacts<Row extends object>(row: Row, record: Patient | undefined): WholePatient<Row> {
   const told = patientOf(row as Fields);
   const known = record ?? told;
   const facts = [

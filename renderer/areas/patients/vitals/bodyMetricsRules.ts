@@ -15,8 +15,8 @@ export type Metric = 'weight' | 'height';
 
 export const NO_METRICS: MetricsDraft = { weight: '', weightUnit: 'kg', height: '', heightUnit: 'cm' };
 
-export const MOST_WEIGHT: Record<WeightUnit, number> = { kg: 500, lb: 1100 };
-export const MOST_HEIGHT: Record<HeightUnit, number> = { cm: 300, inch: 120 };
+const MOST_WEIGHT: Record<WeightUnit, number> = { kg: 500, lb: 1100 };
+const MOST_HEIGHT: Record<HeightUnit, number> = { cm: 300, inch: 120 };
 
 /** The last values on record as the fields show them. */
 export const draftOfMetrics = (last: BodyMetrics): MetricsDraft => ({
@@ -34,7 +34,7 @@ export const onlyEntered = (draft: MetricsDraft, entered: readonly Metric[]): Me
 });
 
 /** The typed number; null for an empty field, NaN for what is no number. */
-export function typedNumber(text: string): number | null {
+function typedNumber(text: string): number | null {
   const read = readNumber(text);
   return read.state === 'empty' ? null : read.state === 'number' ? read.value : Number.NaN;
 }

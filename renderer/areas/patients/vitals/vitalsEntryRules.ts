@@ -63,7 +63,7 @@ export type SugarUnit = 'mg/dL' | 'mmol/L';
 const SUGAR_LIMITS: Record<SugarUnit, Limits> = { 'mg/dL': [10, 1000], 'mmol/L': [0.6, 55] };
 
 /** The typed sugar in mg/dL; nothing for what is no number. */
-export const sugarInRecord = (text: string, unit: SugarUnit): number | undefined => {
+const sugarInRecord = (text: string, unit: SugarUnit): number | undefined => {
   const typed = typedNumber(text);
   return typed === undefined ? undefined : toMgPerDl(typed, unit);
 };
@@ -94,7 +94,7 @@ export interface VitalsDraft {
   time: string;
 }
 
-export const emptyValues = {
+const emptyValues = {
   sugar: '',
   heartRate: null,
   systolic: null,

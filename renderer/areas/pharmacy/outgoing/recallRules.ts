@@ -4,7 +4,7 @@ import { withoutFormula } from '#ui/files/csv';
 import type { ExposedPatient, StockRecall } from '../services/stockProcurementApi';
 
 /** The batches of a recall; none means the whole medicine. */
-export const recalledBatches = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
+const recalledBatches = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
   (batchNumbers?.length ? batchNumbers : (affectedBatches ?? []))
     .map(batch => asText(isRecord(batch) ? batch.batchNumber : batch))
     .filter(Boolean);

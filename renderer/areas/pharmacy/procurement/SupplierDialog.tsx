@@ -19,7 +19,7 @@ const formOf = (supplier: Supplier | undefined): SupplierForm => ({
 });
 
 /** What is entered; of a known supplier an emptied field is emptied on the server too. */
-export function supplierBody(form: SupplierForm, isKnown: boolean): Fields {
+function supplierBody(form: SupplierForm, isKnown: boolean): Fields {
   const given = Object.entries(form)
     .map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value] as const)
     .filter(([, value]) => value !== '' || isKnown);

@@ -8,7 +8,7 @@ export type OrderQuantities = Readonly<Record<string, number | ''>>;
 export const codeOf = (item: ReorderSuggestion): string => asText(item.drugCode);
 
 /** What is ordered of an item: what was typed, else what was suggested. */
-export function orderQuantity(item: ReorderSuggestion, typed: OrderQuantities): number {
+function orderQuantity(item: ReorderSuggestion, typed: OrderQuantities): number {
   const own = typed[codeOf(item)] ?? '';
   return own === '' ? (asNumber(item.suggestedQuantity) ?? 0) : own;
 }

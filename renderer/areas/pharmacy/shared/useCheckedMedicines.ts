@@ -55,7 +55,7 @@ export function lineConcerns(
 }
 
 /** As the server's check and the comparison with allergies name it. */
-export const namedMedicine = ({ medicationName, brandName, ...more }: MedicineToCheck) => ({
+const namedMedicine = ({ medicationName, brandName, ...more }: MedicineToCheck) => ({
   drug: medicationName,
   brand: brandName,
   drugClass: more.drugClass,

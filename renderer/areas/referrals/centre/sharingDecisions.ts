@@ -70,7 +70,7 @@ export function decisionsFor(request: DataSharingRequest): DecisionMode[] {
 }
 
 /** The words on a row's buttons. */
-export const DECISION_LABELS: Record<DecisionMode, string> = {
+const DECISION_LABELS: Record<DecisionMode, string> = {
   approve: 'Approve',
   deny: 'Deny',
   revoke: 'Revoke',

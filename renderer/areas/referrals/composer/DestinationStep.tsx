@@ -184,10 +184,7 @@ function Way({ draft, destination, patientDepartments }: DestinationStepProps) {
 }
 
 /** Every other facility that has sent the patient here, once, with its last referral. */
-export function returnTargets(
-  referrals: readonly Referral[],
-  here: string | null | undefined,
-): ReturnTarget[] {
+function returnTargets(referrals: readonly Referral[], here: string | null | undefined): ReturnTarget[] {
   const found = new Map<string, ReturnTarget>();
   for (const referral of referrals) {
     const facilityId = referral.referredFromFacility;

@@ -2,7 +2,7 @@ import { fileToSend, sendOrKeep } from '#core/files/waitingFiles';
 import { queryOf } from '#core/kit/paths';
 
 /** What has to be said of the files of a referral that is on its way; nothing when all have arrived. */
-export function attachmentsWarning(refused: number, waiting: number): string {
+function attachmentsWarning(refused: number, waiting: number): string {
   if (refused > 0) {
     const [plural, them] = refused === 1 ? ['', 'it'] : ['s', 'them'];
     return `Referral sent, but ${refused} attachment${plural} failed to upload. Please re-attach ${them} once you have a connection.`;

@@ -14,7 +14,7 @@ export type Box = 'inbox' | 'outbox';
 const WAITING_OUTSIDE = ['pending', 'sent', 'received'];
 
 /** The other end of a referral, as this facility sees it. */
-export function otherSide(row: ReferralBoxRow, box: Box): { place: string; detail: string } {
+function otherSide(row: ReferralBoxRow, box: Box): { place: string; detail: string } {
   const isIn = box === 'inbox';
   const facility = isIn ? row.fromFacilityName : row.toFacilityName;
   return {
@@ -28,7 +28,7 @@ export function otherSide(row: ReferralBoxRow, box: Box): { place: string; detai
 }
 
 /** What has to happen by when: an answer in the network, an outcome from outside. */
-export function dueText(row: ReferralBoxRow, now: Date): string {
+function dueText(row: ReferralBoxRow, now: Date): string {
   const { status = '', overdue } = row;
   if (row.channel === 'external') {
     if (!row.outcomeDueAt || !WAITING_OUTSIDE.includes(status)) return '';

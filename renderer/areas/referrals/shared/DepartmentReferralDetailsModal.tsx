@@ -20,7 +20,7 @@ interface DepartmentReferralDetailsModalProps {
 }
 
 /** Who referred: "Paul Gande · Head Of Department (Surgery)" */
-export function referrerText({
+function referrerText({
   referrerName,
   referredByName,
   referringClinician,
@@ -34,7 +34,7 @@ export function referrerText({
 }
 
 /** Both ends as the department sees them that looks at it. */
-export function departmentFlow({
+function departmentFlow({
   direction,
   fromDepartmentName: from,
   toDepartmentName,

@@ -14,7 +14,7 @@ export interface DoctorCard {
   picture?: string;
 }
 
-export function doctorCard(doctor: StaffMember): DoctorCard {
+function doctorCard(doctor: StaffMember): DoctorCard {
   const number = doctor.employeeId || doctor._id;
   return {
     _id: doctor._id,
@@ -31,7 +31,7 @@ const serves = ({ facilityIds }: StaffMember, facilityId: string): boolean =>
   facilityIds.length === 0 || facilityIds.includes(facilityId);
 
 /** Everybody who may take the referral: the facility's doctors, or all when it has none, never the one who sent it. */
-export function choiceOfDoctors(
+function choiceOfDoctors(
   doctors: readonly StaffMember[],
   facilityId: string | null | undefined,
   referringClinicianId?: string,

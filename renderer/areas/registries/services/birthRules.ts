@@ -12,7 +12,7 @@ export const WEIGHT_GRAMS_HINT = 'Weight is in grams (200–8000), e.g. 2800.';
 export const BIRTH_PAGE_SIZE = 20;
 
 /** How a baby was born, as registers keep it. */
-export const DELIVERY_MODE_CODES = [
+const DELIVERY_MODE_CODES = [
   'normal',
   'caesarean',
   'caesarean_elective',

@@ -10,7 +10,7 @@ import { HCT_ROUTES } from './hctRoutes';
 /** Somebody who was tested has to trust that nobody hears of it: no call leaves anything on the device. */
 const { addressOf, read, write } = routeCalls(HCT_ROUTES, { collection: 'hct', confidential: true });
 
-export const hctRecordOf = recordReader('record', {
+const hctRecordOf = recordReader('record', {
   serialNo: text('serialNo'),
   patientId: reference('patientId', 'patient'),
   testDate: record => text('testDate')(record) || text('createdAt')(record).slice(0, 10),

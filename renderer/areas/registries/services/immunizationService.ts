@@ -74,7 +74,7 @@ export const dueGroupOf = recordReader(
 export type DueListGroup = RecordBy<typeof dueGroupOf>;
 
 /** Of the babies whose dose has fallen due: how many got it, and how many in time. */
-export const coverageRowOf = recordReader('dose', {
+const coverageRowOf = recordReader('dose', {
   vaccineName: text('vaccineName'),
   doseNumber: text('doseNumber'),
   ageInDays: number('ageInDays'),
@@ -85,7 +85,7 @@ export const coverageRowOf = recordReader('dose', {
 });
 export type VaccineCoverageRow = RecordBy<typeof coverageRowOf>;
 
-export const reactionRowOf = recordReader('reaction', {
+const reactionRowOf = recordReader('reaction', {
   administeredDate: text('administeredDate'),
   patient: (row): Fields => inside(row.patient),
   vaccineName: text('vaccineName'),

@@ -11,7 +11,7 @@ export interface PlanWithWaiting {
 }
 
 /** Doses that were given here and wait to be sent, by their identifier in the plan. */
-export function waitingGiven(changes: readonly WaitingChange[]): ReadonlyMap<string, Partial<PlannedDose>> {
+function waitingGiven(changes: readonly WaitingChange[]): ReadonlyMap<string, Partial<PlannedDose>> {
   const items = changes.flatMap(({ fields }) => recordsIn(fields.items));
   return new Map(
     items.map(item => [

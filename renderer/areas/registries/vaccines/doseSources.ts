@@ -41,7 +41,7 @@ const linkedItem = (stock: readonly VaccineStockItem[], linkedCode?: string) =>
   linkedCode ? stock.find(item => item.drugCode === linkedCode) : undefined;
 
 /** The batch from which the server takes a dose by itself: an open vial, else the first to expire. */
-export const batchOfItem = (item: VaccineStockItem | undefined): VaccineStockBatch | undefined =>
+const batchOfItem = (item: VaccineStockItem | undefined): VaccineStockBatch | undefined =>
   item?.batches.find(batch => openDoses(batch) > 0) ?? item?.batches[0];
 
 /** Where a dose most likely came from. A product of another name is offered, never taken for it. */

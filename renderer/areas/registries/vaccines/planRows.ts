@@ -12,7 +12,7 @@ import { type ImmunizationRecord, type PlannedDose, plannedDoseOf } from '../ser
 
 export type PlanFilter = keyof typeof PLAN_STATUS_FILTERS;
 
-export const ADDED = 'Added for this child';
+const ADDED = 'Added for this child';
 
 const isGiven = (dose: PlannedDose) => dose.status === 'complete' || dose.immunizationRecordId !== '';
 const isOfSchedule = (dose: PlannedDose) =>

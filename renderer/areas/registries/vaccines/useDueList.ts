@@ -13,7 +13,7 @@ export interface DueListOptions {
 }
 
 /** The figures of the children that are shown; the server's own count everybody. */
-export function dueSummary(groups: readonly DueListGroup[]) {
+function dueSummary(groups: readonly DueListGroup[]) {
   const sum = (count: (group: DueListGroup) => number | undefined) =>
     groups.reduce((total, group) => total + (count(group) ?? 0), 0);
   return {

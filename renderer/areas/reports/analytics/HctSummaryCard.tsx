@@ -12,7 +12,7 @@ type Summary = Awaited<ReturnType<typeof hctService.summary>>;
 const percent = (value: number | undefined) => orDash(value, each => `${each}%`);
 
 /** "12 (M 5 · F 7 · TG 0)" */
-export const splitText = ({ total, M, F, TG }: Fields): string =>
+const splitText = ({ total, M, F, TG }: Fields): string =>
   total === undefined ? '—' : `${total} (M ${M ?? 0} · F ${F ?? 0} · TG ${TG ?? 0})`;
 
 const count = (value: unknown) => (typeof value === 'number' ? value : undefined);

@@ -16,7 +16,7 @@ import { SEND_STATUS_LABELS } from '../vocabulary';
 import { expectFields } from './analyticsRules';
 
 /** "age under 5: 3, female: 2" */
-export function breakdownText(breakdown: unknown): string {
+function breakdownText(breakdown: unknown): string {
   const parts = Object.entries(inside(breakdown)).map(
     ([name, count]) => `${name.replaceAll('_', ' ')}: ${count}`,
   );

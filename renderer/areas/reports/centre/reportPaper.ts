@@ -20,7 +20,7 @@ export function pagesOfRows<Row>(rows: readonly Row[], wide: boolean): readonly 
 }
 
 /** "01/03/2026 – 31/03/2026" */
-export function periodText({ startDate, endDate }: ReportRange): string {
+function periodText({ startDate, endDate }: ReportRange): string {
   if (!startDate) return '';
   return `${displayValue(startDate, 'date')} – ${endDate ? displayValue(endDate, 'date') : 'now'}`;
 }
@@ -88,7 +88,7 @@ const HEADING_ROWS = 3;
 export const fieldTitle = (name: string): string => (/^[a-z]\S*$/.test(name) ? humanizeFieldKey(name) : name);
 
 /** What one page of a national form holds: its figures, and each of its lists under its name. */
-export function formTables(page: unknown): (PaperTable & { name?: string })[] {
+function formTables(page: unknown): (PaperTable & { name?: string })[] {
   if (Array.isArray(page)) {
     if (!isRecord(page[0])) return [];
     const names = Object.keys(page[0]);

@@ -15,7 +15,7 @@ export function rowsOf(value: unknown): Fields[] {
 }
 
 /** What stands under "totals.male". */
-export const valueAt = (answer: Fields, place: string): unknown =>
+const valueAt = (answer: Fields, place: string): unknown =>
   place.split('.').reduce<unknown>((holder, name) => (isRecord(holder) ? holder[name] : undefined), answer);
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== '';

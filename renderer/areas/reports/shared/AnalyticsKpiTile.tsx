@@ -7,7 +7,7 @@ import './reports.css';
 
 export type ReportTone = 'default' | 'good' | 'warn' | 'alert';
 
-export const TONE_COLOURS: Record<ReportTone, string> = {
+const TONE_COLOURS: Record<ReportTone, string> = {
   default: CHART_THEME.primary,
   good: CHART_THEME.positive,
   warn: CHART_THEME.warning,

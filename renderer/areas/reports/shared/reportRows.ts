@@ -12,7 +12,7 @@ export const IDENTIFIER = /^[0-9a-f]{8}-[0-9a-f]{4}-/;
 const isAbsent = (value: unknown) => value === undefined || value === null;
 
 /** What a cell of any record says. */
-export const reportCell = (value: unknown): CellValue => {
+const reportCell = (value: unknown): CellValue => {
   if (isAbsent(value)) return 'N/A';
   if (typeof value === 'number') return value;
   return typeof value === 'object' ? JSON.stringify(value) : String(value);

@@ -20,7 +20,7 @@ export interface Count {
   display: string;
 }
 
-export function readCount(value: unknown): Count | undefined {
+function readCount(value: unknown): Count | undefined {
   if (typeof value === 'number') return { count: value, display: String(value) };
   if (!isRecord(value)) return undefined;
   const count = asNumber(value.count) ?? null;
@@ -29,8 +29,7 @@ export function readCount(value: unknown): Count | undefined {
 
 const count = (name: string) => (record: Fields) => readCount(record[name]);
 
-export const textsIn = (value: unknown): string[] =>
-  (Array.isArray(value) ? value : []).map(asText).filter(Boolean);
+const textsIn = (value: unknown): string[] => (Array.isArray(value) ? value : []).map(asText).filter(Boolean);
 
 /** Numbers by name, such as the candidates of each stage. */
 const numbers = (name: string) => (record: Fields) =>
@@ -199,7 +198,7 @@ const question = recordReader('question', {
 });
 export type ScreeningQuestion = RecordBy<typeof question>;
 
-export const stageChange = recordReader('stage change', {
+const stageChange = recordReader('stage change', {
   at: text('at'),
   studyCode: text('studyCode'),
   fromStage: code('fromStage'),

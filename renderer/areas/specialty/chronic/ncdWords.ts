@@ -4,7 +4,7 @@ import type { PointShape } from '#ui/charts/timeChartRules';
 
 export const CONDITION_STATUSES = vocabulary({ active: ['Active'], resolved: ['Resolved'] });
 
-export const CONTROL_STATUSES = vocabulary({
+const CONTROL_STATUSES = vocabulary({
   controlled: ['At target', 'good'],
   uncontrolled: ['Above target', 'critical'],
   unknown: ['Not measured', 'neutral'],

@@ -77,7 +77,7 @@ export function filledSteps(draft: ReviewDraft): boolean[] {
 export const holdsFinding = (draft: ReviewDraft): boolean =>
   filledSteps(draft).some(Boolean) || isEntered(draft, 'heightCm');
 
-export const RANGES: Readonly<Record<ReviewNumber, readonly [name: string, least: number, most: number]>> = {
+const RANGES: Readonly<Record<ReviewNumber, readonly [name: string, least: number, most: number]>> = {
   systolicBP: ['Systolic BP', 50, 300],
   diastolicBP: ['Diastolic BP', 20, 200],
   heartRate: ['Heart rate', 20, 250],

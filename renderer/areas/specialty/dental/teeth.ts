@@ -42,7 +42,7 @@ export const isUpper = (tooth: number): boolean => [1, 2, 5, 6].includes(quadran
 /** The patient's right, which stands on the viewer's left. */
 export const isOnRight = (tooth: number): boolean => [1, 4, 5, 8].includes(quadrantOf(tooth));
 /** Incisors and canines bite with an edge. */
-export const isFront = (tooth: number): boolean => tooth % 10 <= 3;
+const isFront = (tooth: number): boolean => tooth % 10 <= 3;
 
 const FRONT = ['central incisor', 'lateral incisor', 'canine'];
 const BACK = ['first premolar', 'second premolar', 'first molar', 'second molar', 'wisdom tooth'];

@@ -10,7 +10,7 @@ import type { BoardVisit } from './emergencyRecords';
 export const EMERGENCY_BOARDING_MINUTES = 1440;
 
 /** Since somebody came; 0 where nobody knows when. */
-export function minutesHere({ arrivalDate }: Pick<BoardVisit, 'arrivalDate'>, now: number): number {
+function minutesHere({ arrivalDate }: Pick<BoardVisit, 'arrivalDate'>, now: number): number {
   const came = parseMoment(arrivalDate)?.getTime();
   return came === undefined ? 0 : Math.max(0, Math.floor((now - came) / 60_000));
 }

@@ -125,7 +125,7 @@ const massOf = (system: unknown): boolean | undefined => {
   return typeof mass === 'boolean' ? mass : undefined;
 };
 
-export function findingsOf(value: unknown): EntExamFindings {
+function findingsOf(value: unknown): EntExamFindings {
   const { ear, nose, throat, neck } = inside(value);
   return {
     ear: ears(each => codesOf(each, ['tm', 'perforationSite', 'canal']), inside(ear)),

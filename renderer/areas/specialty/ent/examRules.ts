@@ -9,7 +9,7 @@ import {
   type Side,
 } from './entRecords';
 
-export const SYSTEMS = ['rightEar', 'leftEar', 'nose', 'throat', 'neck', 'text'] as const;
+const SYSTEMS = ['rightEar', 'leftEar', 'nose', 'throat', 'neck', 'text'] as const;
 export type System = (typeof SYSTEMS)[number];
 /** Whoever looked into one ear has not looked into the other. */
 export const EAR_SYSTEMS = { right: 'rightEar', left: 'leftEar' } as const satisfies Record<Side, System>;

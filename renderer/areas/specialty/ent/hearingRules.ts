@@ -79,8 +79,7 @@ export const NO_THRESHOLDS: TypedThresholds = {
   left: { air: {}, bone: {} },
 };
 
-export const readThreshold = (text = ''): number | undefined =>
-  smallNumber(text, LEAST_THRESHOLD, MOST_THRESHOLD);
+const readThreshold = (text = ''): number | undefined => smallNumber(text, LEAST_THRESHOLD, MOST_THRESHOLD);
 
 const readEar = (typed: TypedThresholds[Side]): EarThresholds => {
   const read = (kind: Conduction): Thresholds =>

@@ -19,7 +19,7 @@ const TITLES: Readonly<Record<string, string>> = {
 };
 
 /** The sections and rows that the server names; without names, whatever it has counted. */
-export function hivReturnTables(report: Fields, answer: Fields): ReturnTable[] {
+function hivReturnTables(report: Fields, answer: Fields): ReturnTable[] {
   const named = inside(answer.rows);
   return Object.entries(report).flatMap(([section, counts], index) => {
     const figures = inside(inside(counts).rows ?? counts);

@@ -29,10 +29,7 @@ export const bookingNow = (bookingId: string): Promise<TheatreBooking | undefine
   });
 
 /** Takes an operation out of the theatre's plan, unless it is out of it already, and tells what it was. */
-export async function withdrawBooking(
-  bookingId: string,
-  reason: string,
-): Promise<TheatreBooking | undefined> {
+async function withdrawBooking(bookingId: string, reason: string): Promise<TheatreBooking | undefined> {
   const booking = await bookingNow(bookingId);
   // The screen may be older than the first cut.
   if (booking?.status === 'in_progress')

@@ -199,7 +199,7 @@ export function StiFirstVisitForm(props: StiVisitProps) {
   );
 }
 
-export const reloadAll = (writes: StiVisitProps['client']['writes']) =>
+const reloadAll = (writes: StiVisitProps['client']['writes']) =>
   Promise.all([writes.after().reload ?? []].flat().map(each => each.reload()));
 
 const holds = (answers: FormAnswers, codes: readonly { code: string }[]) =>

@@ -54,7 +54,7 @@ const entryOf = ({ result, detail, pointOfCare, kitName, lotNumber, receivedAt }
   reviewed: false,
 });
 
-export const labFormOf = ({ labs, labsNotDone }: Pick<StiVisit, 'labs' | 'labsNotDone'>): LabForm => ({
+const labFormOf = ({ labs, labsNotDone }: Pick<StiVisit, 'labs' | 'labsNotDone'>): LabForm => ({
   ...Object.fromEntries(labs.map(each => [each.test, entryOf(each)])),
   [NONE_DONE]: labsNotDone,
 });
@@ -69,7 +69,7 @@ const awaitsResult = (saved: StiVisitLab | undefined): boolean =>
   saved !== undefined && (!saved.result || saved.needsReview);
 
 /** What is sent: the tests that were taken, and those that were ticked by mistake. */
-export function labsBody(
+function labsBody(
   form: LabForm,
   tests: readonly Pick<StiLabTestSpec, 'value'>[],
   saved: readonly StiVisitLab[],

@@ -19,7 +19,7 @@ export const STI_REPORT_COLUMNS = [...SEXES, { key: 'total', label: 'Total' }];
 const count = (value: unknown) => asNumber(value) ?? 0;
 
 /** The sections of the report; what is not counted in them is said below. */
-export function stiReportTables(report: Fields, answer: Fields): ReturnTable[] {
+function stiReportTables(report: Fields, answer: Fields): ReturnTable[] {
   const names = inside(answer.rows);
   const [attendance, hiv, completed] = [report.attendance, report.hiv, report.completed].map(inside) as [
     Fields,

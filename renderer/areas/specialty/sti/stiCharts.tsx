@@ -21,7 +21,7 @@ const RIGHT = 548;
 const APART = 68;
 
 /** Where the visits of an episode stand along its time; close ones are kept apart, none leaves the drawing. */
-export function placeVisits({ visits }: Pick<StiEpisode, 'visits'>, today: string) {
+function placeVisits({ visits }: Pick<StiEpisode, 'visits'>, today: string) {
   const valid = visits
     .filter(({ voided }) => !voided)
     .flatMap(visit => {
@@ -221,7 +221,7 @@ const HEIGHTS: Readonly<Record<ExamPart, Readonly<Record<string, readonly [x: nu
   },
 };
 
-export function anogenitalFindings(part: Fields) {
+function anogenitalFindings(part: Fields) {
   const sores = listOf<string>(part.sores_location);
   const warts = listOf<string>(part.warts_location);
   const hasDischarge = Boolean(

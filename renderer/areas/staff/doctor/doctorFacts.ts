@@ -66,7 +66,7 @@ export interface SlotForm {
   roomNumber: string;
 }
 
-export const slotBody = ({ dayOfWeek, ...form }: SlotForm): Fields =>
+const slotBody = ({ dayOfWeek, ...form }: SlotForm): Fields =>
   Object.fromEntries(
     Object.entries({ ...form, dayOfWeek: Number(dayOfWeek) }).filter(([, value]) => value !== ''),
   );

@@ -79,10 +79,7 @@ async function createdPerson(answer: unknown, email: string) {
 }
 
 /** The departments that a new head is to run: those that were ticked, and their own. */
-export function departmentsToRun(
-  form: StaffForm,
-  departments: readonly NamedDepartment[],
-): NamedDepartment[] {
+function departmentsToRun(form: StaffForm, departments: readonly NamedDepartment[]): NamedDepartment[] {
   if (form.role !== 'Department Admin') return [];
   const own = form.department.trim().toLowerCase();
   return departments.filter(

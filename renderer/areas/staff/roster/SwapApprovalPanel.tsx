@@ -27,7 +27,7 @@ function slotText(slot: RosterShift | undefined): string {
   return `${slot?.shiftDate ? shortDay(slot.shiftDate) : ''} ${label || code || ''}`.trim() || 'a shift';
 }
 
-export function swapText(swap: ShiftSwap): string {
+function swapText(swap: ShiftSwap): string {
   const { requesterName, counterpartyName, requesterSlot, counterpartySlot } = swap;
   return counterpartySlot
     ? `${requesterName || 'One colleague'}'s ${slotText(requesterSlot)} ⇄ ${counterpartyName || 'another'}'s ${slotText(counterpartySlot)}`

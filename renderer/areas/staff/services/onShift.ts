@@ -5,7 +5,7 @@ import { isSamePerson, staffService } from './staffService';
 import { isWithinHours, todayDayKey, WEEK } from './weeklyHours';
 
 /** Somebody's row of the roster of now, and under which names servers send it. */
-export const onShiftRowOf = recordReader('availability', {
+const onShiftRowOf = recordReader('availability', {
   staffId: reference('staffId', 'staff', '_id', 'id'),
   userId: reference('userId', 'user'),
   name: row =>

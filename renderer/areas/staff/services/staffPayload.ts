@@ -34,8 +34,7 @@ export interface StaffFormValues {
 }
 
 /** Servers take telephone numbers in their international form. */
-export const withPlus = (phone: string): string =>
-  phone === '' || phone.startsWith('+') ? phone : `+${phone}`;
+const withPlus = (phone: string): string => (phone === '' || phone.startsWith('+') ? phone : `+${phone}`);
 
 const DESIGNATED = ['Support Staff', 'Department Admin'];
 

@@ -3,7 +3,7 @@ import { type RecordBy, recordReader, reference, text } from '#core/kit/records'
 import { staffService } from './staffService';
 
 /** What somebody works in this week, as the roster has it. */
-export const weeklyRowOf = recordReader('roster', {
+const weeklyRowOf = recordReader('roster', {
   staffId: reference('staffId', '_id', 'id'),
   userId: reference('userId', 'user'),
   name: row => [text('firstName')(row), text('lastName')(row)].filter(Boolean).join(' ') || text('name')(row),

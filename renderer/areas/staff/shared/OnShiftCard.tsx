@@ -29,7 +29,7 @@ const LOADS: readonly [below: number, color: string][] = [
 ];
 
 /** How full somebody's hands are, in percent, and the colour that says so. */
-export function loadOf(load: number, capacity: number): { pct: number; color: string } {
+function loadOf(load: number, capacity: number): { pct: number; color: string } {
   const pct = Math.min(100, Math.max(0, (load / (capacity || 1)) * 100));
   if (pct === 0) return { pct, color: 'neutral' };
   return { pct, color: LOADS.find(([below]) => pct < below)?.[1] ?? 'critical' };

@@ -79,7 +79,7 @@ export const auditActor = (entry: SurveillanceAuditLog): string =>
 const dayAndMonth = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short' });
 const withYear = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short', year: 'numeric' });
 
-export function shortDay(value: string): string {
+function shortDay(value: string): string {
   const date = parseMoment(value);
   return date ? dayAndMonth.format(date) : '—';
 }

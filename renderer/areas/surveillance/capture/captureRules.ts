@@ -20,7 +20,7 @@ export interface CaptureForm {
   note: string;
 }
 
-export function facilityOption(row: Fields): FacilityOption {
+function facilityOption(row: Fields): FacilityOption {
   const name = asText(firstOf(row.facilityName, row.name, row.label)) || '—';
   return { id: asText(firstOf(row.facilityId, row.id, row._id)), name };
 }

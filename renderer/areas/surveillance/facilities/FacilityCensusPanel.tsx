@@ -5,7 +5,7 @@ const fieldOf = (record: Fields, name: string, field: string) => inside(record[n
 const plain = (value: unknown) => (typeof value === 'object' ? undefined : value);
 
 /** Who came, who went, and how full the beds are. */
-export function censusStats(answer: unknown): { label: string; value: string; color: string }[] {
+function censusStats(answer: unknown): { label: string; value: string; color: string }[] {
   const census = inside(inside(answer).data ?? answer);
   const occupancy = firstOf(
     fieldOf(census, 'beds', 'utilizationPercent'),

@@ -9,7 +9,7 @@ export const dateOf = (row: Fields | undefined): string | undefined => asText(ro
  * Where what is expected begins. Points that say what they are decide it; only where none does, a missing real value is
  * the sign. Else one day without a report would end the line, and the newest cases with it.
  */
-export function forecastStart(points: readonly Fields[]): number {
+function forecastStart(points: readonly Fields[]): number {
   const isExpected = points.some(({ kind }) => kind !== undefined && kind !== null)
     ? ({ kind }: Fields) => kind === 'forecast'
     : ({ actual }: Fields) => actual === null;

@@ -259,7 +259,7 @@ export interface AnomalyPoint {
   isFlagged: boolean;
 }
 
-export const anomalyPoint = (row: Fields): AnomalyPoint => ({
+const anomalyPoint = (row: Fields): AnomalyPoint => ({
   date: asText(row.date) || undefined,
   count: row.count === null ? null : numberOf(row.count),
   z: numberOf(row.residualZ),

@@ -14,7 +14,7 @@ export interface PredictiveFilters {
   riskPeriod: string;
 }
 
-export function trendQuery({ country, region, district, programme, indicator }: PredictiveFilters) {
+function trendQuery({ country, region, district, programme, indicator }: PredictiveFilters) {
   return {
     programCode: programme || 'OPD',
     indicatorCode: indicator || 'OPD_VISITS',

@@ -8,7 +8,7 @@ export const CHOROPLETH_RAMP = ['#14B8A6', '#FACC15', '#F97316', '#EF4444', '#B9
 const RADII = [5, 9, 13, 17, 22];
 
 /** The values at which the ramp's colours stand. The least ones keep them apart where there are few cases. */
-export const colourStops = (most: number): number[] => [
+const colourStops = (most: number): number[] => [
   0.0001,
   Math.max(most / 4, 0.5),
   Math.max(most / 2, 1),

@@ -58,7 +58,7 @@ const slots = globalThis as {
 };
 
 /** Servers narrow by district; one that doesn't must not fill it with the facilities of others. */
-export const isIn = (district: Feature | undefined, code: string, point: MapPoint): boolean =>
+const isIn = (district: Feature | undefined, code: string, point: MapPoint): boolean =>
   !code ||
   (point.districtCode
     ? point.districtCode === code

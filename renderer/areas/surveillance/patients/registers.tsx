@@ -34,7 +34,7 @@ const TypeTag = ({ type }: { type: string }) => (
   <Tag color={TYPE_COLORS[type.toLowerCase()] ?? 'gray'}>{type}</Tag>
 );
 
-export const PATIENT_TABS = ['IPD Patients', 'OPD Patients', 'ED Patients'] as const;
+const PATIENT_TABS = ['IPD Patients', 'OPD Patients', 'ED Patients'] as const;
 export type PatientTab = (typeof PATIENT_TABS)[number];
 
 interface SurveillancePatientsTableProps extends RegisterInputs<PatientTab> {
@@ -77,7 +77,7 @@ export const SurveillancePatientsTable = ({
   </RegisterFrame>
 );
 
-export const BIRTH_TABS = ['Overview', 'NICU Dashboard'] as const;
+const BIRTH_TABS = ['Overview', 'NICU Dashboard'] as const;
 export type BirthTab = (typeof BIRTH_TABS)[number];
 
 const BANDS: Readonly<Record<string, [text: string, background: string]>> = {
@@ -179,7 +179,7 @@ export function BirthsTable({ rows, nicuPatients, nicuNotice, onViewPatient, ...
   );
 }
 
-export const DEATH_TABS = ['All', 'IPD', 'ED', 'NICU'] as const;
+const DEATH_TABS = ['All', 'IPD', 'ED', 'NICU'] as const;
 export type DeathTab = (typeof DEATH_TABS)[number];
 
 interface DeathsTableProps extends RegisterInputs<DeathTab> {

@@ -103,7 +103,7 @@ const ICONS: readonly [word: string, icon: string][] = [
   ['facility', 'Hospital.svg'],
   ['outbreak', 'alert-01.svg'],
 ];
-export const reportIcon = (title: string): string =>
+const reportIcon = (title: string): string =>
   ICONS.find(([word]) => title.toLowerCase().includes(word))?.[1] ?? 'analytics-02.svg';
 
 export interface ReportCardEntry {

@@ -33,7 +33,7 @@ export interface ColumnData {
 export type TaskBoardData = Readonly<Record<BoardColumnId, ColumnData>>;
 
 /** Tasks in a state that nobody foresaw stand where they are seen first. */
-export const columnOf = (status: string): BoardColumnId =>
+const columnOf = (status: string): BoardColumnId =>
   BOARD_COLUMNS.find(column => (column.statuses as readonly string[]).includes(status))?.id ?? 'toDo';
 
 function columnOfKey(key: string): BoardColumnId | undefined {

@@ -30,7 +30,7 @@ import { countFilters, NO_TASK_FILTERS, type TaskFilters, taskFilterQuery } from
 const MINUTE = 60_000;
 
 /** How long there is still time for what has not been begun or is on hold. */
-export function countdownText(task: ClinicalTask, now = serverNow().getTime()): string {
+function countdownText(task: ClinicalTask, now = serverNow().getTime()): string {
   const due = parseMoment(dueTimeOf(task))?.getTime();
   if (due === undefined || !['pending', 'on_hold'].includes(taskStatusOf(task))) return '';
   if (due <= now) return 'Overdue';

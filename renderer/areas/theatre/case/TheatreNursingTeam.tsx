@@ -22,7 +22,7 @@ import { THEATRE_TEAM_ROLES } from '../vocabulary';
 const CHANGES = ['theatre-case-staff', 'rosters'];
 
 /** The roster says why it refuses somebody; one sentence for all reasons. */
-export function refusalText(error: unknown): string {
+function refusalText(error: unknown): string {
   const reasons = error instanceof ApiError ? error.data?.reasons : undefined;
   const texts = Array.isArray(reasons) ? reasons.map(asText).filter(Boolean) : [];
   return texts.length > 0 ? texts.join(' · ') : apiErrorMessage(error, 'Unexpected error');

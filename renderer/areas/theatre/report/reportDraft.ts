@@ -38,9 +38,7 @@ const REPORT_FIELDS = [
 export type ReportField = (typeof REPORT_FIELDS)[number];
 export type OperativeReportFields = Record<ReportField, string>;
 
-export const EMPTY_REPORT = Object.fromEntries(
-  REPORT_FIELDS.map(name => [name, '']),
-) as OperativeReportFields;
+const EMPTY_REPORT = Object.fromEntries(REPORT_FIELDS.map(name => [name, ''])) as OperativeReportFields;
 
 /** A stored report may be older and lack fields. */
 export const withEmpty = (stored: Readonly<Record<string, string>>): OperativeReportFields => ({

@@ -35,7 +35,7 @@ export function profileFormOf(profile: FullProfile): StaffProfileForm {
 export const pictureOf = (profile: FullProfile): string =>
   asText(firstOf(profile.profilePicture, profile.avatar, profile.profilePhoto));
 
-export function splitFullName(fullName: string): { firstName: string; lastName: string } {
+function splitFullName(fullName: string): { firstName: string; lastName: string } {
   const [firstName = '', ...others] = fullName.trim().split(/\s+/);
   return { firstName, lastName: others.join(' ') };
 }

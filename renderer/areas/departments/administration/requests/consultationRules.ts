@@ -26,7 +26,7 @@ export interface ConsultationFilters {
   tab: ConsultationTab;
 }
 
-export const departmentIdOf = ({ departmentId, department }: ConsultationRequest): string =>
+const departmentIdOf = ({ departmentId, department }: ConsultationRequest): string =>
   asText(departmentId) || idOf(department);
 
 export const canAnswer = ({ status }: ConsultationRequest): boolean =>

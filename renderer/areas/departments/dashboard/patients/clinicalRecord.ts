@@ -58,7 +58,7 @@ export const IMMUNISATION: Reader = {
 
 const priority = text('priority');
 /** "routine" says nothing. */
-export const priorityText = (record: Fields): string =>
+const priorityText = (record: Fields): string =>
   priority(record) && priority(record).toLowerCase() !== 'routine' ? `Priority: ${priority(record)}` : '';
 
 export const IMAGING: Reader = {

@@ -7,7 +7,7 @@ const tabs = ({ tabs: given }: Record<string, unknown>) =>
   (isRecord(given) ? given : {}) as Readonly<Partial<Record<string, string>>>;
 
 /** What the signed-in person may do in a department, and why. */
-export const departmentAccessOf = recordReader('access', {
+const departmentAccessOf = recordReader('access', {
   name: text('name'),
   state: code('state'),
   source: code('source'),

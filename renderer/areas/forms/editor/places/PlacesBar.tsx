@@ -23,7 +23,7 @@ interface PlaceSummaryProps {
 }
 
 /** "Nursing · 2 departments · required, once a day" */
-export function PlaceSummary({ place, meta }: PlaceSummaryProps) {
+function PlaceSummary({ place, meta }: PlaceSummaryProps) {
   const {
     touchpoint,
     departmentIds = [],

@@ -17,7 +17,7 @@ export interface ChangeLine {
 }
 
 /** "Discharge (selected departments)", from the key by which a comparison names a place. */
-export function placeOfKey(key: string, labelOf: (touchpoint: string) => string): string {
+function placeOfKey(key: string, labelOf: (touchpoint: string) => string): string {
   const [touchpoint = '', isLimited, workspaceTab] = key.split('|');
   return `${labelOf(touchpoint)}${isLimited ? ' (selected departments)' : ''}${workspaceTabSuffix({ touchpoint, workspaceTab })}`;
 }

@@ -18,7 +18,7 @@ interface BloodUnitInputProps
 const productOf = (component = '') =>
   Object.hasOwn(BLOOD_COMPONENT_PRODUCTS, component) ? BLOOD_COMPONENT_PRODUCTS[component] : undefined;
 
-export function answersOfUnit({ unitNumber, component, volumeMl }: BloodUnit): FormAnswers {
+function answersOfUnit({ unitNumber, component, volumeMl }: BloodUnit): FormAnswers {
   const known = productOf(component);
   return {
     unit_number: unitNumber,

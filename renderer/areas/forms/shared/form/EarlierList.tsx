@@ -19,7 +19,7 @@ interface EarlierListProps {
 const when = (at: string) => (isToday(at) ? `at ${formatTime(at)}` : `on ${formatDateTime(at, 'short')}`);
 
 /** "4 lower than at 08:15": what matters of a score is how it moves. */
-export function changeText(total: number, last: EarlierEntry | undefined): string {
+function changeText(total: number, last: EarlierEntry | undefined): string {
   if (typeof last?.total !== 'number' || !last.at) return '';
   const change = total - last.total;
   if (change === 0) return `The same as ${when(last.at)}`;

@@ -13,7 +13,7 @@ interface ErrorSummaryProps {
 const FIELDS = 'input, select, textarea, button';
 
 /** Shows an input and puts the keyboard into it. */
-export function goToInput(id: string): void {
+function goToInput(id: string): void {
   const found = document.getElementById(id);
   const input = found?.matches(FIELDS) ? found : (found?.querySelector<HTMLElement>(FIELDS) ?? found);
   input?.scrollIntoView({ block: 'center' });

@@ -58,7 +58,7 @@ export const walkInEntries = (rows: readonly Appointment[], now = Date.now()): W
     waitTime: waitText(entry.waitTimeCalculated),
   }));
 
-export const ROOM_STATUSES = vocabulary({
+const ROOM_STATUSES = vocabulary({
   in_use: ['In use', 'info'],
   free: ['Free'],
   maintenance: ['Maintenance', 'warning'],

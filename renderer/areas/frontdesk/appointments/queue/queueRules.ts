@@ -40,7 +40,7 @@ const STANDINGS: Record<string, Standing> = {
 };
 const ORDER: readonly Standing[] = ['open', 'done', 'dropped'];
 
-export const isBookedFor = (day: string) => (appointment: Appointment) => dayOf(appointment) === day;
+const isBookedFor = (day: string) => (appointment: Appointment) => dayOf(appointment) === day;
 
 const joinedAt = ({ requeuedAt, createdAt, scheduledDate }: Appointment): number =>
   parseMoment(requeuedAt || createdAt || scheduledDate)?.getTime() ?? Number.POSITIVE_INFINITY;

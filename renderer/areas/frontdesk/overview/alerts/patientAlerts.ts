@@ -3,7 +3,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { readAllPages } from '#core/kit/allPages';
 import { vocabulary } from '#ui/badges/vocabulary';
 
-export const ALERT_LEVELS = ['critical', 'warning'] as const;
+const ALERT_LEVELS = ['critical', 'warning'] as const;
 export type AlertLevel = (typeof ALERT_LEVELS)[number];
 export type AlertFilter = 'all' | AlertLevel;
 

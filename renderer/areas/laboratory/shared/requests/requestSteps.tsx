@@ -15,7 +15,7 @@ import { worded } from './worded';
 /** A request in a list; orders of outside providers have a decision of their own. */
 export type ListedRequest = LabOrder & { id: string; _isExternalOrder?: boolean };
 
-export const whoseRequest = (request: LabOrder): string => patientName(labPatient(request));
+const whoseRequest = (request: LabOrder): string => patientName(labPatient(request));
 
 export const aboutRequest = (request: LabOrder): string =>
   [labPatientInWords(request), orderedTestNames(request).join(', ')].filter(Boolean).join(' · ');

@@ -52,7 +52,7 @@ const STYLE = `body{margin:0;padding:8px;font-family:ui-monospace,monospace}
 .code{font-weight:bold;font-size:22px;letter-spacing:2px}.tests,.whose{font-size:11px}.at{font-size:10px;color:#555}
 svg{display:block;max-width:100%}@media print{body{padding:0}}`;
 
-export function labelHtml(specimen: Specimen): string {
+function labelHtml(specimen: Specimen): string {
   const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   const bars = drawBarcode(svg, specimen.barcode) ? svg.outerHTML : '';
   const { stat, name, whose, tests, at } = labelLines(specimen);

@@ -30,7 +30,7 @@ const RELATIONSHIPS = [
 const TEXTS = ['phone', 'alternatePhone', 'address', 'notes'] as const;
 
 /** What is sent: trimmed, and nothing that is empty, unless that takes away what stood there before. */
-export function nextOfKinEntry(entry: NextOfKin, before?: NextOfKin): NextOfKin {
+function nextOfKinEntry(entry: NextOfKin, before?: NextOfKin): NextOfKin {
   const texts = TEXTS.map(name => [name, asText(entry[name]).trim()] as const);
   return {
     name: entry.name.trim(),

@@ -21,7 +21,7 @@ const ENDED = ['released', 'discharged'];
 const CURRENT = ['active', 'admitted', 'occupied'];
 
 /** "2d 5h", "3h 20m" or "12m"; at least a minute. */
-export function stayDuration(from: Date, to: Date): string {
+function stayDuration(from: Date, to: Date): string {
   const minutes = Math.floor((to.getTime() - from.getTime()) / 60_000);
   const hours = Math.floor(minutes / 60);
   const days = Math.floor(hours / 24);

@@ -9,7 +9,7 @@ import { PriorityTag, VisitCard } from './VisitCard';
 
 const WITH_REPORT = ['reported', 'completed', 'dispatched', 'verified', 'signed', 'final', 'delivered'];
 
-export const hasImagingReport = ({ status }: ImagingRequest): boolean => WITH_REPORT.includes(keyOf(status));
+const hasImagingReport = ({ status }: ImagingRequest): boolean => WITH_REPORT.includes(keyOf(status));
 
 export const imagingName = ({ studyDescription, bodyPart, modality, laterality }: ImagingRequest): string =>
   withSide(

@@ -10,7 +10,7 @@ import { VisitCard } from './VisitCard';
 const dayText = (value: unknown) => formatDay(dateOnly(asText(value)) || asText(value), 'numeric', '--');
 
 /** "Measles-rubella — Dose 1 of 2", "Hepatitis B — birth dose" */
-export function vaccineTitle(record: Immunization): string {
+function vaccineTitle(record: Immunization): string {
   const name = firstOf(record.vaccineName, record.vaccineCode) ?? 'Vaccine';
   const dose = asText(firstOf(record.doseNumber));
   const series = asText(firstOf(record.seriesTotal));

@@ -30,7 +30,7 @@ const scopeOf = ({ packet, requestedScope }: ReferralHistory): HistoryScope | un
   packet?.scope ?? requestedScope;
 
 /** "Recent + body maps · version 2 · 5 Apr 2026, 09:05 · new results still shared" */
-export function historyLine(history: ReferralHistory): string {
+function historyLine(history: ReferralHistory): string {
   const { packet, liveShare } = history;
   const scope = scopeOf(history);
   const preset = presetLabel(scope?.preset);

@@ -48,7 +48,7 @@ const isSendersOwn = ({ pathway, status = '', availableActions }: Referral): boo
   availableActions?.every(action => OF_THE_SENDER.includes(action)) === true;
 
 /** The receiver replies; from outside the network the sender types the returned slip in. */
-export function mayReply(referral: Referral, here: string | null | undefined): boolean {
+function mayReply(referral: Referral, here: string | null | undefined): boolean {
   const { channel, status = '', referredFromFacility } = referral;
   if (!here || isSendersOwn(referral)) return false;
   return channel === 'external'

@@ -22,7 +22,7 @@ interface OverseasSummaryFillProps {
 }
 
 /** Only what nobody has written yet is filled in. */
-export const filledFrom = (form: CounterReferral, draft: Fields): CounterReferral => ({
+const filledFrom = (form: CounterReferral, draft: Fields): CounterReferral => ({
   ...form,
   ...Object.fromEntries(
     Object.entries(draft).filter(([name, value]) => !isBlank(value) && isBlank(form[name])),

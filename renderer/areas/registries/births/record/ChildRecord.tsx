@@ -53,7 +53,7 @@ type Part = 'vaccines' | 'growth' | 'vitals' | 'birth';
 const isLocal = (id: string) => id.startsWith('local_');
 
 /** The registration of a child; only one that names this very child, whatever else a search finds. */
-export async function findBirth(
+async function findBirth(
   { birth, birthId, patientId }: OpenedChild,
   signal?: AbortSignal,
 ): Promise<Birth | undefined> {

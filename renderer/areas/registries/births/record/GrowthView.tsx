@@ -30,7 +30,7 @@ import {
 import { WeightGrowthChart } from './WeightGrowthChart';
 
 /** Entries of this child alone: a list may hold a sibling's. */
-export function growthRowsOf(entries: readonly Fields[], patientId: string): GrowthEntryRow[] {
+function growthRowsOf(entries: readonly Fields[], patientId: string): GrowthEntryRow[] {
   return entries
     .filter(({ patientId: owner }) => !owner || idOf(owner) === patientId)
     .map((entry, index) => ({

@@ -29,7 +29,7 @@ const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 const VISITS = 5;
 
 /** What the last visits were about, the newest first. */
-export function clinicalFactsOf(visits: readonly PatientVisit[]): ClinicalFacts {
+function clinicalFactsOf(visits: readonly PatientVisit[]): ClinicalFacts {
   const sorted = newestFirst(visits, visit => visit.at);
   return {
     complaints: distinct(sorted.map(({ reason }) => reason)),

@@ -22,7 +22,7 @@ const certificateText = (death: DeceasedListRow) =>
   death.isReleased ? 'body released' : `certificate ${certificateStateOf(death).label.toLowerCase()}`;
 
 /** Why none can be ordered for this death. */
-export function orderProblem(death: DeceasedListRow | null | undefined): string | undefined {
+function orderProblem(death: DeceasedListRow | null | undefined): string | undefined {
   if (!death) return 'For whom?';
   if (death.isReleased) return 'The body has been released.';
   const { canOrderAutopsy, orderBlockedReason } = certificateStateOf(death);

@@ -22,7 +22,7 @@ const TITLES: Readonly<Record<string, string>> = {
 const RELEASED = 'Death certificate hold released';
 
 /** What exactly a step has done. */
-export function historyDetail({ action, details }: PostmortemHistoryEntry): string {
+function historyDetail({ action, details }: PostmortemHistoryEntry): string {
   const said = (name: string) => asText(details[name]);
   switch (action) {
     case 'priority_changed':

@@ -68,7 +68,7 @@ const isAsked = (form: AutopsyExamination, section: ExamSectionTable, field: Exa
 };
 
 /** How much of a section somebody has filled in. */
-export function filledIn(form: AutopsyExamination, section: ExamSectionTable): [filled: number, of: number] {
+function filledIn(form: AutopsyExamination, section: ExamSectionTable): [filled: number, of: number] {
   const asked = fieldsOf(section).filter(field => field.path && isAsked(form, section, field));
   const filled = asked.filter(field => isFilled(getAtPath(partIn(form, partOf(section, field)), field.path)));
   return [filled.length, asked.length];

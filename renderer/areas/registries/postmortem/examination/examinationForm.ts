@@ -8,7 +8,7 @@ import {
 } from '../../services/postmortem';
 import { FIELD_WORDS, type PartKey } from './examinationTables';
 
-export const ROOT_FIELDS = [
+const ROOT_FIELDS = [
   'primaryCauseOfDeath',
   'primaryCauseIcdCode',
   'mannerOfDeath',

@@ -91,7 +91,7 @@ const weight = (path: string, label: string, short: string, usual: ExamField['us
 const plain = (...fields: ExamField[]): ExamGroup => ({ fields });
 const organ = (name: string, ...fields: ExamField[]): ExamGroup => ({ organ: name, fields });
 
-export const EXTERNAL_EXAMINATION: readonly ExamSectionTable[] = [
+const EXTERNAL_EXAMINATION: readonly ExamSectionTable[] = [
   {
     title: 'Examination details',
     part: 'examinerInfo',
@@ -195,7 +195,7 @@ const cranial = (path: string) => `cranialCavity.${path}`;
 const thoracic = (path: string) => `thoracicCavity.${path}`;
 const abdominal = (path: string) => `abdominalCavity.${path}`;
 
-export const INTERNAL_EXAMINATION: readonly ExamSectionTable[] = [
+const INTERNAL_EXAMINATION: readonly ExamSectionTable[] = [
   internal('Opening', plain(select('bodyOpenedBy', 'Incision', ['Y-incision', 'I-incision', 'modified']))),
   internal(
     'Cranial cavity',
@@ -309,7 +309,7 @@ const specimens = (path: string, placeholder?: string): ExamField => ({
   wide: true,
 });
 
-export const ANCILLARY_STUDIES: readonly ExamSectionTable[] = [
+const ANCILLARY_STUDIES: readonly ExamSectionTable[] = [
   study(
     'Toxicology',
     yesNo('toxicology.requested', 'Requested'),
@@ -363,7 +363,7 @@ export const ANCILLARY_STUDIES: readonly ExamSectionTable[] = [
 
 const MANNERS = ['Natural', 'Accident', 'Suicide', 'Homicide', 'Undetermined'];
 
-export const CAUSE_OF_DEATH: readonly ExamSectionTable[] = [
+const CAUSE_OF_DEATH: readonly ExamSectionTable[] = [
   {
     title: 'Cause of death',
     part: 'findings',

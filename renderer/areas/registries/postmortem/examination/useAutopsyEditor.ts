@@ -58,7 +58,7 @@ async function loadCase(id: string, signal?: AbortSignal): Promise<LoadedCase> {
   return { found, saves: await savesOfCase(id) };
 }
 
-export const mayEdit = (found: PostmortemCase | undefined, userId: string): boolean =>
+const mayEdit = (found: PostmortemCase | undefined, userId: string): boolean =>
   found !== undefined &&
   DOCTOR_EDITABLE_STATUSES.includes(found.status) &&
   userId !== '' &&

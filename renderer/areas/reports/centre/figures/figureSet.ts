@@ -183,7 +183,7 @@ export function plainRows(rows: readonly Fields[]): Fields[] {
 }
 
 /** The plain fields of a record with those of its counts, which many boards keep apart. */
-export function wholeSummary(data: unknown): unknown {
+function wholeSummary(data: unknown): unknown {
   if (!isRecord(data)) return data;
   return { ...data, ...inside(data.counts), ...inside(data.totals) };
 }

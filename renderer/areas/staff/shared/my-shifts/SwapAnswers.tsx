@@ -11,7 +11,7 @@ import { dateLabel, dayOf, shiftColour, shiftName, shiftTimes } from './shiftRul
 import type { MyShifts } from './useMyShifts';
 
 /** The shift that a request is about. */
-export const swapShift = ({ requesterSlot, shiftDate }: ShiftSwap) => ({
+const swapShift = ({ requesterSlot, shiftDate }: ShiftSwap) => ({
   day: requesterSlot ? dayOf(requesterSlot) : shiftDate,
   shift: requesterSlot
     ? [shiftName(requesterSlot), shiftTimes(requesterSlot)].filter(Boolean).join(' ')

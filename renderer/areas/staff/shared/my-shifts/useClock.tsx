@@ -13,7 +13,7 @@ export interface HandoverQuestion {
 }
 
 /** For those who have no handover of their own to record. */
-export const HANDED_OVER_IN_PERSON: HandoverQuestion = {
+const HANDED_OVER_IN_PERSON: HandoverQuestion = {
   title: 'No handover recorded for this shift',
   message:
     'A ward shift is normally handed over before clocking out. If you handed over in person, clock out anyway and say so — it is recorded with your clock-out.',

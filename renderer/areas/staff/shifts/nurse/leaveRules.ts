@@ -22,7 +22,7 @@ export interface LeaveForm {
 export const earliestStart = (code: string, today: string): string =>
   code === 'sick' ? addDays(today, -1) : today;
 
-export const TOO_EARLY = {
+const TOO_EARLY = {
   sick: 'Sick leave can be reported from yesterday onwards. For an earlier absence, ask an administrator to record it.',
   other:
     'Leave can only be requested from today onwards. For an absence that has already happened, ask an administrator to record it.',
