@@ -194,6 +194,31 @@ test('a heart rate alone does not end the alarm of intensive care that the oxyge
   expect(await isCritical()).toBe(false);
 });
 
+test('in intensive care a mother’s pressure alarms where that of others does not', async () => {
+  const stays = async () =>
+    (await ask('GET', '/icu/admissions?scope=unit&status=active', undefined, 'headnurse'))
+      .data as unknown as { id: string; patientId: string; latestVitals: Record<string, unknown> }[];
+  const patients = await world.records('ehr', 'patients');
+  const quiet = (await stays()).filter(({ latestVitals }) => !latestVitals.isCriticalAlert);
+  const of = (gender: string) =>
+    quiet.find(({ patientId }) => patients.some(each => each._id === patientId && each.gender === gender))!;
+  const [man, mother] = [of('male'), of('female')];
+  await world.put('ehr', 'pregnancies', [
+    {
+      patientId: mother.patientId,
+      status: 'active',
+      ancVisits: [],
+      estimatedDeliveryDate: addDays(today(), 30),
+    },
+  ]);
+  const reason = async ({ id }: { id: string }) => {
+    await ask('POST', `/icu/admissions/${id}/vitals`, { systolicBP: 165, diastolicBP: 105 }, 'headnurse');
+    return (await stays()).find(each => each.id === id)?.latestVitals.criticalReason;
+  };
+  expect(await reason(man)).toBeUndefined();
+  expect(await reason(mother)).toContain('Blood pressure 165/105 mmHg');
+});
+
 test.each([
   { unit: 'icu', value: { heartRate: 85 } },
   { unit: 'nicu', value: { heartRateBpm: 140 } },

@@ -1,4 +1,7 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { isSeverePressure } from '#core/clinical/pregnancy';
+import { pressureText } from '#core/clinical/vitalLimits';
+import { asNumber } from '#core/kit/answers';
 import { accountName } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -13,6 +16,7 @@ import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { letter } from '#servers/shared/letter';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
+import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
@@ -208,9 +212,18 @@ function needPresent(call: Call<'id'>): Stay {
   return staysOf(call).need(call.params.id);
 }
 
+/** In a pregnancy and after a birth a pressure is dangerous that others bear. */
+function pressureOfMother(call: Call, { patientId }: IcuEnd, reading: Fields): string | undefined {
+  const [systolic, diastolic] = [reading.systolicBP, reading.diastolicBP].map(asNumber);
+  const isDangerous = isSeverePressure(systolic, diastolic) && pregnancyNow(call, patientId);
+  return isDangerous ? `Blood pressure ${pressureText({ systolic, diastolic })} mmHg` : undefined;
+}
+
 function judged(call: Call, stay: IcuEnd, reading: Fields): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const criticalReason = criticalReasonOf(reading, patient ? yearsOf(patient) : undefined);
+  const found = criticalReasonOf(reading, patient ? yearsOf(patient) : undefined);
+  const criticalReason =
+    [pressureOfMother(call, stay, reading), found].filter(Boolean).join(', ') || undefined;
   return { isCriticalAlert: criticalReason !== undefined, criticalReason };
 }
 
