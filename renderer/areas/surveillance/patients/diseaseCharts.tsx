@@ -481,7 +481,11 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
                     {baselineMean !== undefined && ` (baseline avg ${baselineMean}/day)`}
                   </small>
                 )}
-                {further && <small> Also unusual: {further}</small>}
+                {further && (
+                  <small>
+                    {total > 0 && ' · '}Also unusual: {further}
+                  </small>
+                )}
               </div>
             </Tooltip>
           );
