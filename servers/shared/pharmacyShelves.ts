@@ -1,4 +1,5 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { plainText } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
 import type { SampleDrug } from '#servers/sample/formulary';
 import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
@@ -43,10 +44,6 @@ export const batchOfMedicine = (call: Call, medicineId: unknown): (StockBatch & 
     .by('medicineId', String(medicineId))
     .find(batch => batch.facilityId === pharmacyOf(call));
 
-const plain = (value: unknown) =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase();
 // Making one takes longer than reading a shelf.
 interface Recall {
   drugCode: string;
@@ -66,7 +63,7 @@ export function recalledSince(
       recall =>
         recall.status === 'open' &&
         (!recall.batchNumbers?.length ||
-          recall.batchNumbers.some(batch => plain(batch) === plain(batchNumber))),
+          recall.batchNumbers.some(batch => plainText(batch) === plainText(batchNumber))),
     )
     .map(({ raisedAt = '' }) => raisedAt)
     .sort()[0];
@@ -142,7 +139,7 @@ export function takeFromShelf(
   batchNumber?: unknown,
 ): Allocation[] {
   const batches = usableBatches(call, drugCode).filter(
-    batch => !batchNumber || plain(batch.batchNumber) === plain(batchNumber),
+    batch => !batchNumber || plainText(batch.batchNumber) === plainText(batchNumber),
   );
   const totalAvailable = batches.reduce((sum, batch) => sum + batch.quantity, 0);
   if (totalAvailable < wanted) {
@@ -191,7 +188,7 @@ export function putOnShelf(
   tellDoctors(call, batch.drugCode);
 }
 
-const joined = (...texts: unknown[]) => texts.map(plain).join('').replace(/\s/g, '');
+const joined = (...texts: unknown[]) => texts.map(plainText).join('').replace(/\s/g, '');
 
 /** A batch of the same medicine, by its code or what stands on its packs, else by its whole name. */
 export function sameMedicine(call: Call, wanted: Fields): (StockBatch & Row) | undefined {
@@ -236,8 +233,8 @@ const isControlledElsewhere = (call: Call, drugCode: string, name: string): bool
     .all()
     .filter(each => each.isControlledDrug)
     .some(each => {
-      const generic = plain(each.genericName);
-      return each.drugCode === drugCode || (generic !== '' && plain(name).startsWith(generic));
+      const generic = plainText(each.genericName);
+      return each.drugCode === drugCode || (generic !== '' && plainText(name).startsWith(generic));
     });
 
 /** Puts a delivery on the shelf: into its batch where that stands there already, else as a new one. */
@@ -248,7 +245,7 @@ export function deliverToShelf(call: Call, delivery: Delivery, type: string, mor
     .by('drugCode', drugCode)
     .filter(batch => batch.facilityId === pharmacyOf(call));
   const same = own.find(
-    batch => plain(batch.batchNumber) === plain(batchNumber) && batch.expiryDate === expiryDate,
+    batch => plainText(batch.batchNumber) === plainText(batchNumber) && batch.expiryDate === expiryDate,
   );
   const batch =
     same ??

@@ -1,4 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto';
+import { plainText } from '#core/kit/words';
 import { findAccount, sendMessage } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
@@ -11,12 +12,8 @@ import { surveillance } from '#servers/shared/surveillance/routes';
 
 const LIFETIME_MS = 600_000;
 
-const lower = (text: unknown) =>
-  String(text ?? '')
-    .trim()
-    .toLowerCase();
-
-const invitationFor = ({ table, body }: Call) => table<Invitation>(TABLE).by('email', lower(body.email))[0];
+const invitationFor = ({ table, body }: Call) =>
+  table<Invitation>(TABLE).by('email', plainText(body.email))[0];
 
 /** How an invited person comes to an account. */
 export default surveillance((serve, server) => {
@@ -83,7 +80,7 @@ export default surveillance((serve, server) => {
         .trim()
         .split(/\s+/);
       createAccount(call.world, {
-        email: lower(email),
+        email: plainText(email),
         password,
         firstName,
         lastName: others.join(' ') || firstName,

@@ -32,9 +32,14 @@ export const lettersIn = (text: string): string =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
 
+/** A text as it is compared: without its capitals, and blanks around it. */
+export const plainText = (value: unknown): string =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase();
+
 /** Whether two texts say the same, whoever typed them: "Surgery " is "surgery". */
-export const isSameText = (one: string, other: string): boolean =>
-  one.trim().toLowerCase() === other.trim().toLowerCase();
+export const isSameText = (one: string, other: string): boolean => plainText(one) === plainText(other);
 
 /** What was typed with commas between: "Surgery, , Outpatients" is two. */
 export const typedList = (text: string): string[] =>

@@ -1,3 +1,4 @@
+import { plainText } from '#core/kit/words';
 import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -19,10 +20,6 @@ interface Candidate {
   reasons: string[];
 }
 
-const plain = (value: unknown) =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase();
 const digits = (value: unknown) => String(value ?? '').replace(/\D/g, '');
 
 /** What two records have in common, and how much it says. What one of them lacks says nothing. */
@@ -30,7 +27,7 @@ const SIGNS: [reason: string, weight: number, isSame: (a: Fields, b: Fields) => 
   [
     'Same national ID',
     0.9,
-    (a, b) => plain(a.nationalId) === plain(b.nationalId) && plain(a.nationalId) !== '',
+    (a, b) => plainText(a.nationalId) === plainText(b.nationalId) && plainText(a.nationalId) !== '',
   ],
   ['Same last name', 0.25, (a, b) => isSameName(a.lastName, b.lastName)],
   ['Same first name', 0.2, (a, b) => isSameName(a.firstName, b.firstName)],
@@ -38,7 +35,8 @@ const SIGNS: [reason: string, weight: number, isSame: (a: Fields, b: Fields) => 
     'Same date of birth',
     0.35,
     (a, b) =>
-      plain(a.dateOfBirth).slice(0, 10) === plain(b.dateOfBirth).slice(0, 10) && Boolean(a.dateOfBirth),
+      plainText(a.dateOfBirth).slice(0, 10) === plainText(b.dateOfBirth).slice(0, 10) &&
+      Boolean(a.dateOfBirth),
   ],
   [
     'Same phone number',

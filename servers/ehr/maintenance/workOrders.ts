@@ -32,6 +32,7 @@ import {
   dayOf,
   FOR_WORKER,
   isSupervisor,
+  momentOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
@@ -42,11 +43,6 @@ import {
 
 type Order = StoredOrder & Row;
 type At = Call<'order'>;
-
-const momentOf = (value: unknown): string => {
-  const given = Date.parse(String(value ?? ''));
-  return Number.isNaN(given) || given > Date.now() ? now() : new Date(given).toISOString();
-};
 
 const whole = (call: Call, order: Order): Fields => ({
   ...shownOrder(call, order),

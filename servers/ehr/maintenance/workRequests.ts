@@ -32,6 +32,7 @@ import {
   FOR_WORKER,
   isApprover,
   isWorkshop,
+  momentOf,
   needSupervisor,
   needWorkshop,
   nextNumber,
@@ -44,12 +45,6 @@ import {
 } from '#servers/shared/maintenance/workshop';
 
 type Request = StoredRequest & Row;
-
-/** The moment at which somebody saved it, where that was before now. */
-const momentOf = (value: unknown): string => {
-  const given = Date.parse(String(value ?? ''));
-  return Number.isNaN(given) || given > Date.now() ? now() : new Date(given).toISOString();
-};
 
 function receive(call: Call, more: Partial<StoredRequest>): Fields {
   checkRequired(call.body, ['description', 'location']);

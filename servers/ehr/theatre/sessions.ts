@@ -1,3 +1,4 @@
+import { plainText } from '#core/kit/words';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -13,11 +14,6 @@ function rowHere(call: Call, table: string, id: string): Row {
   const row = call.table(table).need(id);
   return row.facilityId === call.facilityId ? row : refuse(404, 'Not found');
 }
-
-const plain = (text: unknown) =>
-  String(text ?? '')
-    .trim()
-    .toLowerCase();
 
 /** A card is sent with its surgeon's account alone. */
 function withSurgeon(call: Call, fields: Fields): Fields {
@@ -44,7 +40,8 @@ export default routes({ read: 'patient:read', write: 'procedure:update' }, ehr =
   on('lookupPreferenceCard', call => {
     const { surgeonId, procedureName } = call.query;
     const card = ownRows(call, 'preference-cards').find(
-      each => each.surgeonId === surgeonId && plain(procedureName).startsWith(plain(each.procedureName)),
+      each =>
+        each.surgeonId === surgeonId && plainText(procedureName).startsWith(plainText(each.procedureName)),
     );
     return answer({ success: true, data: card ?? null });
   });

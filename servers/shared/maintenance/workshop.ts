@@ -89,6 +89,12 @@ export function isApprover(call: Call): boolean {
   return approverIds.length > 0 ? approverIds.includes(call.user._id) : isAdmin(call.user);
 }
 
+/** When something was done, as it was told; never later than now. */
+export const momentOf = (value: unknown): string => {
+  const given = Date.parse(String(value ?? ''));
+  return Number.isNaN(given) || given > Date.now() ? now() : new Date(given).toISOString();
+};
+
 /** The facility's day and minute. */
 export function clockOf(call: Call, moment: Date | number = Date.now()) {
   const [date = '', clock = ''] = wallTime(moment, settingsOf(call).timeZone).split(' ');

@@ -6,7 +6,7 @@ import {
 } from '#areas/research/services/cohortCriteria';
 import { counted } from '#core/display/counts';
 import { ageOf, monthsBefore } from '#core/kit/dates';
-import { capital } from '#core/kit/words';
+import { capital, plainText } from '#core/kit/words';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
@@ -49,11 +49,7 @@ const LABORATORY_NAMES: Readonly<Record<string, readonly string[]>> = {
 const sinceMonths = (months: number | null | undefined): string =>
   months ? monthsBefore(new Date(), months).toISOString() : '';
 
-const plain = (text: unknown) =>
-  String(text ?? '')
-    .trim()
-    .toLowerCase();
-const unitOf = (text: unknown) => plain(text).replace(/[µμ]/g, 'u').replace(/[°\s]/g, '');
+const unitOf = (text: unknown) => plainText(text).replace(/[µμ]/g, 'u').replace(/[°\s]/g, '');
 
 function fits(
   value: number,
@@ -114,13 +110,16 @@ const checksOf = (call: Call, studyId: string): Checks => ({
   lab: criterion => {
     const since = sinceMonths(criterion.withinMonths);
     const names =
-      LABORATORY_NAMES[criterion.code] ?? [plain(criterion.display), plain(criterion.code)].filter(Boolean);
+      LABORATORY_NAMES[criterion.code] ??
+      [plainText(criterion.display), plainText(criterion.code)].filter(Boolean);
     return ({ _id }) => {
       const last = newest(
         call
           .table('ehr:lab-results')
           .by('patientId', _id)
-          .filter(each => names.includes(plain(each.testName)) || names.includes(plain(each.testCode)))
+          .filter(
+            each => names.includes(plainText(each.testName)) || names.includes(plainText(each.testCode)),
+          )
           .map(each => ({ at: String(each.resultedAt), value: each.value, unit: each.unit }))
           .filter(({ at }) => at >= since),
       );
@@ -134,12 +133,12 @@ const checksOf = (call: Call, studyId: string): Checks => ({
   },
   medication: ({ terms, codes, activeOnly, withinMonths }) => {
     const since = sinceMonths(withinMonths);
-    const wanted = [...terms, ...codes].map(plain);
+    const wanted = [...terms, ...codes].map(plainText);
     return ({ _id }) => {
       const found = newest(
         medicinesOf(call, _id)
           .filter(order => {
-            const names = [order.medicationName, order.name, order.medicationCode].map(plain);
+            const names = [order.medicationName, order.name, order.medicationCode].map(plainText);
             return wanted.some(word => names.some(name => name.includes(word)));
           })
           .filter(order => !activeOnly || stateOfMedicine(order) === 'current')
@@ -174,7 +173,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
     };
   },
   programme: ({ programCodes, activeOnly }) => {
-    const wanted = programCodes.map(plain);
+    const wanted = programCodes.map(plainText);
     return ({ _id }) => {
       const found = call
         .table('ehr:department-enrolments')
@@ -183,7 +182,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
         .find(({ departmentId, programCode }) => {
           const department = call.table('ehr:departments').get(departmentId);
           return [programCode, department?.code, department?.specialtyKey, department?.name]
-            .map(plain)
+            .map(plainText)
             .some(name => wanted.includes(name));
         });
       return found
@@ -198,7 +197,9 @@ const checksOf = (call: Call, studyId: string): Checks => ({
         call
           .table<Encounter>('ehr:encounters')
           .by('patientId', _id)
-          .filter(each => plain(each.department).includes(plain(department)) && each.startedAt >= since)
+          .filter(
+            each => plainText(each.department).includes(plainText(department)) && each.startedAt >= since,
+          )
           .map(each => ({ at: each.startedAt, department: each.department })),
       );
       return found ? { isMet: true, found: found.department, at: found.at } : NOT_MET;
