@@ -105,6 +105,8 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   // Later than whatever the ward has measured today.
   const recordedAt = new Date().toISOString();
   await world.put('ehr', 'patient-vitals', [{ patientId, facilityId, recordedAt, ...reading }]);
+  const assessed = { riskToSelf: 'high', assessedOn: recordedAt.slice(0, 10), createdAt: recordedAt };
+  await world.put('ehr', 'psych-risk-assessments', [{ patientId, ...assessed }]);
   await button('Actions for bed MW-01').click();
   await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
   await page.getByRole('combobox', { name: 'Outcome' }).click();
@@ -116,7 +118,7 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   const question = page.getByText(/Nobody has taken note of .*Potassium 7.4 mmol\/L/);
   await expect
     .element(question)
-    .toHaveTextContent(/Dangerous when last measured: SpO₂ 82\s%.*(just now|ago)/);
+    .toHaveTextContent(/High risk of suicide\..*Dangerous when last measured: SpO₂ 82\s%.*(just now|ago)/);
   await button('Discharge all the same').click();
   await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
   expect(await stateOf('MW-01')).toBe('occupied');

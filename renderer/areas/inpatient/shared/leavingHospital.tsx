@@ -12,6 +12,7 @@ import {
   criticalVitalsOf,
   useCriticalVitals,
 } from '#areas/patients/shared/vitals/criticalVitals';
+import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { limitsNote } from '#core/clinical/vitalLimits';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -66,16 +67,19 @@ interface Findings {
   vitals?: readonly CriticalVital[];
   /** "Unresponsive": what the emergency department saw last. */
   signs: readonly string[];
+  /** A risk of suicide, a swab that is missing: what the patient's head says and somebody has to act on. */
+  risks: readonly PatientWarning[];
 }
 
 /**
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
  */
-function warningsOf({ results, vitals, away, signs }: Findings): string[] {
+function warningsOf({ results, vitals, away, signs, risks }: Findings): string[] {
   const { open = [], missing = [] } = results ?? {};
   return [
     away && (away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`),
+    ...risks.map(({ text }) => `${text}.`),
     open.length > 0 &&
       `Nobody has taken note of ${listed.format(
         open.map(({ name, value, resultedAt }) => withTime(`${name} ${value}`.trim(), resultedAt)),
@@ -90,9 +94,11 @@ function warningsOf({ results, vitals, away, signs }: Findings): string[] {
   ].filter((text): text is string => typeof text === 'string' && text !== '');
 }
 
-function titleOf(name: string, { results, vitals, away, signs }: Findings): string {
+function titleOf(name: string, { results, vitals, away, signs, risks }: Findings): string {
   if (away) return `Discharge ${name} out of ${away}?`;
   const found = [
+    risks.some(({ kind }) => kind === 'suicide') && 'a risk of suicide',
+    risks.some(({ kind }) => kind !== 'suicide') && 'an open warning',
     results?.open.length && 'a critical result',
     (vitals?.length || signs.length > 0) && 'critical vital signs',
   ];
@@ -123,7 +129,9 @@ export function useLeavingHospital(patientId: string, name: string) {
         vitals.data ?? criticalVitalsOf(patientId).catch(() => undefined),
         patientService.getById(patientId).catch(() => undefined),
       ]);
-      const findings = { results, vitals: measured, away: patient?.away, signs };
+      // Critical results are told with their time.
+      const risks = patient?.warnings?.filter(({ kind, isUrgent }) => isUrgent && kind !== 'result') ?? [];
+      const findings = { results, vitals: measured, away: patient?.away, signs, risks };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },
     notes: (
