@@ -118,7 +118,8 @@ export const openCountsOf = (call: Call, bookingId: string): string[] =>
 export function shownBooking(call: Call, booking: BookingRow): Fields {
   const patient = call.table<Patient>('ehr:patients').get(booking.patientId);
   const theatre = booking.theatreId ? theatresOf(call).get(booking.theatreId) : undefined;
-  const { _id, id, mrn, veltoId, fullName, dateOfBirth, gender } = patient ?? ({} as Partial<Patient>);
+  const { _id, id, mrn, veltoId, fullName, dateOfBirth, dateOfBirthEstimated, gender } =
+    patient ?? ({} as Partial<Patient>);
   // The surgeon has a field of their own.
   const people = [
     ...((booking.assistingSurgeons ?? []) as Fields[]).map(({ name }) => ({ role: 'assistant', name })),
@@ -128,7 +129,17 @@ export function shownBooking(call: Call, booking: BookingRow): Fields {
   return {
     ...booking,
     patientNameSnapshot: fullName ?? booking.patientNameSnapshot,
-    patient: patient && { _id, id, mrn, veltoId, name: fullName, fullName, dateOfBirth, gender },
+    patient: patient && {
+      _id,
+      id,
+      mrn,
+      veltoId,
+      name: fullName,
+      fullName,
+      dateOfBirth,
+      dateOfBirthEstimated,
+      gender,
+    },
     theatreName: theatre?.name,
     theatre: theatre && { id: theatre._id, name: theatre.name, category: theatre.category },
     team: people.filter(({ name }) => name),

@@ -123,6 +123,7 @@ export function worklistRow(call: Call, stay: Stay, patient: Patient & Row): Fie
     name: fullName,
     gender,
     dateOfBirth,
+    dateOfBirthEstimated: patient.dateOfBirthEstimated,
     phoneNumber,
     phoneCountryCode,
     profilePhoto,

@@ -107,6 +107,7 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
       mrn: patient.mrn,
       gender: patient.gender,
       dateOfBirth: patient.dateOfBirth,
+      dateOfBirthEstimated: patient.dateOfBirthEstimated,
       condition: patient.condition,
     },
     bed: { bedNumber: stay.bedNumber },

@@ -71,7 +71,12 @@ export function IdentifyPatientDialog({ row, onClose }: { row: DoctorPatient; on
     wrong: NAMES_NEEDED,
     save: async identity => {
       if (!(await isMeant(patientId, identity))) throw new Error('The identity is not saved yet.');
-      return patientService.update(patientId, { ...identityFields(identity), isUnknownPatient: false });
+      return patientService.update(patientId, {
+        ...identityFields(identity),
+        isUnknownPatient: false,
+        // The day takes the place of the age that triage had guessed.
+        ...(identity.dateOfBirth && { dateOfBirthEstimated: false }),
+      });
     },
     done: 'Patient identified',
     failed: 'Failed to identify the patient.',

@@ -153,7 +153,10 @@ test('whoever gets a name that has a record already is not treated without its a
   const { firstName, lastName, allergies } = known as unknown as Record<string, string> & {
     allergies: string[];
   };
-  await world.put('ehr', 'patients', [{ _id: 'unknown', fullName: 'Unknown 7', isUnknownPatient: true }]);
+  const guessed = { dateOfBirth: '2020-01-01', dateOfBirthEstimated: true };
+  await world.put('ehr', 'patients', [
+    { _id: 'unknown', fullName: 'Unknown 7', isUnknownPatient: true, ...guessed },
+  ]);
   const row = { patientUUID: 'unknown', name: 'Unknown 7' } as DoctorPatient;
   await render(
     <VeltoProvider>
@@ -168,9 +171,10 @@ test('whoever gets a name that has a record already is not treated without its a
   await save.click();
   const question = dialog('This may be somebody who has a record');
   await expect.element(question).toHaveTextContent(`Allergies: ${allergies.join(', ')}`);
-  const named = async () =>
-    (await world.records('ehr', 'patients')).find(({ _id }) => _id === 'unknown')?.lastName;
+  const stored = async () => (await world.records('ehr', 'patients')).find(({ _id }) => _id === 'unknown');
+  const named = async () => (await stored())?.lastName;
   expect(await named()).toBeUndefined();
   await question.getByRole('button', { name: 'Save identity' }).click();
   await expect.poll(named).toBe(lastName);
+  expect((await stored())?.dateOfBirthEstimated).toBe(false);
 });

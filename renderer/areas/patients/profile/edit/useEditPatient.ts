@@ -124,7 +124,13 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
     form !== before || photo !== null || editedConditions !== undefined || editedAllergies !== undefined;
   return {
     form,
-    setField: (name: string, value: string | boolean) => setForm(now => ({ ...now, [name]: value })),
+    setField: (name: string, value: string | boolean) =>
+      setForm(now => ({
+        ...now,
+        // A day that somebody enters is known, until they say otherwise.
+        ...(name === 'dateOfBirth' && { dateOfBirthEstimated: false }),
+        [name]: value,
+      })),
     photo,
     setPhoto,
     waitingPhoto: storageService.getPendingPatientPhoto(patientId),
