@@ -108,7 +108,12 @@ test('who comes from the emergency department is looked for in theatre and in re
     ]);
   expect(await visit()).toEqual([['arrived', undefined]]);
   const bookingId = await begin(patientId);
-  expect(await visit()).toEqual([['treatment_in_progress', expect.stringContaining('Theatre')]]);
+  const inTheatre = [['treatment_in_progress', expect.stringContaining('Theatre')]];
+  expect(await visit()).toEqual(inTheatre);
+  // A bed that somebody else has is refused, and they are looked for where they were.
+  const { _id: postOpBedId } = (await held('beds')).find(each => each.status === 'occupied')!;
+  expect((await become(bookingId, 'completed', { outcome: 'successful', postOpBedId })).status).toBe(409);
+  expect(await visit()).toEqual(inTheatre);
   await become(bookingId, 'completed', { outcome: 'successful', keepSameBed: true });
   const { data } = await ask('superadmin', 'POST', `${theatres}/recovery`, {
     bookingId,

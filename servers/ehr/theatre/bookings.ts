@@ -14,7 +14,7 @@ import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
-import { carersNow, needAlive, nurseOf, presentEncounter } from '#servers/shared/patientNow';
+import { carersNow, needAlive, nurseOf, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { staffHere } from '#servers/shared/staffPerson';
@@ -307,7 +307,7 @@ function emergency(call: Call) {
       // On the ward somebody fasts for it.
       [
         ...[waiting.surgeonId, waiting.anesthetistId, ...waiting.nursingStaff.map(({ id }) => id)],
-        ...nurseOf(call, waiting.patientId),
+        ...nursesOrCarers(call, waiting.patientId),
       ],
       'An emergency goes first',
       `${calledNow(call, waiting)}: ${waiting.procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} may have to wait: an emergency has ${where}.`,
@@ -392,29 +392,36 @@ function afterwards(call: Call, booking: BookingRow, endedAt: string): void {
     freeHeldBed(call, booking);
     return;
   }
+  const held = presentStay(call, booking.patientId);
+  const isMoved = postOpBedId && held?.bedId !== postOpBedId;
+  // Looked at first: a refusal must leave the patient where they are looked for, and the kept bed kept.
+  if (isMoved) {
+    const bed = needFreeBed(call, postOpBedId);
+    const keptFor = bed.reservedForBookingId ?? bed.reservedForReferralId;
+    if (stateOf(call, bed) === 'reserved' && keptFor && keptFor !== booking._id)
+      refuse(409, `Bed ${bed.bedNumber} is kept for somebody else. Please choose another one.`, {
+        code: 'BED_TAKEN',
+      });
+  }
   if (booking.plannedPostOpBedId !== postOpBedId) freeHeldBed(call, booking);
-  if (!postOpBedId) return;
-  const stay =
-    presentStay(call, booking.patientId) ??
-    admit(
-      call,
-      { patientId: booking.patientId, provisionalDiagnosis: booking.preOpDiagnosis },
-      presentEncounter(call, booking.patientId),
-    );
-  if (stay.bedId === postOpBedId) return;
-  const bed = needFreeBed(call, postOpBedId);
-  const keptFor = bed.reservedForBookingId ?? bed.reservedForReferralId;
-  if (stateOf(call, bed) === 'reserved' && keptFor && keptFor !== booking._id)
-    refuse(409, `Bed ${bed.bedNumber} is kept for somebody else. Please choose another one.`, {
-      code: 'BED_TAKEN',
-    });
-  takeBed(call, stay, postOpBedId);
+  if (isMoved) takeBed(call, held ?? admitAfter(call, booking), postOpBedId);
+}
+
+/** An emergency may have had no doctor so far: somebody is responsible for whoever lies in a ward. */
+function admitAfter(call: Call, { patientId, preOpDiagnosis, surgeonId }: BookingRow) {
+  const visit = presentEncounter(call, patientId);
+  const staff = staffHere(call);
+  const [doctor] = [visit?.doctorId, surgeonId]
+    .filter(Boolean)
+    .flatMap(id => staff.find(({ userId }) => userId === id) ?? []);
+  const admittingDoctorId = doctor?.userId ?? '';
+  return admit(call, { patientId, provisionalDiagnosis: preOpDiagnosis, admittingDoctorId }, visit);
 }
 
 /** Whoever would stand there, and on the ward whoever prepares the patient, hears that a plan holds no more. */
 function tellOfChange(call: Call, booking: BookingRow, title: string, more: string): void {
   const { surgeonId, anesthetistId, patientId, procedureNameSnapshot } = booking;
-  const others = isOpenRequest(booking) ? [] : [anesthetistId, ...nurseOf(call, patientId)];
+  const others = isOpenRequest(booking) ? [] : [anesthetistId, ...nursesOrCarers(call, patientId)];
   for (const userId of new Set([surgeonId, ...others].filter(Boolean).map(String)))
     if (userId !== call.user._id)
       notify(call, userId, {

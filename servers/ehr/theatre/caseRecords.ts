@@ -12,7 +12,7 @@ import { currencyOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { notify, peopleWith } from '#servers/shared/notifications';
-import { carersNow, nurseOf, presentEncounter } from '#servers/shared/patientNow';
+import { carersNow, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { READING_KINDS, takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { addressOf } from '#servers/shared/storage';
@@ -185,13 +185,16 @@ function tellMissing(call: Call, booking: BookingRow): void {
 
 /** Whoever has no bed yet is to get one: those who give the beds hear of it as soon as the operation is over. */
 function expectFromRecovery(call: Call, { patientId, postOpDestination }: Row): void {
+  const visit = presentEncounter(call, patientId);
   const isWanted = ['ICU', 'HDU', 'WARD'].includes(String(postOpDestination));
-  if (!isWanted || presentEncounter(call, patientId)?.bedId) return;
+  // Who comes from the emergency department has no bed to go back to, whatever somebody left chosen.
+  if ((!isWanted && visit?.type !== 'ED') || visit?.bedId) return;
+  const wish = postOpDestination === 'WARD' ? 'a ward' : String(postOpDestination);
   const name = call.table<Patient>('patients').get(patientId)?.fullName;
   for (const head of peopleWith(call, 'head nurse'))
     notify(call, head, {
       title: 'A bed is needed after an operation',
-      message: `${name} is in recovery and has no bed. Wanted: ${postOpDestination === 'WARD' ? 'a ward' : String(postOpDestination)}.`,
+      message: `${name} is in recovery and has no bed.${isWanted ? ` Wanted: ${wish}.` : ''}`,
       type: 'theatre',
       priority: 'urgent',
       patientId,
@@ -453,9 +456,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       refuse(409, 'The patient has left recovery already.', { code: 'ALREADY_DECIDED' });
     const patient = call.table<Patient>('patients').get(recovery.patientId);
     const hasBed = Boolean(presentEncounter(call, recovery.patientId)?.bedId);
-    const nurses = hasBed ? nurseOf(call, recovery.patientId) : [];
-    // Without a bed no ward expects them, and not every bed has a nurse in each shift.
-    const hearers = nurses.length > 0 ? nurses : carersNow(call, recovery.patientId);
+    // Without a bed no ward expects them.
+    const hearers = (hasBed ? nursesOrCarers : carersNow)(call, recovery.patientId);
     for (const hearer of patient?.isDeceased ? [] : hearers)
       notify(call, hearer, {
         title: 'Patient comes from recovery',

@@ -85,7 +85,8 @@ function casesOf(call: Call, theatre: TheatreRow, isToday: (value: unknown) => b
     .filter(
       each =>
         each.status === 'in_progress' ||
-        ([...HOLDS_THEATRE, 'completed'].includes(each.status) &&
+        // One that was stopped was there all the same, and its theatre is cleaned.
+        ([...HOLDS_THEATRE, 'completed', 'aborted'].includes(each.status) &&
           (isToday(each.scheduledStart) || isTonight(call, each))),
     )
     .sort((a, b) => startOf(a) - startOf(b));
@@ -100,7 +101,7 @@ function boardStatus(theatre: TheatreRow, cases: readonly BookingRow[]): string 
     0,
   );
   if (Date.now() - lastEnd < Number(theatre.bufferMinutes ?? 30) * MINUTE) return 'maintenance';
-  return cases.some(each => each.status !== 'completed') ? 'waiting_for_next_patient' : 'idle';
+  return cases.some(each => HOLDS_THEATRE.includes(each.status)) ? 'waiting_for_next_patient' : 'idle';
 }
 
 function board(call: Call) {
