@@ -1,4 +1,5 @@
 import { asText, type Fields, idOf } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import type { ShiftBed } from '../services/activeShift';
 import { type ListedPatient, listedPatientOf } from '../services/listedPatient';
 
@@ -27,13 +28,12 @@ export interface NurseRow extends ListedPatient {
 }
 
 const isAcuity = (word: string): word is AcuityLabel => Object.hasOwn(ACUITY_WEIGHTS, word);
-const capital = (word: string) => word.slice(0, 1).toUpperCase() + word.slice(1).toLowerCase();
 
 function acuityOf(row: ListedPatient): AcuityLabel | undefined {
   const { acuityWords, condition, status, criticalFindings, isDeceased } = row;
   // What nobody has answered goes before any word that was chosen earlier.
   if (criticalFindings.length > 0 && !isDeceased) return 'Critical';
-  const given = acuityWords.map(capital).find(isAcuity);
+  const given = acuityWords.map(word => capital(word.toLowerCase())).find(isAcuity);
   if (given) return given;
   const word = (condition || status).toLowerCase();
   if (word.includes('crit')) return 'Critical';

@@ -3,6 +3,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { isForbidden } from '#core/kit/errors';
+import { capital } from '#core/kit/words';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -72,7 +73,7 @@ export const taskAbout = (task: ClinicalTask): string =>
 const titleOf = (key: TaskActionKey) =>
   key === 'completeLate' || key === 'requestReassignment'
     ? CLINICAL_TASK_ACTIONS[key].label
-    : `${key.replace(/([A-Z])/g, ' $1').replace(/^./, first => first.toUpperCase())} Task`;
+    : `${capital(key.replace(/([A-Z])/g, ' $1'))} Task`;
 
 function failureText(error: unknown, label: string): string {
   return isForbidden(error)

@@ -1,4 +1,5 @@
 import { asText } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const immunizationStatus = vocabulary({
@@ -19,8 +20,7 @@ const LAB_COLORS: Record<string, string> = { completed: 'good', pending: 'warnin
 
 export const keyOf = (status: unknown): string => asText(status).trim().toLowerCase().replaceAll('-', '_');
 
-export const firstRaised = (text: unknown): string =>
-  asText(text).replace(/^./, letter => letter.toUpperCase());
+export const firstRaised = (text: unknown): string => capital(asText(text));
 
 export const imagingColor = (status: unknown): string => IMAGING_COLORS[keyOf(status)] ?? 'warning';
 export const labColor = (status: unknown): string => LAB_COLORS[keyOf(status)] ?? 'info';

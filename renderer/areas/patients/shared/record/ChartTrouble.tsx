@@ -1,5 +1,6 @@
 import { Alert, Button, Group } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { capital } from '#core/kit/words';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import './record.css';
 
@@ -20,7 +21,7 @@ export function ChartTrouble({ of }: { of: readonly (readonly [name: string, sou
   return (
     <Alert role="alert" color="warning" icon={<IconAlertTriangle size={16} />} p="xs" className="pd-trouble">
       <Group gap="xs" justify="space-between">
-        <span>{sentence.replace(/^./, letter => letter.toUpperCase())} could not be loaded.</span>
+        <span>{capital(sentence)} could not be loaded.</span>
         <Button
           variant="default"
           size="compact-xs"
