@@ -112,9 +112,9 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
             {allergiesInWords(allergies)}
           </span>
         </div>
+        <PatientWarningTags patient={patient} />
         <span>{patientMrn(patient)}</span>
       </div>
-      <PatientWarningTags patient={patient} />
       <VitalTabs
         draft={draft}
         context={context}
