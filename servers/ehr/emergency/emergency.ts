@@ -8,6 +8,7 @@ import { type EmergencyTriage, emergencyTriages, warningScore } from '#servers/s
 import { leaveBed } from '#servers/shared/beds';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { finalDiagnosisOf } from '#servers/shared/codeSets';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import {
   endEmergencyVisit,
   endForgottenVisits,
@@ -19,7 +20,7 @@ import {
 } from '#servers/shared/emergencyVisits';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
-import { takenAt } from '#servers/shared/readings';
+import { takenInUnit } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
 import { endingWithDeath, presentStay } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
@@ -158,13 +159,15 @@ function newPatient(call: Call): Patient & Row {
 
 function recordTriage(call: Call<'id'>): Fields {
   const visit = need(call);
-  if (visit.status !== 'active') refuse(422, 'This emergency visit is closed already');
-  const { recordedAt, vitals = {}, notes, priority, triageAssessment } = call.body;
+  const isOpen = visit.status === 'active';
+  const { vitals = {}, notes, priority, triageAssessment } = call.body;
+  const leftAt = isOpen ? undefined : visit.endedAt;
+  const recordedAt = takenInUnit(call.body.recordedAt, leftAt, 'This emergency visit is closed already');
   const { firstName, lastName } = call.user;
   const triage = triagesOf(call).add({
     emergencyVisitId: visit._id,
     patientId: visit.patientId,
-    recordedAt: takenAt(recordedAt),
+    recordedAt,
     vitals: vitals as Fields,
     mewsScore: warningScore(vitals as Fields),
     recordedBy: { id: call.user._id, name: `${firstName} ${lastName}` },
@@ -180,8 +183,9 @@ function recordTriage(call: Call<'id'>): Fields {
     .find(each => each.priority);
   const change = {
     ...(newest ? { priority: newest.priority } : {}),
-    ...(statusOf(visit) === 'arrived' && { edStatus: 'triaged' }),
+    ...(isOpen && statusOf(visit) === 'arrived' && { edStatus: 'triaged' }),
   };
+  tellIfCritical(call, visit.patientId);
   return { ...shown(call, visitsOf(call).update(visit._id, change)), triageId: triage._id };
 }
 
@@ -274,6 +278,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const visit = need(call);
     checkRequired(call.body, ['status']);
     const edStatus = call.body.status;
+    // What waited on a device undoes no end, and takes nobody out of the list of those who wait for a bed.
+    const isBack = edStatus === 'treatment_in_progress' && statusOf(visit) === 'admitted';
+    if (visit.status !== 'active' || isBack) return shown(call, visit);
     // Once the patient lies in a ward, the visit that led there is over.
     if (edStatus === 'admitted' && presentStay(call, visit.patientId)) {
       const ended = { edStatus, status: 'completed', endedAt: new Date().toISOString() };

@@ -51,6 +51,12 @@ test('a triage that waited on a device does not put aside a newer one', async ()
   await triage('level_1', 1);
   await triage('level_4', 20);
   expect((await emergencyService.getById(_id)).priority).toBe('level_1');
+  await emergencyService.discharge(_id, { outcome: 'Discharged' });
+  // What was measured before the end counts, and a doctor's first look opens nothing again.
+  await triage('level_2', 30);
+  await emergencyService.updateStatus(_id, { status: 'treatment_in_progress' });
+  expect(await emergencyService.getById(_id)).toMatchObject({ priority: 'level_1', status: 'discharged' });
+  expect(await emergencyService.getTriageHistory('p1')).toHaveLength(3);
 });
 
 test('measuring somebody who had just arrived does not set back whom a doctor treats by now', async () => {
