@@ -418,7 +418,7 @@ test('a critical result that nobody has answered stands on the board of the unit
   }
 });
 
-test('the board of an intensive care unit says who must not be left alone', async () => {
+test('intensive care and imaging say who must not be left alone, and the ward hears who did not come', async () => {
   const stays = async () => (await ask('headnurse', 'GET', '/icu/admissions')).data as Held[];
   const { _id, patientId } = (await stays()).find(each => each.status === 'active')!;
   const assessed = {
@@ -430,6 +430,13 @@ test('the board of an intensive care unit says who must not be left alone', asyn
   await world.put('ehr', 'psych-risk-assessments', [{ _id: 'alone', ...assessed }]);
   const { criticalResults } = (await stays()).find(each => each._id === _id)!;
   expect(criticalResults).toContainEqual(expect.stringContaining('High risk of suicide'));
+  const chest = { modality: 'x_ray', bodyPart: 'Chest', status: 'scheduled', facilityId: here() };
+  await world.put('ehr', 'imaging-requests', [{ _id: 'chest', id: 'chest', patientId, ...chest }]);
+  const { patient } = (await ask('headnurse', 'GET', '/imaging/requests/chest')).data;
+  expect(patient.suicideWarnings).toContainEqual(expect.stringContaining('High risk of suicide'));
+  await ask('superadmin', 'PATCH', '/imaging/requests/chest/no-show', {});
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
+  expect(told.map(({ title }) => title)).toContain('Did not come to imaging');
 });
 
 test('the next appointment of a doctor begins when the one before it ends, and no earlier', async () => {

@@ -7,6 +7,8 @@ import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
+import { nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
+import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -16,8 +18,12 @@ const EVENTS = 'imaging-events';
 
 const shown = (call: Call, request: Row): Fields => ({
   ...request,
-  // Whoever takes the picture has to ask before rays reach a child.
-  patient: { ...shownPatient(call, request.patientId), pregnancy: pregnancyNow(call, request.patientId) },
+  patient: {
+    ...shownPatient(call, request.patientId),
+    // Whoever takes the picture asks before rays reach a child, and stays with whoever may take their life.
+    pregnancy: pregnancyNow(call, request.patientId),
+    suicideWarnings: suicideWarnings(call, String(request.patientId)),
+  },
 });
 
 function need(call: Call<'id'>): Row {
@@ -39,6 +45,20 @@ function step(call: Call<'id'>, from: readonly string[], action: string, changes
     facilityId: call.facilityId,
   });
   return shown(call, call.table(REQUESTS).update(request._id, changes));
+}
+
+/** The ward may think that its patient is in imaging. */
+function tellOfAbsence(call: Call, request: Row): void {
+  if (!presentEncounter(call, request.patientId)?.bedId) return;
+  const name = call.table<Patient>('patients').get(request.patientId)?.fullName;
+  for (const hearer of nursesOrCarers(call, request.patientId))
+    notify(call, hearer, {
+      title: 'Did not come to imaging',
+      message: `${name}: ${String(request.studyDescription ?? request.bodyPart ?? request.modality)}`,
+      type: 'imaging',
+      priority: 'urgent',
+      patientId: request.patientId,
+    });
 }
 
 const now = () => new Date().toISOString();
@@ -156,9 +176,11 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, ehr => 
   ehr.patch('/imaging/requests/:id/mark-performed', call =>
     step(call, WAITING, 'marked_performed', { status: 'in_progress', performedAt: now() }),
   );
-  ehr.patch('/imaging/requests/:id/no-show', call =>
-    step(call, ['scheduled'], 'no_show', { status: 'no_show' }),
-  );
+  ehr.patch('/imaging/requests/:id/no-show', call => {
+    const missed = step(call, ['scheduled'], 'no_show', { status: 'no_show' });
+    tellOfAbsence(call, need(call));
+    return missed;
+  });
   ehr.patch('/imaging/requests/:id/report', report);
   ehr.patch('/imaging/requests/:id/dispatch', call =>
     step(call, SIGNED, 'dispatched', { status: 'dispatched', dispatchedAt: now() }),

@@ -15,6 +15,14 @@ export const RadiationQuestion = ({ row: { modality, patient } }: { row: Worklis
   ) : null;
 };
 
+/** The ward stays with them; from the door on that is for whoever takes the picture. */
+export const AloneQuestion = ({ row: { suicideWarnings } }: { row: WorklistRow }) =>
+  suicideWarnings.length > 0 ? (
+    <Alert color="critical" title={suicideWarnings.join(', ')} role="alert" mb="sm">
+      Don’t leave the patient alone, also before and after the examination.
+    </Alert>
+  ) : null;
+
 /** Contrast medium can kill whoever does not tolerate it: what is known is read before it is given. */
 export function ContrastQuestion({ patient }: { patient: Fields }) {
   const { allergies } = usePatientAllergies(patient);

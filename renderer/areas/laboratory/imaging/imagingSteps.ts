@@ -11,7 +11,7 @@ import { radiationDoubt } from '../services/radiation';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { doubtAboutTime } from './appointments/appointmentRules';
-import { ContrastQuestion, RadiationQuestion } from './ContrastQuestion';
+import { AloneQuestion, ContrastQuestion, RadiationQuestion } from './ContrastQuestion';
 import { isReferred, known, toWorklistRow, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
@@ -115,12 +115,15 @@ const begin = {
 } as const;
 const needsContrast = (row: WorklistRow) => !isReferred(row) && row.requiresContrast;
 const isAskedAbout = (row: WorklistRow) =>
-  needsContrast(row) || radiationDoubt(row.modality, row.patient.pregnancy) !== '';
+  needsContrast(row) ||
+  row.suicideWarnings.length > 0 ||
+  radiationDoubt(row.modality, row.patient.pregnancy) !== '';
 const start = step({ ...begin, when: row => !isAskedAbout(row) });
 const startWithQuestion = step({
   ...begin,
   when: isAskedAbout,
   show: row => [
+    createElement(AloneQuestion, { key: 'alone', row }),
     createElement(RadiationQuestion, { key: 'rays', row }),
     needsContrast(row) && createElement(ContrastQuestion, { key: 'contrast', patient: { ...row.patient } }),
   ],

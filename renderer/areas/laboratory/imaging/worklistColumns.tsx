@@ -13,7 +13,16 @@ export const patientColumn: Column<WorklistRow> = {
   id: 'patient',
   title: 'Patient',
   value: row => row.patientName,
-  cell: row => <PatientCell patient={row.patient} />,
+  cell: row => (
+    <>
+      <PatientCell patient={row.patient} />
+      {row.suicideWarnings.map(text => (
+        <Tag key={text} color="critical">
+          {text}
+        </Tag>
+      ))}
+    </>
+  ),
 };
 /** Who asked for it; what comes from other facilities says so. */
 export const sourceColumn: Column<WorklistRow> = {

@@ -1,6 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { texts } from '#core/kit/records';
 import { isWaiting } from '#ui/messaging/conversation/conversationRules';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
@@ -18,6 +19,8 @@ export interface WorklistRow {
   number?: string;
   patient: IdentifiedPatient & { _id?: string };
   patientName: string;
+  /** Who must not be left alone, also while they wait: "High risk of suicide". */
+  suicideWarnings: readonly string[];
   /** Who asked for it. */
   sourceLabel: string;
   refId: string;
@@ -86,6 +89,8 @@ function orderedBesides({ bodyPart, studyDescription = '', ...request }: Imaging
   ].filter(Boolean);
 }
 
+const suicideWarningsOf = texts('patient.suicideWarnings');
+
 export function toWorklistRow(request: ImagingRequest): WorklistRow {
   const { patient, studyDescription, bodyPart, clinicalIndication, specialInstructions } = request;
   const embedded = isRecord(patient) ? patient : undefined;
@@ -97,6 +102,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     origin: 'in-house',
     patient: { _id: asText(request.patientId), ...embedded, name: patientName },
     patientName,
+    suicideWarnings: suicideWarningsOf(request),
     sourceLabel: clinicianOf(request),
     refId: request.requestNumber || '—',
     modality: request.modality || 'x_ray',
@@ -142,6 +148,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     origin: 'referred',
     patient: { name: patientName, mrn: item.patientId },
     patientName,
+    suicideWarnings: [],
     sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
     refId: item.requestNumber || '—',
     modality: item.modality || '--',

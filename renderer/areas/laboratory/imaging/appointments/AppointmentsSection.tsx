@@ -18,7 +18,7 @@ import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { IMAGING_REQUEST_STATUSES } from '../../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
-import { ContrastQuestion, RadiationQuestion } from '../ContrastQuestion';
+import { AloneQuestion, ContrastQuestion, RadiationQuestion } from '../ContrastQuestion';
 import { aboutExamination, examinationOf, imagingSteps } from '../imagingSteps';
 import { type ImagingWork, useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
@@ -146,6 +146,7 @@ const AppointmentPanel = ({ row, work, onClose }: AppointmentPanelProps) => (
       )
     }
   >
+    <AloneQuestion row={row} />
     <RadiationQuestion row={row} />
     {!isReferred(row) && row.requiresContrast && <ContrastQuestion patient={{ ...row.patient }} />}
     <FactList
