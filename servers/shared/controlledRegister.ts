@@ -14,14 +14,16 @@ export function enterInRegister(
   more: Fields = {},
 ): void {
   const { medicineId, medicineName, strength, unit, batchNumber } = product;
+  // What another pharmacy has witnessed is taken back in its own book.
+  const pharmacy = more.facilityId ?? pharmacyOf(call);
   const book = call.table<ControlledLog>('ehr:controlled-logs');
   const last = book
     .by('medicineId', medicineId)
-    .filter(entry => entry.facilityId === pharmacyOf(call))
+    .filter(entry => entry.facilityId === pharmacy)
     .reduce<ControlledLog | undefined>((a, b) => (a && a.sequence > b.sequence ? a : b), undefined);
   const onShelf = stockOfPharmacy(call)
     .by('medicineId', medicineId)
-    .filter(batch => batch.facilityId === pharmacyOf(call))
+    .filter(batch => batch.facilityId === pharmacy)
     .reduce((sum, batch) => sum + batch.quantity, 0);
   // An adjustment carries its own sign.
   const change = movementType === 'wastage' ? -quantity : quantity;
@@ -36,7 +38,7 @@ export function enterInRegister(
     runningBalance: last ? Math.max(0, last.runningBalance + change) : onShelf,
     enteredById: call.user._id,
     enteredByName: accountName(call.user),
-    facilityId: pharmacyOf(call),
+    facilityId: pharmacy,
     ...more,
   });
 }

@@ -228,7 +228,7 @@ interface Delivery {
 }
 
 /** The first batch here, or another brand, is as controlled as that medicine is elsewhere. */
-const isControlledElsewhere = (call: Call, drugCode: string, name: string): boolean =>
+export const isControlledElsewhere = (call: Call, drugCode: string, name: string): boolean =>
   stockOfPharmacy(call)
     .all()
     .filter(each => each.isControlledDrug)
@@ -250,7 +250,7 @@ export function deliverToShelf(call: Call, delivery: Delivery, type: string, mor
   const batch =
     same ??
     stockOfPharmacy(call).add({
-      medicineId: drugCode,
+      medicineId: stockOfPharmacy(call).first('drugCode', drugCode)?.medicineId ?? drugCode,
       medicineName,
       genericName: medicineName,
       unit: 'unit',

@@ -79,12 +79,13 @@ export const changeOrder = (call: Call, order: Row, changes: Fields): Row =>
   ordersOf(call).update(order._id, { ...changes, updatedAt: new Date().toISOString() });
 
 /** A witness signed for what then never left the pharmacy: nobody stands in the register who got nothing. */
-function voidWitnessed(call: Call, order: Row, voidReason: string): void {
-  const entry = witnessedEntry(call, order._id);
+export function voidWitnessed(call: Call, orderId: string, voidReason: string): void {
+  const entry = witnessedEntry(call, orderId);
   const product = entry && call.table<StockBatch>('ehr:pharmacy-stock').first('medicineId', entry.medicineId);
   if (!entry || !product) return;
   call.table('ehr:controlled-logs').update(entry._id, { isVoided: true, voidReason });
-  const more = { correctsLogId: entry._id, correctionReason: voidReason, orderId: order._id };
+  const { _id: correctsLogId, facilityId } = entry;
+  const more = { correctsLogId, correctionReason: voidReason, orderId, facilityId };
   enterInRegister(call, product, 'adjustment', Number(entry.quantityDispensed), more);
 }
 
@@ -93,7 +94,7 @@ export function endOrder(call: Call, order: Row, changes: Fields, why: string): 
   const owings = call.table('ehr:owings');
   for (const { _id, status } of owings.by('orderId', order._id))
     if (status === 'open') owings.update(_id, { status: 'written-off', writeOffReason: why });
-  voidWitnessed(call, order, why);
+  voidWitnessed(call, order._id, why);
   return changeOrder(call, order, changes);
 }
 

@@ -31,7 +31,7 @@ import {
   usableBatches,
   usableQuantity,
 } from '#servers/shared/pharmacyShelves';
-import { witnessedEntry } from '#servers/shared/prescriptions';
+import { voidWitnessed, witnessedEntry } from '#servers/shared/prescriptions';
 import { takeWitness, verifyWitness } from '#servers/shared/witness';
 
 type Log = ControlledLog & Row;
@@ -101,8 +101,10 @@ function enter(call: Call): Log {
   if (!MOVEMENTS.includes(movementType)) refuse(400, `There is no movement "${movementType}"`);
   const patientName = String(body.patientName ?? '').trim() || orderedFor(call, body.orderId);
   if (movementType === 'supply' && !patientName) refuse(422, 'Say for whom it is: the register names them');
+  const orderId = String(body.orderId ?? '');
   // Witnessed for another amount, and never handed out: the new entry takes its place.
-  const former = body.orderId ? (witnessedEntry(call, String(body.orderId)) as Log | undefined) : undefined;
+  const waiting = orderId ? (witnessedEntry(call, orderId) as Log | undefined) : undefined;
+  const former = waiting?.medicineId === medicineId ? waiting : undefined;
   const before = balanceOf(call, medicineId) ?? usableQuantity(call, product.drugCode);
   const change = changeBy(movementType, quantity) + (former?.quantityDispensed ?? 0);
   if (!body.orderId && before + change < 0)
@@ -115,6 +117,7 @@ function enter(call: Call): Log {
       totalAvailable: onShelf,
     });
   const witness = takeWitness(call);
+  if (waiting && !former) voidWitnessed(call, orderId, 'Another brand is handed out');
   const taken = body.orderId ? '' : moveShelf(call, medicineId, change, body.batchNumber);
   const entry = write(call, {
     units: product.unit,
@@ -234,6 +237,15 @@ function close(call: Call<'id'>) {
   if (investigation.status !== 'open')
     refuse(409, 'This investigation is closed already', { code: 'CLOSED' });
   const { outcome, findings } = call.body;
+  const counts = call
+    .table('controlled-counts')
+    .by('medicineId', investigation.medicineId)
+    .filter(each => each.facilityId === investigation.facilityId);
+  // Each count tells the whole difference: taken over twice, it would be missing twice.
+  if (outcome === 'adjusted' && counts.at(-1)?._id !== investigation.countId)
+    refuse(409, 'It was counted again since, and the newest count holds. Close this one as explained.', {
+      code: 'COUNTED_AGAIN',
+    });
   if (outcome === 'adjusted') {
     const witness = takeWitness(call);
     const { medicineId, medicineName, units } = investigation;

@@ -61,9 +61,16 @@ const plain = (value: unknown) =>
     .toLowerCase()
     .replace(/\s+/g, '');
 
+/** What was witnessed of another brand stands in a register of its own, and speaks for nothing of this one. */
+function witnessedOf(call: Call, orderId: string, drugCode: string): Row | undefined {
+  const entry = witnessedEntry(call, orderId);
+  const batches = stockOfPharmacy(call).by('drugCode', drugCode);
+  return batches.some(({ medicineId }) => medicineId === entry?.medicineId) ? entry : undefined;
+}
+
 /** Two people hand out a controlled drug: who signed as the witness can't be the one who does it. */
-function checkWitness(call: Call, order: Row, quantity: number): void {
-  const entry = witnessedEntry(call, order._id);
+function checkWitness(call: Call, order: Row, quantity: number, drugCode: string): void {
+  const entry = witnessedOf(call, order._id, drugCode);
   if (Number(entry?.quantityDispensed) !== quantity)
     refuse(422, 'A witness is required', { code: PHARMACY_CODES.witnessNeeded });
   if (entry?.witnessId === call.user._id)
@@ -137,7 +144,7 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
     refuse(422, 'The strength differs', { code: PHARMACY_CODES.productDiffers, ...figures });
   }
   checkAllergies(call, order);
-  if (product.isControlledDrug) checkWitness(call, order, quantity);
+  if (product.isControlledDrug) checkWitness(call, order, quantity, drugCode);
 }
 
 /** The rest of a part fill is owed until it is handed out. */
@@ -171,7 +178,7 @@ function dispense(call: Call) {
   const drugCode = String(body.drugCode);
   checkDispense(call, order, quantity, drugCode);
   const batchAllocations = takeFromShelf(call, drugCode, quantity, 'dispensed', { orderId: order._id });
-  const entry = witnessedEntry(call, order._id);
+  const entry = witnessedOf(call, order._id, drugCode);
   const dispensedAt = new Date().toISOString();
   const row = dispensingsOf(call).add({
     orderId: order._id,

@@ -116,15 +116,19 @@ test('shelf and register of a controlled drug move together, whatever is done', 
     'a count that the register takes over': [
       async () => {
         const countedQuantity = (await balance(medicineId))! - 3;
-        await service.createControlledCount({ medicineId, countedQuantity });
-        const [open] = (await service.getInvestigations()).rows;
+        // Counted by two people, the same three are missing once.
+        const count = () => service.createControlledCount({ medicineId, countedQuantity });
+        const counts = [idOf(await count()), idOf(await count())];
+        const { rows } = await service.getInvestigations();
+        const [former, open] = counts.map(id => rows.find(({ countId }) => countId === id));
         await as('seniorpharmacist');
-        const closing = {
+        const closing = async () => ({
           outcome: 'adjusted',
           findings: 'Broken',
           witnessToken: await witness('pharmacist'),
-        };
-        await service.closeInvestigation(idOf(open), closing);
+        });
+        await service.closeInvestigation(idOf(open), await closing());
+        expect(await codeOf(service.closeInvestigation(idOf(former), await closing()))).toBe('COUNTED_AGAIN');
         await as('pharmacist');
       },
       -3,

@@ -298,6 +298,29 @@ test('the register keeps no supply that never happened, and a witness hands noth
   expect(await balance()).toBe(during + 5);
 });
 
+test('where a brand runs out, what was witnessed of it is taken back, and the other one has its own witness', async () => {
+  const model = batches.find(each => each.drugCode === morphine)!;
+  const other = { ...model, _id: 'other', id: 'other', medicineId: 'other', drugCode: 'OTHER', quantity: 20 };
+  await world.put('ehr', 'pharmacy-stock', [other]);
+  const witnessed = async (medicineId: unknown) => {
+    const { witnessToken } = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);
+    return service.createControlledLog({ medicineId, orderId: 'o2', quantityDispensed: 5, witnessToken });
+  };
+  const balance = async (medicineId: unknown) =>
+    (await world.records('ehr', 'controlled-logs'))
+      .filter(each => each.medicineId === medicineId)
+      .sort((a, b) => Number(a.sequence) - Number(b.sequence))
+      .at(-1)?.runningBalance;
+  const before = await balance(model.medicineId);
+  await witnessed(model.medicineId);
+  const failure = await dispense('o2', 5, 'OTHER').catch((error: unknown) => error);
+  expect(pharmacyErrorCode(failure)).toBe('WITNESS_REQUIRED');
+  await witnessed('other');
+  await dispense('o2', 5, 'OTHER');
+  expect([await balance(model.medicineId), await balance('other')]).toEqual([before, 15]);
+  expect(await held('pharmacy-stock', 'other')).toMatchObject({ quantity: 15 });
+});
+
 test('an allergy that came after the approval stops the medicine until somebody says why not', async () => {
   const { patientId, medicationName, name } = (await held('orders', 'o1'))!;
   await world.put('ehr', 'patients', [{ _id: String(patientId), allergies: [medicationName ?? name] }]);

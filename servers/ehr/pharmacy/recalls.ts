@@ -92,15 +92,16 @@ function exposure(call: Call<'id'>) {
           orderId: row.orderNumber ?? row.orderId,
         })),
     );
-  const medicine = stockOfPharmacy(call).first('drugCode', recall.drugCode);
-  const medicineId = medicine?.medicineId;
+  // Pharmacies may know one product by identifiers of their own.
+  const products = stockOfPharmacy(call).by('drugCode', recall.drugCode);
+  const medicineIds = new Set(products.map(({ medicineId }) => medicineId));
   const buyers = call
     .table<Sale>('pharmacy-sales')
     .all()
     .filter(sale => sale.billingStatus !== 'deleted')
     .flatMap(sale =>
       sale.lineItems
-        .filter(line => line.medicineId === medicineId)
+        .filter(line => medicineIds.has(line.medicineId))
         .flatMap(line => line.batchAllocations ?? [])
         .filter(({ batchNumber }) => isAffected(batchNumber))
         .map(({ batchNumber, quantity }) => ({
@@ -113,9 +114,8 @@ function exposure(call: Call<'id'>) {
         })),
     );
   // What is dispensed for an order stands among the dispensings already.
-  const supplied = call
-    .table<ControlledLog>('controlled-logs')
-    .by('medicineId', medicineId ?? '')
+  const supplied = [...medicineIds]
+    .flatMap(medicineId => call.table<ControlledLog>('controlled-logs').by('medicineId', medicineId))
     .filter(entry => entry.movementType === 'supply' && !entry.orderId && !entry.isVoided)
     .filter(entry => entry.quantityDispensed > 0 && String(entry.batchNumber).split(', ').some(isAffected))
     .map(({ patientName, patientId, batchNumber, quantityDispensed, createdAt }) => ({
@@ -125,7 +125,7 @@ function exposure(call: Call<'id'>) {
       quantityDispensed,
       dispensedAt: createdAt,
     }));
-  const isVaccine = !medicine || medicine.classification === 'Vaccine';
+  const isVaccine = !products[0] || products[0].classification === 'Vaccine';
   const vaccinated = call
     .table('immunization')
     .all()

@@ -9,6 +9,7 @@ import type { Row } from '#servers/kit/table';
 import { pharmacyStock, type StockBatch, stockRecalls } from '#servers/sample/pharmacyStock';
 import { enterInRegister } from '#servers/shared/controlledRegister';
 import {
+  isControlledElsewhere,
   isRecalledBatch,
   noteMovement,
   PHARMACY_STAFF,
@@ -112,6 +113,7 @@ function add(call: Call) {
     reorderLevel: 10,
     medicineId: drugCode,
     batchNumber: '',
+    isControlledDrug: isControlledElsewhere(call, drugCode, String(body.genericName ?? body.medicineName)),
     ...productOf(known),
     ...body,
     ...supplierIn(call),
