@@ -55,10 +55,12 @@ test('a request goes from the ward to the doctor, and each step happens once', a
     expect.objectContaining({ _id: result!._id, doctorId: doctor.user.id, value: '6.8 mmol/L' }),
   );
   // The ward acts on it, and has to hear at once that it was a slip.
-  await fetch(`${world.settings.apiBaseUrl}/dashboard/alerts/${result!._id}/acknowledge`, {
-    method: 'PATCH',
-    headers: { authorization: `Bearer ${doctor.token}` },
-  });
+  const takeNote = () =>
+    fetch(`${world.settings.apiBaseUrl}/dashboard/alerts/${result!._id}/acknowledge`, {
+      method: 'PATCH',
+      headers: { authorization: `Bearer ${doctor.token}` },
+    });
+  await takeNote();
   const value = (found: number) =>
     ask('PATCH', `/laboratory/results/${result!._id}/values`, { values: { result: found } });
   await value(4.1);
@@ -70,6 +72,17 @@ test('a request goes from the ward to the doctor, and each step happens once', a
     }),
   );
   await value(6.8);
+  // Dangerous in another way, it is no effect of what was done against the first one.
+  await takeNote();
+  await value(2.1);
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ message: expect.stringMatching(/Potassium 2.1 .*\(6.8 mmol\/L was wrong\)/) }),
+  );
+  await value(6.8);
+  // Verified and saved again, it is no finished order any more.
+  await ask('PATCH', `/laboratory/results/${result!._id}/verify`, {});
+  await value(6.8);
+  expect((await world.records('ehr', 'orders')).find(each => each._id === _id)?.status).toBe('in_progress');
 
   expect((await ask('PATCH', `${at}/dispatch`, {})).status).toBe(409);
   await ask('PATCH', `/laboratory/results/${result!._id}/verify`, {});

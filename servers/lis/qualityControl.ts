@@ -13,7 +13,7 @@ import {
   doubtedResults,
   judgeControl,
 } from '../shared/laboratoryControls';
-import { tellHearers } from './results';
+import { tellDoubt } from './results';
 
 /** Only they may say that results can be trusted although a control has failed. */
 const SUPERVISORS = ['lab admin', 'pathologist', 'lab supervisor'];
@@ -29,12 +29,7 @@ function own(call: Call<'id'>): ControlRun & Row {
 function tellOfDoubt(call: Call, run: ControlRun & Row): void {
   for (const result of doubtedResults(call, run)) {
     const request = requestsOf(call).get(result.requestId);
-    if (!request || result.doubtedBy) continue;
-    resultsOf(call).update(result._id, { doubtedBy: run._id });
-    tellHearers(call, result, request, {
-      title: 'Laboratory result may be wrong',
-      text: `${result.testName} may be wrong: the control of ${run.testName} has failed`,
-    });
+    if (request && !result.doubtedBy) tellDoubt(call, result, request, run);
   }
 }
 

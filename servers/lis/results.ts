@@ -19,7 +19,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
-import { blockingControl, needControl } from '../shared/laboratoryControls';
+import { blockingControl, type ControlRun, needControl } from '../shared/laboratoryControls';
 import { hearerInstead, hearersOf } from '../shared/laboratoryCriticals';
 import {
   fieldsOf,
@@ -136,6 +136,15 @@ export function tellHearers(call: Call, result: Result, request: Request & Row, 
   }
 }
 
+/** Somebody may be treating what an instrument found that can't be trusted: they hear of it once. */
+export function tellDoubt(call: Call, result: Result & Row, request: Request & Row, run: ControlRun & Row) {
+  resultsOf(call).update(result._id, { doubtedBy: run._id });
+  tellHearers(call, result, request, {
+    title: 'Laboratory result may be wrong',
+    text: `${result.testName} may be wrong: the control of ${run.testName} has failed`,
+  });
+}
+
 /** What was found, and which values were wrong before; whoever has taken note of those hears of it too. */
 function tellWard(
   call: Call,
@@ -180,7 +189,10 @@ export function tellCorrection(
   // Saved unchanged it is no longer verified, and was read all the same.
   if ((wasRead || before.status === 'verified') && result.values)
     resultsOf(call).update(result._id, { correctedAt: new Date().toISOString() });
-  if (wasRead || (isOver && alert.acknowledgedAt))
+  // A second dangerous value in the place of the first one reads like the effect of its treatment.
+  const isOther = JSON.stringify(before.values) !== JSON.stringify(result.values);
+  const wasWrong = isOver || (isOther && result.wrongCriticals !== undefined);
+  if (wasRead || (wasWrong && alert?.acknowledgedAt))
     tellWard(call, result, request, [alert?.acknowledgedBy], { ...result.wrongCriticals, ...wrong });
 }
 
@@ -240,10 +252,19 @@ function saveValues(call: Call<'id'>): Fields {
     doubtedBy: undefined,
     ...(isCritical && isNew && { notifiedAt: undefined, acknowledgedAt: undefined }),
   });
-  if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
-  const critical = criticalLines(call, saved);
-  if (critical.length > 0 && isNew) alertDoctor(call, saved, critical);
+  if (request.status !== 'in_progress') {
+    const begun = { status: 'in_progress', completedAt: undefined };
+    const open = requestsOf(call).update(request._id, begun);
+    // The ward took it for complete, and has to wait for it again.
+    if (request.status === 'completed') tellOrder(call, open);
+  }
   tellCorrection(call, result, saved, request);
+  const critical = criticalLines(call, saved);
+  if (critical.length > 0 && isNew) {
+    alertDoctor(call, saved, critical);
+    const failed = blockingControl(call, saved.equipmentId, saved.testId);
+    if (failed) tellDoubt(call, saved, request, failed);
+  }
   const hearerName = hearerInstead(call, request, request.requestingFacilityId);
   return { ...saved, test: testFor(call, saved), hearerName };
 }
