@@ -36,8 +36,9 @@ const isOpen = (source: CriticalSource, row: Row): boolean => {
 };
 
 const what = (row: Fields) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
+/** Nothing left of something is a number, too: "0 x10^9/L". */
 const found = (row: Fields) =>
-  [row.value ?? asAmended(String(row.impression ?? '')), row.unit].filter(Boolean).join(' ');
+  [String(row.value ?? asAmended(String(row.impression ?? ''))), row.unit].filter(Boolean).join(' ');
 
 /** Each value of an alarm on its own: of a blood count, the platelets are seldom the first. */
 export function valuesIn(row: Row): Fields[] {
@@ -94,19 +95,40 @@ export function openCriticals(
   });
 }
 
-/** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
-export function notedCriticals(call: Call, patientId: string, since: string): Fields[] {
+/** Every value that was sent to the health records, with the hour at which it was taken. */
+function sentValues(call: Call, patientId: string): { name: string; value: string; at: string }[] {
+  const own = call
+    .table('ehr:lab-results')
+    .by('patientId', patientId)
+    .map(row => ({
+      name: String(what(row)),
+      value: found(row),
+      at: String(row.collectedAt ?? row.resultedAt),
+    }));
   // What outside providers found stays with its order, and was taken after that.
   const outside = call
     .table<{ patientId: string; items?: readonly Fields[] }>('ehr:diagnostic-orders')
     .by('patientId', patientId)
-    .flatMap(({ items = [], createdAt }): Fields[] =>
-      items
-        .filter(({ result }) => (result as Fields | undefined)?.value)
-        .map(({ name }) => ({ name, collectedAt: createdAt })),
+    .flatMap(({ items = [], createdAt }) =>
+      items.flatMap(({ name, result }) => {
+        const told = (result ?? {}) as Fields;
+        return told.value ? [{ name: String(name), value: found(told), at: String(createdAt) }] : [];
+      }),
     );
-  const results: Fields[] = [...call.table('ehr:lab-results').by('patientId', patientId), ...outside];
-  const nameOf = (value: Fields) => String(what(value)).toLowerCase();
+  return [...own, ...outside];
+}
+
+const isSameTest = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+
+/** The last value of each test that was taken since then, wherever it was examined. */
+export function newestValues(call: Call, patientId: string, since: string) {
+  const present = sentValues(call, patientId).filter(({ at }) => at >= since);
+  return present.filter(each => !present.some(({ name, at }) => isSameTest(name, each.name) && at > each.at));
+}
+
+/** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
+export function notedCriticals(call: Call, patientId: string, since: string): Fields[] {
+  const results = sentValues(call, patientId);
   return (['laboratory', 'outside'] as const).flatMap(source =>
     call
       .table(TABLES[source])
@@ -116,9 +138,9 @@ export function notedCriticals(call: Call, patientId: string, since: string): Fi
       .flatMap(row => {
         // Its own report leaves the laboratory later, and is no second measurement.
         const taken = String(takenFor(call, row._id) ?? row.resultedAt);
-        const newer = results.filter(each => String(each.collectedAt ?? each.resultedAt) > taken);
+        const newer = results.filter(({ at }) => at > taken);
         return valuesIn(asReadBy(call, row)).filter(
-          value => !newer.some(each => nameOf(each) === nameOf(value)),
+          value => !newer.some(({ name }) => isSameTest(name, String(what(value)))),
         );
       }),
   );

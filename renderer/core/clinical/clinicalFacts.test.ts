@@ -5,7 +5,7 @@ import { INTERACTIONS } from './interactions';
 import { IN_PREGNANCY } from './medicineChecks';
 import { wordedDose, wordedFrequency } from './medicineFacts';
 import { NOT_DAILY } from './notDaily';
-import { RESULT_DANGERS } from './resultDangers';
+import { CYCLE_COUNTS, RESULT_DANGERS } from './resultDangers';
 import { STI_DOSES } from './stiDoses';
 import { VACCINES } from './vaccineFacts';
 
@@ -113,6 +113,9 @@ ${table(
     source,
   ]),
 )}
+
+A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, least }) => `${name} than ${least}`).join(', ')}
+(×10⁹/L) in the last count of 30 days, though the laboratory calls them only low. Source: own, common practice.
 
 ## In pregnancy
 

@@ -119,11 +119,42 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
   },
 ];
 
+/**
+ * In ×10⁹/L. Under these counts the next cycle of chemotherapy waits, though the laboratory calls them only low. Source: own,
+ * common practice; a hospital's oncologist has to confirm them before use.
+ */
+export const CYCLE_COUNTS: readonly { name: string; test: RegExp; least: number }[] = [
+  { name: 'platelets', test: /platelet/i, least: 100 },
+  { name: 'neutrophils', test: /neutrophil/i, least: 1.5 },
+  { name: 'white blood cells', test: /white (blood )?cell|leu[ck]ocyte/i, least: 3 },
+];
+/** "x10^9/L", "×10⁹/L" and "10^3/µL" are the same number. */
+const IN_THOUSANDS = /10\s*\^?\s*[93⁹³]\s*\/\s*[lµu]/i;
+
 function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
   const number = Number(/\d+(?:\.\d+)?/.exec(value)?.[0]);
   const [limit] = middle.find(([, unit]) => !unit || unit.test(value))!;
   return side === 'low' ? number < limit : number > limit;
 }
+
+const holdsCytotoxic = (holds: ReadonlySet<string>): boolean =>
+  CYTOTOXIC.split(', ').some(each => holds.has(medicineKey(each)));
+
+export const isCytotoxic = (name: string): boolean => holdsCytotoxic(substancesIn(name));
+
+/** What the newest counts say against a cytotoxic medicine: "Platelets 62 ×10⁹/L: under 100 a cycle waits." */
+export const countConcerns = (newest: readonly DangerousResult[]): MedicineConcern[] =>
+  newest.flatMap(({ name, value }) => {
+    const found = CYCLE_COUNTS.find(({ test }) => test.test(name));
+    const count = Number(/^[<≤]?\s*(\d+(?:\.\d+)?)/.exec(value)?.[1]);
+    if (!found || !IN_THOUSANDS.test(value) || !(count < found.least)) return [];
+    return {
+      kind: 'result',
+      severity: 'warning',
+      message: `${name} ${readableUnits(value)}: under ${found.least} a cycle waits.`,
+      advice: 'Ask the oncologist before anything is given.',
+    } as const;
+  });
 
 /** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(
@@ -133,8 +164,7 @@ export function resultConcerns(
   if (results.length === 0) return [];
   const holds = substancesIn(name);
   // Whoever gives a cycle is seldom who has noted the counts, and they forbid it until they have risen.
-  const isCytotoxic = CYTOTOXIC.split(', ').some(each => holds.has(medicineKey(each)));
-  const counting = results.filter(({ isNoted }) => !isNoted || isCytotoxic);
+  const counting = results.filter(({ isNoted }) => !isNoted || holdsCytotoxic(holds));
   const isMeant = ({ medicines }: ResultDanger) =>
     medicines
       .split(', ')

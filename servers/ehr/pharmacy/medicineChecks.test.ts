@@ -155,6 +155,10 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Doxorubicin')).toContain('Platelets');
   await world.put('ehr', 'lab-results', [{ ...platelets, value: '180', resultedAt: at(1) }]);
   expect(await said('Doxorubicin')).not.toContain('Platelets');
+  // Only low for the laboratory, too low for the next cycle.
+  await world.put('ehr', 'lab-results', [{ ...platelets, value: 62, resultedAt: at(0) }]);
+  expect(await said('Doxorubicin')).toContain('Platelets 62 ×10⁹/L: under 100 a cycle waits');
+  expect(await said('Paracetamol')).not.toContain('Platelets');
 });
 
 test.each([
