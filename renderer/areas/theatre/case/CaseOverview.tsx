@@ -34,6 +34,15 @@ interface CaseOverviewProps {
 
 const isOver = (status: string) => ['completed', 'cancelled', 'aborted'].includes(status);
 
+/** Why it does not take place. One that was put off and has a new day says nothing of that any more. */
+function reasonOf({ status, cancellationCode, cancelledReason, postponedReason }: TheatreBooking): string {
+  if (!['postponed', 'cancelled', 'aborted'].includes(status)) return '';
+  // Whoever stops an operation chooses no code: it is that of an earlier day.
+  if (status === 'aborted') return cancelledReason;
+  const told = status === 'postponed' ? postponedReason : cancelledReason;
+  return [BOOKING_CANCEL_REASONS.label(cancellationCode), told].filter(Boolean).join(': ');
+}
+
 const names = (people: readonly { name: string }[]) => people.map(({ name }) => name).join(', ');
 
 interface ConsentProps {
@@ -79,7 +88,6 @@ function useWhereTo({ outcome, postOpDestination, postOpBedId }: TheatreBooking)
 export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverviewProps) {
   const machine = useStateMachine();
   const { requirements } = booking;
-  const reason = booking.cancelledReason || booking.postponedReason;
   const wentTo = useWhereTo(booking);
   return (
     <div className="tbd-overview">
@@ -149,11 +157,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ['Equipment', asText(requirements.equipment)],
             ['Blood', requirements.bloodUnits ? `${asText(requirements.bloodUnits)} units` : ''],
             ['Notes', booking.notes, true],
-            [
-              'Reason',
-              [BOOKING_CANCEL_REASONS.label(booking.cancellationCode), reason].filter(Boolean).join(': '),
-              true,
-            ],
+            ['Reason', reasonOf(booking), true],
           ]}
         />
       </PageCard>
