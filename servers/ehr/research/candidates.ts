@@ -17,12 +17,12 @@ import { checkPatient } from '#servers/shared/research/cohort';
 import { answering } from '#servers/shared/research/routes';
 import { needRecruiting } from '#servers/shared/research/trial';
 import {
-  approvedCriteria,
   type Candidate,
   candidateShown,
   candidatesOf,
   candidatesOfTrial,
   contactOf,
+  criteriaFor,
   isDead,
   isOfTeam,
   logOf,
@@ -65,9 +65,7 @@ const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Checked
 /** What the record and the answers at screening say about each criterion, as of now. */
 function checked(call: Call, candidate: Candidate) {
   const trial = trialOfCandidate(call, candidate);
-  const criteria =
-    trial.criteriaVersions.find(({ version }) => version === candidate.criteriaVersion) ??
-    approvedCriteria(trial);
+  const criteria = criteriaFor(candidate, trial);
   const patient = call.table<Patient>('patients').need(candidate.patientId);
   const check = criteria && checkPatient(call, criteria.definition, patient, trial._id);
   return {

@@ -2,7 +2,15 @@ import { randomUUID } from 'node:crypto';
 import type { Stage } from '#areas/research/services/researchRules';
 import type { Call } from '#servers/kit/routes';
 import type { StoredCandidate } from '#servers/sample/research';
-import { approvedCriteria, type Candidate, candidatesOf, now, type Trial, trialsOf } from './unit';
+import {
+  approvedCriteria,
+  type Candidate,
+  candidatesOf,
+  criteriaFor,
+  now,
+  type Trial,
+  trialsOf,
+} from './unit';
 
 /** The next study ID of a trial: "HT04-0183". */
 function nextCode(call: Call, { _id, codePrefix }: Trial): string {
@@ -64,6 +72,7 @@ export function moveTo(
   };
   return candidatesOf(call).update(candidate._id, {
     stage: toStage,
+    criteriaVersion: criteriaFor(candidate, trialOfCandidate(call, candidate))?.version,
     screenFailReason: toStage === 'screen_failed' ? reason : undefined,
     history: [...candidate.history, change],
   });

@@ -386,10 +386,14 @@ const roughly =
     return { count, display: `About ${count}` };
   };
 
+/** Exact figures where the criteria are settled, rounded ones where they can be changed for the next question. */
+export const figuresShown = (threshold: number, isExact: boolean): ((count: number) => Fields) =>
+  isExact ? countsShown(threshold) : roughly(threshold);
+
 /** The answer to whoever counts: figures alone, and rounded ones where the criteria are not settled. */
 export function runShown(counts: CohortCounts, threshold: number, isExact = true): Fields {
   const { base, matches, inclusion, exclusion, funnel, otherUnits, otherCodes, questions } = counts;
-  const shown = isExact ? countsShown(threshold) : roughly(threshold);
+  const shown = figuresShown(threshold, isExact);
   const some = isExact ? String(otherUnits) : String(roughly(threshold)(otherUnits).display).toLowerCase();
   const [ofAll, final] = [shown(base), shown(matches.length)];
   const steps = funnel.toReversed().map(({ count, ...step }) => ({ ...step, count: shown(count) }));

@@ -6,7 +6,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StoredExport } from '#servers/sample/research';
 import { medicinesOf } from '../medicines';
 import { LABORATORY, readingsOf } from '../readings';
-import { countsShown } from './cohort';
+import { figuresShown } from './cohort';
 import { sitesOf, sumsShown } from './feasibility';
 import { csvOf, dateShift } from './files';
 import { type Candidate, candidatesOfTrial, contactOf, nameOf, settingsOf, type Trial } from './unit';
@@ -174,9 +174,9 @@ export function screeningCsv(call: Call, trial: Trial): Made {
 
 /** The same sites and the same figures as the screen from which it was asked for. */
 export function feasibilityCsv(call: Call, trial: Trial, { scope = 'facility' }: StoredExport): Made {
-  const { sites } = sitesOf(call, trial, scope);
+  const { sites, isExact } = sitesOf(call, trial, scope);
   const threshold = settingsOf(call).smallCountThreshold;
-  const shown = sumsShown(threshold);
+  const shown = sumsShown(threshold, isExact);
   const agreed = sites.map(
     ({ matches }) => matches.filter(({ _id }) => contactOf(call, _id).status === 'yes').length,
   );
@@ -187,7 +187,7 @@ export function feasibilityCsv(call: Call, trial: Trial, { scope = 'facility' }:
       ? []
       : sites.map(({ site, matches }) => ({
           name: site.name,
-          number: countsShown(threshold)(matches.length).display,
+          number: figuresShown(threshold, isExact)(matches.length).display,
         }))),
   ];
   return { body: csvOf(rows, { name: `${trial.protocolNumber}, ${trial.title}`, number: 'Number' }) };

@@ -3,7 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { countCohort, countsShown } from './cohort';
-import { log, newestCriteria, settingsOf, type Trial } from './unit';
+import { log, may, newestCriteria, settingsOf, type Trial } from './unit';
 
 /** What a trial asks, where it may ask in this scope. */
 export function needFeasible(call: Call, trial: Trial, scope: string): CohortDefinition {
@@ -24,8 +24,15 @@ interface Site {
 }
 
 /** Who fits a trial at this hospital and at those of the scope that answer such questions; each notes that it was asked. */
-export function sitesOf(call: Call, trial: Trial, scope: string): { sites: Site[]; others: Row[] } {
+export function sitesOf(
+  call: Call,
+  trial: Trial,
+  scope: string,
+): { sites: Site[]; others: Row[]; isExact: boolean } {
   const definition = needFeasible(call, trial, scope);
+  // Who may read the candidates here knows nobody at other sites.
+  const isExact =
+    newestCriteria(trial)?.status === 'approved' || (scope === 'facility' && may(call, 'readCandidates'));
   const facilities = call.table('facilities');
   const home = facilities.need(call.facilityId);
   const others = facilities
@@ -46,15 +53,18 @@ export function sitesOf(call: Call, trial: Trial, scope: string): { sites: Site[
     log(there, 'network_query', { studyId: trial._id, detail: scope });
     return { site, there, matches: countCohort(there, definition, trial._id).matches };
   });
-  return { sites, others };
+  return { sites, others, isExact };
 }
 
 /** Sums over sites. With one small site, the exact sum would tell its number. */
-export function sumsShown(threshold: number): (counts: readonly number[]) => Fields & { display: string } {
+export function sumsShown(
+  threshold: number,
+  isExact: boolean,
+): (counts: readonly number[]) => Fields & { display: string } {
   const shown = countsShown(threshold);
   return counts => {
     const total = counts.reduce((sum, count) => sum + count, 0);
-    const rounded = counts.some(count => count > 0 && count < threshold);
+    const rounded = !isExact || counts.some(count => count > 0 && count < threshold);
     if (!rounded) return { display: String(shown(total).display), rounded };
     const display =
       total < threshold ? `Fewer than ${threshold}` : `About ${Math.round(total / threshold) * threshold}`;

@@ -142,6 +142,15 @@ export const newestCriteria = (trial: StoredTrial): StoredCriteria | undefined =
   trial.criteriaVersions.at(-1);
 export const approvedCriteria = (trial: StoredTrial): StoredCriteria | undefined =>
   trial.criteriaVersions.findLast(({ status }) => status === 'approved');
+/** What was approved last holds for whoever is not in the trial yet; who is was judged by what held then. */
+export function criteriaFor(
+  { stage, criteriaVersion }: StoredCandidate,
+  trial: StoredTrial,
+): StoredCriteria | undefined {
+  const isJudged = ['enrolled', 'screen_failed'].includes(stage);
+  const then = trial.criteriaVersions.find(({ version }) => isJudged && version === criteriaVersion);
+  return then ?? approvedCriteria(trial);
+}
 export const currentForm = (trial: StoredTrial): StoredConsentForm | undefined => trial.consentForms.at(-1);
 
 const patientOf = (call: Call, { patientId }: Pick<StoredCandidate, 'patientId'>) =>
@@ -166,9 +175,7 @@ export const contactOf = (call: Call, patientId: string): Partial<StoredContact>
 
 /** What a trial asks of each candidate, with the answers so far. */
 export function questionsOf(call: Call, candidate: StoredCandidate, trial: StoredTrial) {
-  const criteria =
-    trial.criteriaVersions.find(({ version }) => version === candidate.criteriaVersion) ??
-    approvedCriteria(trial);
+  const criteria = criteriaFor(candidate, trial);
   const { inclusion = [], exclusion = [] } = criteria?.definition ?? {};
   return [...inclusion, ...exclusion].flatMap((each, at) => {
     if (each.type !== 'manual') return [];
@@ -212,7 +219,7 @@ export function candidateShown(call: Call, candidate: Candidate): Fields {
     withdrawn: candidate.withdrawn,
     source: candidate.source,
     referredByName: nameOf(call, candidate.referredBy),
-    criteriaVersion: candidate.criteriaVersion,
+    criteriaVersion: trial && criteriaFor(candidate, trial)?.version,
     contact: { status, channel, language, recordedAt },
     assignedToId: candidate.assignedTo,
     assignedToName: nameOf(call, candidate.assignedTo),

@@ -80,7 +80,13 @@ test('a trial goes from its registration to the first participant, each step by 
   expect(consented.stage).toBe('consented');
   // The answer about other studies counts for the whole hospital.
   expect(consented.contact?.status).toBe('no');
-  await research.moveStage(consented, 'enrolled');
+  // What was approved since they were found holds for them, too.
+  const exclusion = [{ ...newCriterion('age'), min: 1, max: 100 }];
+  await research.saveCriteria(trial._id, { ...definition, exclusion });
+  await research.approveCriteria(trial._id, (await research.getStudy(trial._id)).criteria!._id);
+  const refusal = { status: 409, data: { code: 'NOT_ELIGIBLE' } };
+  await expect(research.moveStage(consented, 'enrolled')).rejects.toMatchObject(refusal);
+  await research.moveStage(consented, 'enrolled', '', 'The committee has agreed');
   expect((await research.getStudy(trial._id)).stages.enrolled).toBe(1);
 });
 
@@ -239,6 +245,11 @@ test('the report for the sponsor holds the figures of the sites that were asked'
   const { body } = await research.downloadExport(report._id);
   expect(body).toContain(`Patients who match,${total}`);
   for (const { name, match } of sites) expect(body).toContain(`${name},${match!.display}`);
+  // Of criteria that can be changed for the next question, two exact figures would tell of one person elsewhere.
+  const inclusion = [{ ...newCriterion('age'), min: 1, max: 100 }];
+  await research.saveCriteria(trial._id, { inclusionLogic: 'all', inclusion, exclusion: [] });
+  const draft = await research.feasibility(trial._id, 'national');
+  for (const { match } of draft.sites) expect(match!.display).toMatch(/^(About|Fewer)/);
 });
 
 test('a result in another unit is neither above nor below the limit, and the count says that it was left out', async () => {
