@@ -112,6 +112,15 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
 test('an operation that nobody has completed keeps no patient from the next emergency', async () => {
   const [patientId = ''] = patients;
   const slot = () => post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
+  // In the morning every theatre may be taken.
+  const running = (await world.records('ehr', 'theatre-bookings')).filter(
+    ({ status }) => status === 'in_progress',
+  );
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    running.map(each => ({ ...each, status: 'completed' })),
+  );
   await slot();
   const [booking] = (await world.records('ehr', 'theatre-bookings')).filter(
     each => each.patientId === patientId,
