@@ -53,13 +53,13 @@ const boardOf = (call: Call, all: readonly Candidate[]): Fields => {
 };
 
 type Checked = ReturnType<typeof checkPatient>['inclusion'][number];
-const inclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Checked) => ({
+const inclusionShown = ({ isMet, isOtherUnit, isOtherCode, isUnmeasured, ...finding }: Checked) => ({
   ...finding,
   fits: isOtherUnit || isOtherCode ? null : isMet,
 });
-const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Checked) => ({
+const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, isUnmeasured, ...finding }: Checked) => ({
   ...finding,
-  fits: isOtherUnit || isOtherCode ? null : !isMet,
+  fits: isOtherUnit || isOtherCode || isUnmeasured ? null : !isMet,
 });
 
 /** What the record and the answers at screening say about each criterion, as of now. */

@@ -30,9 +30,12 @@ export interface Finding {
   isOtherUnit?: boolean;
   /** Asked for with codes that the record doesn't use. */
   isOtherCode?: boolean;
+  /** Nobody has measured it: that excludes nothing, and clears nobody. */
+  isUnmeasured?: boolean;
 }
 
 const NOT_MET: Finding = { isMet: false };
+const UNMEASURED: Finding = { isMet: false, isUnmeasured: true };
 
 /** The names under which this hospital's laboratory reports the usual tests. */
 const LABORATORY_NAMES: Readonly<Record<string, readonly string[]>> = {
@@ -123,7 +126,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
           .map(each => ({ at: String(each.resultedAt), value: each.value, unit: each.unit }))
           .filter(({ at }) => at >= since),
       );
-      if (!last) return NOT_MET;
+      if (!last) return UNMEASURED;
       const { at, value, unit } = last;
       const found = `${String(value)} ${String(unit ?? '')}`.trim();
       const isOtherUnit = criterion.unit !== '' && unitOf(unit) !== unitOf(criterion.unit);
@@ -154,7 +157,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
     return ({ _id }) => {
       const last =
         criterion.field === 'weight' ? weighingOf(call, _id) : readingOf(call, _id, criterion.field);
-      if (!last || last.at < since) return NOT_MET;
+      if (!last || last.at < since) return UNMEASURED;
       const isOtherUnit = last.unit !== undefined && unitOf(last.unit) !== unitOf(unit);
       const found = `${last.value} ${last.unit ?? unit}`;
       return { isMet: !isOtherUnit && fits(last.value, criterion), found, at: last.at, isOtherUnit };
