@@ -439,6 +439,30 @@ test('intensive care and imaging say who must not be left alone, and the ward he
   expect(told.map(({ title }) => title)).toContain('Did not come to imaging');
 });
 
+test('whoever has acted on a critical picture hears what its amendment says', async () => {
+  // Nobody looks after them here, so that only the note tells who has acted.
+  const seen = new Set((await held('encounters')).map(stay => stay.patientId));
+  const { _id: patientId } = (await held('patients')).find(each => !each.isDeceased && !seen.has(each._id))!;
+  const chest = { modality: 'x_ray', bodyPart: 'Chest', status: 'completed', facilityId: here() };
+  await world.put('ehr', 'imaging-requests', [{ _id: 'side', id: 'side', patientId, ...chest }]);
+  const report = (findings: string, resultStatus: string) =>
+    ask('superadmin', 'PATCH', '/imaging/requests/side/report', {
+      findings,
+      impression: findings,
+      resultStatus,
+    });
+  await report('Pneumothorax, left', 'critical');
+  await ask('doctor', 'PATCH', '/dashboard/alerts/side/acknowledge');
+  await report('Pneumothorax, left\n\nAmendment of today by A B:\nNo pneumothorax', 'normal');
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: people.doctor!.user.id,
+      message: expect.stringMatching(/ · No pneumothorax$/),
+      priority: 'urgent',
+    }),
+  );
+});
+
 test('the next appointment of a doctor begins when the one before it ends, and no earlier', async () => {
   const patients = (await held('patients')).filter(each => !each.isDeceased);
   const providerId = people.doctor!.user.id;

@@ -1,3 +1,4 @@
+import { newestAmendment } from '#areas/laboratory/services/amendments';
 import { withSide } from '#areas/laboratory/services/studySide';
 import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
@@ -74,13 +75,12 @@ function report(call: Call<'id'>) {
   const isSigned = SIGNED.includes(String(request.status));
   if (isSigned && !String(body.findings).startsWith(String(request.findings)))
     refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
-  // Also an amended one has to leave again, and to be noted again.
+  // Also an amended one has to leave again, and to be noted again. Whoever noted it before hears of each change.
   const signed = {
     ...body,
     status: 'reported',
     dispatchedAt: undefined,
     criticalAcknowledgedAt: undefined,
-    criticalAcknowledgedBy: undefined,
     reportedAt: now(),
     reportedByName: accountName(call.user),
   };
@@ -95,24 +95,30 @@ function report(call: Call<'id'>) {
     examination: request,
   });
   const isCritical = body.resultStatus === 'critical';
+  // Somebody may be treating what is taken back.
+  const isUrgent = isCritical || (isSigned && request.resultStatus === 'critical');
   // What is dangerous, or was acted on and reads otherwise now, reaches whoever looks after the patient by now.
-  const hearers = isCritical || isSigned ? hearersOf(call, request) : [request.doctorId].filter(Boolean);
+  const hearers =
+    isCritical || isSigned
+      ? [...hearersOf(call, request), request.criticalAcknowledgedBy].filter(Boolean).map(String)
+      : [request.doctorId].filter(Boolean).map(String);
   const what = isCritical ? 'Critical imaging result' : 'Imaging report';
-  for (const hearer of hearers) {
+  for (const hearer of new Set(hearers)) {
     const whose = call.table<Patient>('patients').get(request.patientId);
-    notify(call, String(hearer), {
+    notify(call, hearer, {
       title: isSigned ? `${what} amended` : isCritical ? what : `${what} ready`,
       message: [
         whose?.fullName,
         withSide(request.studyDescription ?? request.bodyPart, request.laterality),
         request.requestNumber,
+        isSigned && newestAmendment(String(body.findings)),
       ]
         .filter(Boolean)
         .join(' · '),
       patientId: request.patientId,
       patientName: whose?.fullName,
       type: isCritical ? 'critical_result' : 'imaging',
-      priority: isCritical ? 'urgent' : 'normal',
+      priority: isUrgent ? 'urgent' : 'normal',
     });
   }
   return done;

@@ -1,5 +1,11 @@
 const HEAD = /\n\nAmendment of (.+?) by [^\n]*:\n/;
 
+/** What was added to a signed text last, without who has added it; empty where it stands as it was signed. */
+export const newestAmendment = (text: string): string => {
+  const parts = text.split(HEAD);
+  return parts.length > 1 ? parts.at(-1)!.trim() : '';
+};
+
 /**
  * What a signed text says by now, where it is read alone. The newest amendment comes first: what was signed before it may
  * be wrong.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asAmended } from '../../services/amendments';
+import { asAmended, newestAmendment } from '../../services/amendments';
 import { amended, checkReport, EMPTY_REPORT, isSameReport, reportToSend } from './reportRules';
 
 const written = { ...EMPTY_REPORT, findings: 'Clear lungs', impression: 'Healthy', resultStatus: 'normal' };
@@ -42,4 +42,5 @@ test('an amendment leaves what was signed as it is', () => {
     /^Amended .*9:00.*: Benign\. · Amended .*14:05.*: A nodule .* left\. · First signed: Healthy$/,
   );
   expect(asAmended('Healthy')).toBe('Healthy');
+  expect([again.findings, 'Healthy'].map(newestAmendment)).toEqual(['Benign.', '']);
 });
