@@ -86,7 +86,7 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
   );
   const slot = (patientId: string) =>
     post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });
-  const [one, other, third] = patients as [string, string, string];
+  const [one, other, third, fourth] = patients as [string, string, string, string];
   const first = await slot(one);
   expect(await slot(one)).toMatchObject({ status: 409, code: 'PATIENT_TAKEN' });
   const second = await slot(other);
@@ -107,6 +107,14 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
     staff.map(each => ({ ...each, isActive: false })),
   );
   expect(peopleOf(await slot(third)), 'of those who have left').toEqual([]);
+  await world.put('ehr', 'staff', staff);
+  const leave = { status: 'approved', startDate: '2020-01-01', endDate: '2099-12-31' };
+  await world.put(
+    'ehr',
+    'leave-requests',
+    staff.map(({ _id }) => ({ staffId: _id, ...leave })),
+  );
+  expect(peopleOf(await slot(fourth)), 'of those on leave').toEqual([]);
 });
 
 test('an operation that nobody has completed keeps no patient from the next emergency', async () => {

@@ -17,7 +17,7 @@ import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nurseOf, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
-import { staffHere } from '#servers/shared/staffPerson';
+import { isOnLeave, staffHere } from '#servers/shared/staffPerson';
 import { admit, endingWithDeath, presentStay, recordDeath } from '#servers/shared/stays';
 import {
   type BookingRow,
@@ -267,7 +267,9 @@ function emergency(call: Call) {
   const end = free + Number(call.body.durationMinutes ?? 60) * MINUTE;
   const busy = busyAt(call, free, end);
   const staff = staffHere(call) as (StaffMember & { title?: string })[];
-  const atHand = staff.filter(each => !busy.has(each.userId) && !busy.has(each.name));
+  const atHand = staff.filter(
+    each => !busy.has(each.userId) && !busy.has(each.name) && !isOnLeave(call, each.userId),
+  );
   const onCall = atHand.find(each => /surgeon/i.test(each.title ?? ''));
   const anaesthetist = atHand.find(each => /anaesth/i.test(each.title ?? ''));
   const anaesthetistName =
@@ -291,28 +293,17 @@ function emergency(call: Call) {
     anesthetistNameSnapshot: anaesthetistName,
   });
   const where = `${theatresOf(call).get(theatreId)?.name}, ${isFree ? 'now' : hourAt(call, free)}`;
-  const tell = (people: readonly unknown[], title: string, message: string, patientId: string) => {
-    for (const userId of new Set(people.filter(Boolean).map(String)))
-      notify(call, userId, { title, message, type: 'theatre', priority: 'urgent', patientId });
-  };
   const { patientId } = booking;
-  tell(
-    [surgeon?.userId, anaesthetist?.userId, ...nurses.map(({ id }) => id), ...nurseOf(call, patientId)],
-    'Emergency operation',
-    `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}.`,
-    patientId,
-  );
-  for (const waiting of plannedAt(call, theatreId, free, end))
-    tell(
-      // On the ward somebody fasts for it.
-      [
-        ...[waiting.surgeonId, waiting.anesthetistId, ...waiting.nursingStaff.map(({ id }) => id)],
-        ...nursesOrCarers(call, waiting.patientId),
-      ],
-      'An emergency goes first',
-      `${calledNow(call, waiting)}: ${waiting.procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} may have to wait: an emergency has ${where}.`,
-      waiting.patientId,
-    );
+  const team = [surgeon?.userId, anaesthetist?.userId, ...nurses.map(({ id }) => id)];
+  for (const userId of new Set([...team, ...nurseOf(call, patientId)].filter(Boolean).map(String)))
+    notify(call, userId, {
+      title: 'Emergency operation',
+      message: `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}.`,
+      type: 'theatre',
+      priority: 'urgent',
+      patientId,
+    });
+  tellWaiting(call, booking, 'An emergency goes first', `may have to wait: an emergency has ${where}.`);
   return {
     booking: shownBooking(call, booking),
     theatre: { id: theatreId, name: theatresOf(call).get(theatreId)?.name },
@@ -325,6 +316,34 @@ function emergency(call: Call) {
     },
     theatreWasBusy: !isFree,
   };
+}
+
+/** Whose operation was planned for the time of an emergency, or of the cleaning after it. */
+function tellWaiting(call: Call, emergency: BookingRow, title: string, more: string): void {
+  const theatreId = String(emergency.theatreId);
+  const buffer = Number(theatresOf(call).get(theatreId)?.bufferMinutes ?? 30) * MINUTE;
+  const from = startOf(emergency);
+  const until = from + Number(emergency.durationMinutes) * MINUTE + buffer;
+  for (const waiting of plannedAt(call, theatreId, from, until)) {
+    const { surgeonId, anesthetistId, nursingStaff, patientId, procedureNameSnapshot } = waiting;
+    // On the ward somebody fasts for it.
+    const ward = nursesOrCarers(call, patientId);
+    const hearers = [surgeonId, anesthetistId, ...nursingStaff.map(({ id }) => id), ...ward];
+    for (const userId of new Set(hearers.filter(Boolean).map(String)))
+      notify(call, userId, {
+        title,
+        message: `${calledNow(call, waiting)}: ${procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} ${more}`,
+        type: 'theatre',
+        priority: 'urgent',
+        patientId,
+      });
+  }
+}
+
+/** They heard that they may have to wait. */
+function tellOfRoom(call: Call, booking: BookingRow): void {
+  if (booking.isEmergency === true && booking.status === 'confirmed')
+    tellWaiting(call, booking, 'The emergency was called off', 'goes on as planned.');
 }
 
 const tellRequester = (call: Call, booking: BookingRow, title: string, message: string) => {
@@ -507,6 +526,7 @@ function changeStatus(call: Call<'id'>) {
   }
   if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
   if (status === 'cancelled') tellOfBlood(call, booking);
+  if (['cancelled', 'postponed'].includes(status)) tellOfRoom(call, booking);
   if (status === 'postponed') Object.assign(fields, NOT_READY);
   if (['cancelled', 'postponed'].includes(status) && !isWithdrawn)
     tellOfChange(call, booking, `Operation ${status}`, accountName(call.user));
@@ -644,6 +664,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
       freeHeldBed(call, booking);
       tellOfBlood(call, booking);
+      tellOfRoom(call, booking);
       // Of a postponed one they have heard, and a request nobody has planned with.
       if (['scheduled', 'confirmed'].includes(booking.status))
         tellOfChange(call, booking, 'Operation cancelled', accountName(call.user));
