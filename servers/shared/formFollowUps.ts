@@ -1,4 +1,4 @@
-import type { FormPlacement } from '#areas/forms/services/formPlaces';
+import type { FollowUpRule, FormPlacement } from '#areas/forms/services/formPlaces';
 import { isMet } from '#areas/forms/services/formula';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
@@ -18,13 +18,24 @@ interface FilledForm {
 }
 
 const DAY = 86_400_000;
+const titleOf = ({ title = 'Follow-up' }: FollowUpRule) => title;
+const typeOf = ({ type = 'visit' }: FollowUpRule) => type;
 
-/** What a place's rules make of the answers: the department has to see, call or visit the patient again. */
-export function addFollowUps(call: Call, { actions = [] }: Partial<FormPlacement>, entry: FilledForm): void {
-  const { patientId, departmentId, formCode, submittedAt, data } = entry;
+/** The rules of a place that these answers meet. */
+function metBy(
+  call: Call,
+  { actions = [] }: Partial<FormPlacement>,
+  { patientId, submittedAt, data }: FilledForm,
+): FollowUpRule[] {
   const patientBirthDate = call.table<Patient>('ehr:patients').get(patientId)?.dateOfBirth;
   const facts = { patientBirthDate, now: new Date(submittedAt) };
-  const met = actions.filter(({ when }) => isMet(when, data, facts));
+  return actions.filter(({ when }) => isMet(when, data, facts));
+}
+
+/** What a place's rules make of the answers: the department has to see, call or visit the patient again. */
+export function addFollowUps(call: Call, place: Partial<FormPlacement>, entry: FilledForm): void {
+  const { patientId, departmentId, formCode, submittedAt } = entry;
+  const met = metBy(call, place, entry);
   if (met.length === 0 || !departmentId) return;
   const enrolment =
     enrolmentsOf(call).get(entry.enrolmentId) ??
@@ -34,18 +45,50 @@ export function addFollowUps(call: Call, { actions = [] }: Partial<FormPlacement
       sourceType: 'internal_department',
       formEntryId: entry._id,
     });
-  for (const { title = 'Follow-up', type = 'visit', dueInDays = 7, preset } of met)
+  for (const rule of met) {
+    const { dueInDays = 7, preset } = rule;
     call.table('ehr:enrolment-follow-ups').add({
       enrolmentId: enrolment._id,
       departmentId: enrolment.departmentId,
       dueAt: new Date(Date.parse(submittedAt) + dueInDays * DAY).toISOString(),
-      type,
-      notes: title,
+      type: typeOf(rule),
+      notes: titleOf(rule),
       status: 'due',
       sourceFormCode: formCode,
       formEntryId: entry._id,
       ...(preset && { forPreset: preset }),
     });
+  }
+}
+
+/** A correction asks for what the first answers did not ask for, and no more for what they alone did. */
+export function correctFollowUps(
+  call: Call,
+  place: Partial<FormPlacement>,
+  [before, entry]: readonly [FilledForm, FilledForm],
+  entryIds: readonly string[],
+): void {
+  const [asked, asks] = [metBy(call, place, before), metBy(call, place, entry)];
+  const gone = asked.filter(rule => !asks.includes(rule));
+  const followUps = call.table<{ formEntryId?: string; status: string; type: string; notes?: string }>(
+    'ehr:enrolment-follow-ups',
+  );
+  for (const { _id, status, notes, type } of entryIds.flatMap(id => followUps.by('formEntryId', id)))
+    if (status === 'due' && gone.some(rule => notes === titleOf(rule) && type === typeOf(rule)))
+      followUps.update(_id, { status: 'cancelled' });
+  addFollowUps(call, { actions: asks.filter(rule => !asked.includes(rule)) }, entry);
+}
+
+const referralsFrom = (call: Call, entryIds: readonly string[]) =>
+  casesOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(({ formEntry }) => entryIds.includes(String((formEntry as { id?: string } | undefined)?.id)));
+
+/** Whoever has not decided on a referral yet reads the question as it was corrected. */
+export function correctQuestion(call: Call, entryIds: readonly string[], reason: string): void {
+  for (const { _id, status } of referralsFrom(call, entryIds))
+    if (UNDECIDED.includes(status))
+      casesOf(call).update(_id, { reasonForReferral: reason, reasonShort: reason });
 }
 
 const OF_ENROLMENT = ['follow-ups', 'plans', 'contacts', 'risk-factors'];
@@ -85,9 +128,7 @@ export function withdrawRequests(call: Call, entryIds: readonly string[], reason
   const followUps = call.table<{ formEntryId?: string; status: string }>('ehr:enrolment-follow-ups');
   for (const each of entryIds.flatMap(id => followUps.by('formEntryId', id)))
     if (each.status === 'due') followUps.update(each._id, { status: 'cancelled' });
-  const asked = casesOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(({ formEntry }) => entryIds.includes(String((formEntry as { id?: string } | undefined)?.id)));
+  const asked = referralsFrom(call, entryIds);
   const enrolled = withdrawEnrolments(call, entryIds, reason);
   const referred = asked.flatMap(({ _id, status, referralNumber, toDepartmentName }) => {
     if (status === 'cancelled' || status === 'declined') return [];

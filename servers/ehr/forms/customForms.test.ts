@@ -27,8 +27,10 @@ test('a form asks another department with its reason; corrected it keeps its tim
     );
   expect(await sent()).toMatchObject({ patientId, reasonForReferral: 'Papilloedema?', status: 'sent' });
 
-  const corrected = await post(`/entries/${entry._id}/amend`, { data: { ...answers, which: 'left' } });
+  const data = { question: 'Glaucoma?', which: 'left' };
+  const corrected = await post(`/entries/${entry._id}/amend`, { data });
   expect(corrected).toMatchObject({ submittedAt, amendedByName: 'Daniel Okuk' });
+  expect(await sent()).toMatchObject({ reasonForReferral: 'Glaucoma?', status: 'sent' });
   await post(`/entries/${corrected._id}/entered-in-error`, { reason: 'Wrong patient' });
   expect(await sent()).toMatchObject({ status: 'cancelled' });
   await world.close();
@@ -141,6 +143,17 @@ test('whom only a mistaken form has enrolled is enrolled no more, unless somebod
     'active',
     [expect.stringContaining('stay enrolled in Eye Clinic')],
   ]);
+  // A correction asks for the call that the first answer did not ask for, and the next one calls it off.
+  const seen = { patientId: free[2]!._id, placementId: 'eyes', departmentId, data: { seen: 'yes' } };
+  const { _id: first } = await post('/fill/CF_EYES/entries', seen);
+  const { _id: second } = await post(`/entries/${first}/amend`, { data: { seen: 'no' } });
+  const calls = async () => {
+    const followUps = await world.records('ehr', 'enrolment-follow-ups');
+    return followUps.filter(each => each.formEntryId === second).map(({ status }) => status);
+  };
+  expect(await calls()).toEqual(['due']);
+  await post(`/entries/${second}/amend`, { data: { seen: 'yes' } });
+  expect(await calls()).toEqual(['cancelled']);
   await world.close();
 });
 

@@ -12,7 +12,12 @@ import { type Department, departments } from '#servers/sample/places';
 import { noteActivity } from '#servers/shared/activity';
 import { isDoctor } from '#servers/shared/carers';
 import { membersOf } from '#servers/shared/departmentAccess';
-import { addFollowUps, withdrawRequests } from '#servers/shared/formFollowUps';
+import {
+  addFollowUps,
+  correctFollowUps,
+  correctQuestion,
+  withdrawRequests,
+} from '#servers/shared/formFollowUps';
 import { formLimitsOf } from '#servers/shared/formGovernance';
 import {
   checkAnswers,
@@ -192,18 +197,23 @@ function needEntry(call: Call<'id'>): Entry {
   return entry;
 }
 
-/** Whoever may not fill a form corrects, signs and withdraws nothing of it either. */
-function mayChange(
-  call: Call,
-  { formCode, version, placementId, touchpoint, submittedById }: Entry,
-): boolean {
-  const form = call.table<OwnForm>('custom-forms').first('formCode', formCode);
-  const places = form?.formerPlacements?.[version] ?? form?.placements ?? [];
-  const { roles = [] } =
+/** Where it was filled, by the rules of its version. */
+function placeOf(
+  { formerPlacements, placements }: OwnForm,
+  { version, placementId, touchpoint }: { version: number; placementId?: unknown; touchpoint?: unknown },
+) {
+  const places = formerPlacements?.[version] ?? placements;
+  return (
     places.find(each => placementId && each.placementId === placementId) ??
-    places.find(each => each.touchpoint === touchpoint) ??
-    {};
-  return roles.length === 0 || hasRole(call.user, roles) || submittedById === call.user._id;
+    places.find(each => each.touchpoint === touchpoint)
+  );
+}
+
+/** Whoever may not fill a form corrects, signs and withdraws nothing of it either. */
+function mayChange(call: Call, entry: Entry): boolean {
+  const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode);
+  const roles = (form && placeOf(form, entry)?.roles) ?? [];
+  return roles.length === 0 || hasRole(call.user, roles) || entry.submittedById === call.user._id;
 }
 
 function needOwnEntry(call: Call<'id'>): Entry {
@@ -253,10 +263,7 @@ function record(call: Call<'code'>) {
   const encounterId = place.encounterId ?? stay?._id;
   const definition = versionOf(form, version);
   // What waited on a device is judged by the rules under which it was filled.
-  const placements = form.formerPlacements?.[definition.version] ?? form.placements;
-  const placement =
-    placements.find(each => placementId && each.placementId === placementId) ??
-    placements.find(each => each.touchpoint === touchpoint);
+  const placement = placeOf(form, { version: definition.version, placementId, touchpoint });
   if (placement?.roles?.length && !hasRole(call.user, placement.roles))
     refuse(403, 'You may see this form, but not fill it');
   const counted = countedEntries(call, patientId, form.formCode);
@@ -293,12 +300,15 @@ function record(call: Call<'code'>) {
   return answer({ success: true, data }, 201);
 }
 
+const questionOf = ({ requestTo }: OwnForm, { data, formName }: Entry): string =>
+  String(data[requestTo?.reasonField ?? ''] || formName);
+
 /** Some forms ask another department for something; the entry stands in any case. */
 function requestOf(call: Call, form: OwnForm, entry: Entry) {
   if (!form.requestTo) return undefined;
-  const { departmentId, priority, reasonField = '' } = form.requestTo;
+  const { departmentId, priority } = form.requestTo;
   const { _id: id, patientId, formCode, formName } = entry;
-  const reason = String(entry.data[reasonField] || formName);
+  const reason = questionOf(form, entry);
   const formEntry = { id, formCode, formName };
   const referral = askDepartment(call, { patientId, departmentId, priority, reason, formEntry });
   return referral
@@ -331,6 +341,11 @@ function amend(call: Call<'id'>) {
     isSigned: false,
   });
   entries(call).update(_id, { current: false });
+  const place = placeOf(form, former);
+  const before = versionsOf(call, former);
+  if (place) correctFollowUps(call, place, [former, entry], before);
+  if (questionOf(form, entry) !== questionOf(form, former))
+    correctQuestion(call, before, questionOf(form, entry));
   return answer({ success: true, data: readableEntry(call, definition, entry).entry }, 201);
 }
 
