@@ -290,12 +290,14 @@ interface PreviewPerson {
   sources: Fields;
   gender?: string;
   dateOfBirth?: string;
+  /** A place may be for some kinds of visits alone. */
+  encounterType?: string;
 }
 
 function previewPerson(call: Call): PreviewPerson {
   const { patientId, sample } = call.body;
   if (patientId) {
-    const { patient, context, prefillBySource } = formFacts(call, String(patientId));
+    const { patient, stay, context, prefillBySource } = formFacts(call, String(patientId));
     if (patient.facilityId !== call.facilityId) refuse(404, 'Patient not found');
     noteActivityOnce(call, {
       action: 'view',
@@ -305,7 +307,7 @@ function previewPerson(call: Call): PreviewPerson {
       patientId: String(patientId),
     });
     const { gender, dateOfBirth } = patient;
-    return { context, sources: prefillBySource, gender, dateOfBirth };
+    return { context, sources: prefillBySource, gender, dateOfBirth, encounterType: stay?.type };
   }
   const { label, gender, years } = previewSamples.find(({ key }) => key === sample) ?? previewSamples[0]!;
   const dateOfBirth = new Date(Date.now() - years * 365.25 * 86_400_000).toISOString().slice(0, 10);
@@ -341,11 +343,11 @@ function previewed(call: Call<'formId'>, department: Department | undefined) {
 
 function render(call: Call<'formId'>, department: Department | undefined) {
   const { draft, definition } = previewed(call, department);
-  const { context, sources, gender, dateOfBirth } = previewPerson(call);
+  const { context, sources, ...who } = previewPerson(call);
   return {
     context: { ...context, prefill: prefillOf(definition, sources) },
     audience: draft.placements.map(place => {
-      const reasons = whyNotFor(place, { gender, dateOfBirth });
+      const reasons = whyNotFor(place, who);
       const label = touchpoints.find(({ code }) => code === place.touchpoint)?.label ?? place.touchpoint;
       return { label, matches: reasons.length === 0, reasons };
     }),
