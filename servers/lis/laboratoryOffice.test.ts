@@ -93,12 +93,23 @@ test('the failed control of a value also keeps back the panels that hold it', as
   const result = { requestId, laboratoryId, status: 'entered', equipmentId: failed.equipmentId };
   await world.put('lis', 'results', [
     { ...result, _id: 'panel', testId: idOf('UE'), values: { potassium: 4 } },
-    { ...result, _id: 'elsewhere', testId: idOf('UE'), values: { potassium: 4 }, equipmentId: 'other' },
+    {
+      ...result,
+      _id: 'elsewhere',
+      testId: idOf('UE'),
+      values: { potassium: 4 },
+      equipmentId: 'other',
+      doubtedBy: 'k',
+    },
     { ...result, _id: 'urea', testId: idOf('UREA'), values: { result: 4 } },
   ]);
   const verify = (id: string) => scientist('PATCH', `/laboratory/results/${id}/verify`, {});
   expect(await verify('panel')).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
   expect((await verify('elsewhere')).status).toBe(200);
+  // Told before that it may be wrong, the ward hears what was found on another instrument.
+  expect(await world.records<Fields>('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ title: 'Laboratory result confirmed' }),
+  );
   expect((await verify('urea')).status).toBe(200);
 });
 

@@ -33,7 +33,7 @@ function tellOfDoubt(call: Call, run: ControlRun & Row): void {
   }
 }
 
-/** What was told to be in doubt because of a control, until it is measured again. */
+/** What was told to be in doubt because of a control, until it is verified anew. */
 const doubtedBy = (call: Call, run: Row): Fields[] =>
   resultsOf(call)
     .by('doubtedBy', run._id)

@@ -249,7 +249,6 @@ function saveValues(call: Call<'id'>): Fields {
     resultedAt: new Date().toISOString(),
     status: 'entered',
     wrongCriticals,
-    doubtedBy: undefined,
     ...(isCritical && isNew && { notifiedAt: undefined, acknowledgedAt: undefined }),
   });
   if (request.status !== 'in_progress') {
@@ -283,16 +282,26 @@ function own(call: Call<'id'>): Result & Row {
     : result;
 }
 
+/** Whoever was told that it may be wrong hears what holds. */
+function tellConfirmed(call: Call, result: Result & Row): void {
+  const found = linesOf(call, result).map(line => `${line.testName} ${withUnit(line)}`);
+  const request = requestsOf(call).need(result.requestId);
+  tellHearers(call, result, request, { title: 'Laboratory result confirmed', text: found.join(', ') });
+}
+
 /** The last one that is verified sends the request on to the dispatch queue. */
 function verify(call: Call<'id'>): Fields {
   needBench(call);
   const result = own(call);
   if (!result.values) refuse(409, 'No value was entered yet');
   needControl(call, result);
+  const isConfirmed = result.status !== 'verified' && result.doubtedBy !== undefined;
   const saved = resultsOf(call).update(result._id, {
     status: 'verified',
     verifiedByName: accountName(call.user),
+    ...(isConfirmed && { doubtedBy: undefined }),
   });
+  if (isConfirmed) tellConfirmed(call, saved);
   const all = resultsOf(call).by('requestId', result.requestId);
   if (all.every(each => each.status === 'verified')) {
     const hasCriticalResults = all.some(each => each.isCritical);

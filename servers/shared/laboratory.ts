@@ -55,7 +55,7 @@ export interface Result {
   wrongCriticals?: Fields;
   /** When a verified value was last saved again: the ward has read it. */
   correctedAt?: string;
-  /** The failed control because of which it may be wrong, once the ward was told. */
+  /** The failed control because of which it may be wrong, from when the ward was told until it is verified anew. */
   doubtedBy?: string;
   [more: string]: unknown;
 }
