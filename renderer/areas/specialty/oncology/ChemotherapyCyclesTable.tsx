@@ -12,7 +12,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { InfoLabelField } from '../shared/clinicFields';
-import { CycleDangers, OpenCriticals } from './CycleDangers';
+import { CountDangers, CycleDangers, OpenCriticals } from './CycleDangers';
 import {
   type CycleRecord,
   changedMeanwhile,
@@ -106,6 +106,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
   return (
     <>
       {isAwaited && <OpenCriticals patientId={enrolment.patientId} />}
+      {isAwaited && <CountDangers patientId={enrolment.patientId} regimen={course.regimen} />}
       <table className="ch-cycles">
         <thead>
           <tr>

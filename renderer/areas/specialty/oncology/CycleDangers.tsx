@@ -2,6 +2,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { CriticalResultList, CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { CheckedMedicines } from '#areas/pharmacy/shared/CheckedMedicines';
+import { MedicineConcerns } from '#areas/pharmacy/shared/MedicineConcerns';
 import { useCheckedMedicines } from '#areas/pharmacy/shared/useCheckedMedicines';
 import { medicinesIn } from '#core/clinical/regimenText';
 
@@ -22,13 +23,33 @@ interface CycleDangersProps {
   regimen: string;
 }
 
-/** What speaks against the medicines of a cycle now. It was given already, or will be: nobody is asked for a reason here. */
-export function CycleDangers({ patientId, regimen }: CycleDangersProps) {
+function useCheckedRegimen({ patientId, regimen }: CycleDangersProps) {
   const { allergies } = usePatientAllergies({ _id: patientId });
   const { known, unknown } = medicinesIn(regimen);
   const medicines = [...known, ...unknown].map(medicationName => ({ medicationName }));
   // The course itself counts among what somebody takes.
   const options = { withoutDose: true, isRepeat: true };
-  const checked = useCheckedMedicines(patientId, medicines, allergies, options);
-  return <CheckedMedicines of={checked} isGiven />;
+  return useCheckedMedicines(patientId, medicines, allergies, options);
+}
+
+/** What speaks against the medicines of a cycle now. It was given already, or will be: nobody is asked for a reason here. */
+export const CycleDangers = (props: CycleDangersProps) => (
+  <CheckedMedicines of={useCheckedRegimen(props)} isGiven />
+);
+
+/** Before the next cycle is hung: the counts that forbid it, beside what `OpenCriticals` names. */
+export function CountDangers(props: CycleDangersProps) {
+  const { medicines } = useCheckedRegimen(props);
+  const open = useCriticalResults(props.patientId).data?.open ?? [];
+  const isListed = (message = '') => open.some(({ name }) => name !== '' && message.startsWith(name));
+  const told = medicines
+    .flatMap(({ concerns }) => concerns)
+    .filter(({ kind, message }) => kind === 'result' && !isListed(message));
+  // Each medicine of the regimen says the same of one count.
+  const counts = new Map(told.map(concern => [concern.message?.split(':')[0], concern]));
+  return counts.size > 0 ? (
+    <div className="ch-counts">
+      <MedicineConcerns of={[...counts.values()]} />
+    </div>
+  ) : null;
 }
