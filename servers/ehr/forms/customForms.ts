@@ -442,6 +442,8 @@ export default routes('everybody', ehr => {
       const entry = needOwnEntry(call);
       // Its correction would go on counting.
       if (!entry.current) refuse(422, 'This entry was corrected: mark the newer version');
+      // A colleague has said why already.
+      if (entry.status === 'entered_in_error') return { ...entry, warnings: [] };
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
       const withdrawn = entries(call).update(entry._id, mark);
       const warnings = withdrawRequests(call, versionsOf(call, entry), String(reason));
