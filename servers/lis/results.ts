@@ -173,13 +173,16 @@ function wrongRead({ status, correctedAt, values: before = {} }: Result, values:
   return Object.fromEntries(Object.entries(before).filter(isOther));
 }
 
-/** A dangerous value that was wrong alarms nobody any more; whoever may be treating what was wrong hears at once. */
+/**
+ * A dangerous value that was wrong alarms nobody any more; whoever may be treating what was wrong hears at once. Answers
+ * whether somebody was told.
+ */
 export function tellCorrection(
   call: Call,
   before: Result,
   result: Result & Row,
   request: Request & Row,
-): void {
+): boolean {
   const alerts = call.table('ehr:critical-results');
   const alert = alerts.get(result._id);
   const isOver = alert !== undefined && criticalLines(call, result).length === 0;
@@ -192,8 +195,10 @@ export function tellCorrection(
   // A second dangerous value in the place of the first one reads like the effect of its treatment.
   const isOther = JSON.stringify(before.values) !== JSON.stringify(result.values);
   const wasWrong = isOver || (isOther && result.wrongCriticals !== undefined);
-  if (wasRead || (wasWrong && alert?.acknowledgedAt))
+  const isNews = wasRead || (wasWrong && Boolean(alert?.acknowledgedAt));
+  if (isNews)
     tellWard(call, result, request, [alert?.acknowledgedBy], { ...result.wrongCriticals, ...wrong });
+  return isNews;
 }
 
 /** Whoever has a sample that can be measured. */
@@ -257,13 +262,13 @@ function saveValues(call: Call<'id'>): Fields {
     // The ward took it for complete, and has to wait for it again.
     if (request.status === 'completed') tellOrder(call, open);
   }
-  tellCorrection(call, result, saved, request);
+  const isCorrected = tellCorrection(call, result, saved, request);
   const critical = criticalLines(call, saved);
-  if (critical.length > 0 && isNew) {
-    alertDoctor(call, saved, critical);
-    const failed = blockingControl(call, saved.equipmentId, saved.testId);
-    if (failed) tellDoubt(call, saved, request, failed);
-  }
+  const isAlarm = critical.length > 0 && isNew;
+  if (isAlarm) alertDoctor(call, saved, critical);
+  // What is told before it is verified may come from an instrument that measures wrongly.
+  const failed = isAlarm || isCorrected ? blockingControl(call, saved.equipmentId, saved.testId) : undefined;
+  if (failed) tellDoubt(call, saved, request, failed);
   const hearerName = hearerInstead(call, request, request.requestingFacilityId);
   return { ...saved, test: testFor(call, saved), hearerName };
 }
