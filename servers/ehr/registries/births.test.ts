@@ -72,8 +72,13 @@ test('without a deleted registration the other child came alone, and its number 
   await post(`/registry/births/${second.data._id}`, {}, 'DELETE');
   expect(await markOfFirst()).toEqual(['', '']);
   const third = await post('/registry/births', twin(2));
+  expect(await markOfFirst()).toEqual([expect.stringMatching(/^1st/), expect.stringMatching(/^1st twin/)]);
   const numbers = [first, second, third].map(({ data }) => data.registrationNumber);
   expect(new Set(numbers).size).toBe(3);
+
+  // The second one that is left does not pass for the first.
+  await post(`/registry/births/${first.data._id}`, {}, 'DELETE');
+  expect((await post('/registry/births', twin(1))).status).toBe(201);
 });
 
 test('a cot that somebody has taken registers nobody', async () => {

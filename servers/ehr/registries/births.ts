@@ -236,9 +236,11 @@ function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): s
 /** Of how many it is one, the record of each says, however late the others were registered. */
 function countSiblings(call: Call, { multipleDeliveryGroupId: group }: BirthEntry): void {
   const siblings = group ? entriesOf(call).by('multipleDeliveryGroupId', group) : [];
-  if (siblings.length > 1)
-    for (const { childPatientId } of siblings)
-      if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
+  if (siblings.length < 2) return;
+  for (const { _id, isMultipleBirth, childPatientId } of siblings) {
+    if (!isMultipleBirth) entriesOf(call).update(_id, { isMultipleBirth: true });
+    if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
+  }
 }
 
 /** Whoever is left of a delivery when a registration was a mistake: twins that were two of three, or a child that came alone. */
@@ -248,13 +250,9 @@ function leaveDelivery(call: Call, entry: BirthEntry): void {
   countSiblings(call, entry);
   if (left.length !== 1) return;
   const [{ _id, childPatientId }] = left as [Entry];
-  entriesOf(call).update(_id, {
-    isMultipleBirth: false,
-    birthOrderInSet: undefined,
-    numberOfBirths: undefined,
-  });
-  if (childPatientId)
-    patientsOf(call).update(childPatientId, { birthOrderInSet: undefined, numberOfBirths: undefined });
+  // Its place stays known: the other one is often registered again, and then both are told apart by it.
+  entriesOf(call).update(_id, { isMultipleBirth: false, numberOfBirths: undefined });
+  if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: undefined });
 }
 
 function register(call: Call) {
