@@ -1,3 +1,4 @@
+import { nameOnPaper } from '#areas/patients/services/nameOnPaper';
 import { type Patient, patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import {
@@ -69,7 +70,8 @@ export async function loadSummary({
   );
   if (stored?.published && stored.fields) {
     const { publishedAt, publishedByName } = stored;
-    const report = reportOf(stored.fields);
+    const written = reportOf(stored.fields);
+    const report = { ...written, patientName: await nameOnPaper(written.patientName, patientId) };
     const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
     const published = { publishedAt, publishedByName };
     const rest = { missing: [], leftOut: [], takenHome: [], followUp: '', isStillHere: false };

@@ -80,6 +80,17 @@ test('what could not be read is named, and a summary that may be published alrea
   expect(found.report.patientName).toBe('Ada Low');
 });
 
+test('the summary of somebody whom nobody knew names them once their name is known', async () => {
+  const { world, facilityId } = await startWork('doctor', { sample: false });
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  const stay = { _id: 'a1', type: 'IPD', status: 'discharged', patientId: 'p1', startedAt: '2026-03-01' };
+  await world.put('ehr', 'encounters', [
+    { ...stay, facilityId, summaryReport: { patientName: 'Unknown 7', ward: 'ICU' } },
+  ]);
+  const { report } = await loadSummary({ admissionId: 'a1', patientId: 'p1' });
+  expect(report).toMatchObject({ patientName: 'Ada Low (brought in as Unknown 7)', ward: 'ICU' });
+});
+
 test('what was changed for home, or added there, is told from what is ordered', () => {
   const ordered = '• amlodipine – 5 mg – DOSE 5 mg – oral – once daily\n• paracetamol – DOSE 1 g – oral';
   const written =

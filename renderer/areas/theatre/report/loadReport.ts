@@ -1,3 +1,4 @@
+import { nameOnPaper } from '#areas/patients/services/nameOnPaper';
 import { patientService } from '#areas/patients/services/patientService';
 import { asText } from '#core/kit/answers';
 import { getFacilityName } from '#core/session/sessionStore';
@@ -27,15 +28,18 @@ export async function loadReport(
 ): Promise<LoadedReport> {
   const stored = await theatres.getReport(bookingId, signal);
   const { publishedAt, publishedByName } = stored;
-  if (stored.published)
+  if (stored.published) {
+    const fields = withEmpty(stored.fields);
+    const patientName = await nameOnPaper(fields.patientName, booking.patientId);
     return {
       isPublished: true,
-      fields: withEmpty(stored.fields),
+      fields: { ...fields, patientName },
       photos: stored.photos,
       publishedAt,
       publishedByName,
       missing: [],
     };
+  }
 
   const missing: string[] = [];
   const read = <Found>(what: string, work: Promise<Found>): Promise<Found | undefined> =>
