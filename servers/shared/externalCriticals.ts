@@ -1,9 +1,14 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Patient } from '../sample/patients';
 import { notify } from './notifications';
 
 const CRITICAL = ['HH', 'LL'];
 export const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
+
+/** Whoever was nameless when it was ordered may have a name by now. */
+export const nameOfOrder = (call: Call, { patientId, patientName }: Fields): string =>
+  call.table<Patient>('ehr:patients').get(patientId)?.fullName ?? String(patientName);
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {
@@ -16,11 +21,11 @@ export function askForReadBack(call: Call, order: Row, item: Fields & { id: stri
     if (order.doctorId)
       notify(call, String(order.doctorId), {
         title: 'Critical result corrected',
-        message: `${String(order.patientName)} · ${String(item.name)}: ${withUnit(result)} (${withUnit(wrong)} was wrong)`,
+        message: `${nameOfOrder(call, order)} · ${String(item.name)}: ${withUnit(result)} (${withUnit(wrong)} was wrong)`,
         type: 'critical_result',
         priority: 'urgent',
         patientId: order.patientId,
-        patientName: order.patientName,
+        patientName: nameOfOrder(call, order),
       });
     return;
   }

@@ -6,7 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { providersHere } from '#servers/shared/diagnosticsProviders';
-import { askForReadBack, withUnit } from '#servers/shared/externalCriticals';
+import { askForReadBack, nameOfOrder, withUnit } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { notify } from '#servers/shared/notifications';
 import { readable } from '#servers/shared/recordRows';
@@ -130,7 +130,7 @@ function tracking(call: Call) {
     .map(order => ({
       id: order._id,
       placerOrderNumber: order.placerOrderNumber,
-      patientName: order.patientName,
+      patientName: nameOfOrder(call, order),
       patientId: order.patientId,
       patient: shownPatient(call, order.patientId),
       providerId: order.providerId,
@@ -166,9 +166,9 @@ function tellCorrection(
   if (!before?.value || isTold || before.value === result.value || !order.doctorId) return;
   notify(call, String(order.doctorId), {
     title: 'Result corrected',
-    message: `${String(order.patientName)} · ${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`,
+    message: `${nameOfOrder(call, order)} · ${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`,
     patientId: order.patientId,
-    patientName: order.patientName,
+    patientName: nameOfOrder(call, order),
     type: 'result',
     priority: 'high',
   });
