@@ -8,13 +8,13 @@ import type { Patient } from '#servers/sample/patients';
 import {
   AT_THE_COUNTER,
   amountIn,
+  CLAIMING,
   here,
   invoiceHere,
   invoicesOf,
   textIn,
 } from '#servers/shared/billing/invoices';
 import { cents } from '#servers/shared/billing/money';
-import { CLAIMING } from '#servers/shared/billing/payers';
 import { answering } from '#servers/shared/billing/routes';
 
 interface Payer {

@@ -109,6 +109,9 @@ test('what has no price is neither billed nor lost: the office posts it with one
 
 test("an insurer's part is named on the invoice, and no deposit of the family pays it", async () => {
   const { _id: invoiceId } = await invoiced(100);
+  // An uncle who helps is no insurer.
+  const uncle = { payerType: 'guarantor', payerName: 'Peter Kila', coverageAmount: 5 };
+  await ask('POST', `/invoices/${invoiceId}/payers`, uncle);
   const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
   const { data: payer } = await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
   await world.put('ehr', 'invoice-payers', [{ _id: payer._id, claimStatus: 'approved' }]);

@@ -275,16 +275,27 @@ const WITHOUT_CLINIC = {
   doctorName: '',
 };
 
-/** Claims that came to nothing. */
-export const REFUSED_CLAIMS = ['rejected', 'appeal_lost'];
+/** Who pays against a claim. */
+export const CLAIMING = ['primary_insurance', 'secondary_insurance', 'government_scheme'];
+
+interface PartOfBill {
+  invoiceId: string;
+  payerName?: string;
+  payerType?: string;
+  claimStatus?: string;
+}
+
+/** An insurer whose claim has not come to nothing; relatives and employers are none. */
+export const isInsurer = ({
+  payerType = '',
+  claimStatus = '',
+}: Pick<PartOfBill, 'payerType' | 'claimStatus'>): boolean =>
+  CLAIMING.includes(payerType) && !['rejected', 'appeal_lost'].includes(claimStatus);
 
 /** An insurer who has a part of the bill: as "self-pay", the family would be asked for all of it. */
 const insurerOf = (call: Call, invoice: HeldInvoice): unknown =>
   invoice.insuranceProvider ||
-  call
-    .table<{ invoiceId: string; payerName?: string; claimStatus?: string }>('invoice-payers')
-    .by('invoiceId', invoice._id)
-    .find(({ claimStatus = '' }) => !REFUSED_CLAIMS.includes(claimStatus))?.payerName;
+  call.table<PartOfBill>('invoice-payers').by('invoiceId', invoice._id).find(isInsurer)?.payerName;
 
 export const shownInvoice = (call: Call, invoice: HeldInvoice): Fields => ({
   ...invoice,

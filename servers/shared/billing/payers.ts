@@ -1,5 +1,5 @@
 import type { Call } from '../../kit/routes';
-import { type HeldInvoice, paymentsFor, REFUSED_CLAIMS } from './invoices';
+import { type HeldInvoice, isInsurer, paymentsFor } from './invoices';
 import { cents, money, sum } from './money';
 
 interface Payer {
@@ -29,16 +29,12 @@ export function followTotal(call: Call, before: HeldInvoice, after: HeldInvoice)
   }
 }
 
-/** Who pays against a claim. */
-export const CLAIMING = ['primary_insurance', 'secondary_insurance', 'government_scheme'];
-
 /** What insurers still have to pay of an invoice: their patient owes only the rest. */
 export function openCover(call: Call, invoice: HeldInvoice): number {
   const covers = call
     .table<Payer>('invoice-payers')
     .by('invoiceId', invoice._id)
-    .filter(({ payerType = '' }) => CLAIMING.includes(payerType))
-    .filter(({ claimStatus = '' }) => !REFUSED_CLAIMS.includes(claimStatus))
+    .filter(isInsurer)
     .map(({ approvedAmount, coverageAmount }) => approvedAmount ?? coverageAmount);
   const paid = paymentsFor(call, invoice)
     .filter(({ method }) => method === 'insurance')
