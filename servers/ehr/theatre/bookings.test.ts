@@ -107,7 +107,11 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
     staff.map(each => ({ ...each, isActive: false })),
   );
   expect(peopleOf(await slot(third)), 'of those who have left').toEqual([]);
-  await world.put('ehr', 'staff', staff);
+  await world.put(
+    'ehr',
+    'staff',
+    staff.map(each => ({ ...each, isActive: true })),
+  );
   const leave = { status: 'approved', startDate: '2020-01-01', endDate: '2099-12-31' };
   await world.put(
     'ehr',
