@@ -275,6 +275,7 @@ test.each([
   ['Platelets', '62 x10^9/L', 1],
   ['Platelets', '140 x10^9/L', 0],
   ['White blood cells', '2.1 ×10⁹/L', 1],
+  ['Platelets', '62 10*9/L', 1],
   ['Neutrophils', '0 10^3/µL', 1],
   // Of all white cells, not per litre.
   ['Neutrophils', '45 %', 0],

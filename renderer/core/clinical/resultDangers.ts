@@ -128,8 +128,8 @@ export const CYCLE_COUNTS: readonly { name: string; test: RegExp; least: number 
   { name: 'neutrophils', test: /neutrophil/i, least: 1.5 },
   { name: 'white blood cells', test: /white (blood )?cell|leu[ck]ocyte/i, least: 3 },
 ];
-/** "x10^9/L", "×10⁹/L" and "10^3/µL" are the same number. */
-const IN_THOUSANDS = /10\s*\^?\s*[93⁹³]\s*\/\s*[lµu]/i;
+/** "x10^9/L", "×10⁹/L", "10*9/L" and "10^3/µL" are the same number. */
+const IN_THOUSANDS = /10\s*[\^*]?\s*[93⁹³]\s*\/\s*[lµu]/i;
 
 function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
   const number = Number(/\d+(?:\.\d+)?/.exec(value)?.[0]);
