@@ -72,10 +72,14 @@ function needEmpty(call: Call, theatre: TheatreRow): void {
 }
 
 const MORNING = 6;
-/** At eleven at night the next patients go in after midnight: they are on today's list. */
+const EVENING = 6 * 60 * MINUTE;
+/**
+ * The night has one list. At eleven the next patients go in after midnight, and after midnight those of the evening still wait, or
+ * their theatre is cleaned.
+ */
 const isTonight = (call: Call, { scheduledStart }: BookingRow): boolean => {
   const start = startOf({ scheduledStart });
-  return start > Date.now() && start < hourOf(addDays(todayOf(call), 1), MORNING, zoneOf(call));
+  return start > Date.now() - EVENING && start < hourOf(addDays(todayOf(call), 1), MORNING, zoneOf(call));
 };
 
 /** Today's operations of a theatre with those of the night, and the one that runs, however long ago it was planned. */

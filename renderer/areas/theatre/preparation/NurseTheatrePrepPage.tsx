@@ -44,8 +44,12 @@ const boundsOf = (today: string) => ({
   fromDate: new Date(`${addDays(today, -1)}T12:00:00.000`).toISOString(),
   toDate: new Date(`${addDays(today, 1)}T05:59:59.999`).toISOString(),
 });
+/** After midnight those of the evening may still wait for their turn. */
+const EVENING = 6 * 3_600_000;
 const isOfBefore = ({ scheduledStart, status }: TheatreBooking, today: string) =>
-  status !== 'in_progress' && (parseDay(scheduledStart) ?? 0) < parseDay(today)!;
+  status !== 'in_progress' &&
+  (parseDay(scheduledStart) ?? 0) < parseDay(today)! &&
+  !(Date.parse(scheduledStart) > Date.now() - EVENING);
 
 async function loadDay(today: string, signal: AbortSignal) {
   const bounds = boundsOf(today);
