@@ -29,6 +29,10 @@ export const illnessesAsRead = (call: Call) =>
             )
           : value;
 
+/** The same where an answer calls a patient's illnesses otherwise. */
+export const readableIllnesses = (call: Call, list: string): unknown =>
+  illnessesAsRead(call)?.('chronicConditions', list) ?? list;
+
 /** Whoever saves a list as they read it takes nothing off it that they could not read. */
 export function withHiddenIllnesses(call: Call, before: Fields, changes: Fields): Fields {
   if (readsSexualHealth(call)) return changes;

@@ -9,10 +9,12 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
+import { readableIllnesses } from './asRead';
 import { presentTeam } from './careTeam';
 import { departmentAsked } from './departmentAccess';
 import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
 import { nurseOf, presentEncounter } from './patientNow';
+import { visitAsRead } from './recordRows';
 import { riskLevelOf } from './riskFactors';
 
 export interface FollowUp {
@@ -110,7 +112,8 @@ const lastVisit = (call: Call, { patientId, facilityId }: Enrolment) =>
 export function shownEnrolment(call: Call, row: Enrolment): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
   const staff = call.table<StaffMember>('staff');
-  const encounter = presentEncounter(call, row.patientId, row.facilityId);
+  const present = presentEncounter(call, row.patientId, row.facilityId);
+  const encounter = present && visitAsRead(call, present);
   // Of somebody at home the care team says who looks after them.
   const carer = encounter ?? presentTeam(call, row.patientId).find(({ role }) => role === 'primary');
   const doctor = staff.first('userId', carer?.doctorId ?? '');
@@ -138,7 +141,8 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     encounterType: encounter?.type,
     encounterStatus: encounter?.status,
     ward: encounter?.ward ?? encounter?.department,
-    primaryDiagnosis: encounter?.diagnosis || patient?.chronicConditions || undefined,
+    primaryDiagnosis:
+      encounter?.diagnosis || readableIllnesses(call, patient?.chronicConditions ?? '') || undefined,
     doctorId: carer?.doctorId,
     doctorName: encounter?.doctorName ?? doctor?.name,
     inDepartmentClinician: doctor ? doctor.departmentId === row.departmentId : undefined,

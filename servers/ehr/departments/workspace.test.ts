@@ -257,6 +257,12 @@ test('other systems read that somebody did not come', async () => {
 
 test('a platform administrator reads another facility’s department, which its log then tells', async () => {
   const confidential = departmentNamed('Sexual Health Clinic')._id;
+  const { rows } = await workspace.listEnrolments(medicine, { limit: 500 });
+  const ill = rows.map(({ patientId }) => ({ _id: patientId, chronicConditions: 'HIV infection' }));
+  await world.put('ehr', 'patients', ill);
+  const tellsOfHiv = async () =>
+    (await workspace.listEnrolments(medicine, { limit: 500 })).rows.some(each => /HIV/.test(each.diagnosis));
+  expect(await tellsOfHiv()).toBe(true);
   await as('platform');
   const [{ facilityId = '' } = {}] = (
     await world.records<{ _id: string; facilityId: string }>('ehr', 'departments')
@@ -265,6 +271,7 @@ test('a platform administrator reads another facility’s department, which its 
   setWorkspaceFacilityOverride(facilityId);
   try {
     expect((await workspace.listEnrolments(medicine)).total).toBeGreaterThan(100);
+    expect(await tellsOfHiv()).toBe(false);
     const [seen] = (await workspace.listEnrolments(medicine)).rows;
     await workspace.getEnrolment(medicine, seen!._id);
     expect((await workspace.listMembers(medicine)).length).toBeGreaterThan(3);
