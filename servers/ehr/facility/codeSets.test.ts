@@ -200,7 +200,7 @@ test('facilities stay on their version until they are moved, and a list in use i
 });
 
 test('a file for DHIS2 counts one hospital as one unit, and goes to a public server only', async () => {
-  const { keeper, former } = await codeSets();
+  const { keeper, person, former } = await codeSets();
   const save = (dhis2Url: string) => keeper('PUT', '/dhis2/config', { dhis2Url, orgUnitId: 'HGH"1' });
   for (const address of [
     'http://dhis2.example.org',
@@ -219,6 +219,10 @@ test('a file for DHIS2 counts one hospital as one unit, and goes to a public ser
   expect(adx).toContain('orgUnit="HGH&quot;1"');
   expect(adx).toMatch(/dataElement="MAL" value="\d+"/);
   expect((await ask({ period: '209901' })).status).toBe(422);
+  // Who works in no hospital has no figures of one.
+  const elsewhere = await person('platform');
+  const wanted = { codeSetId: former, period, orgUnitId: 'HGH"1' };
+  expect((await elsewhere('POST', '/code-sets/dhis2/adx-export', wanted)).status).toBe(422);
 });
 
 test('15,000 codes are searched in 100 ms', async () => {

@@ -47,6 +47,8 @@ const escaped = (text: string) =>
 
 /** How often each mapped code was diagnosed in a month, as the facility's clocks have it. */
 function adxFile(call: Call) {
+  // Nobody's figures would go out as noughts, and take the place of a hospital's month.
+  if (!call.facilityId) refuse(422, 'Only who works in a hospital exports its figures.');
   const set = setsOf(call).need(call.body.codeSetId);
   const period = textOf(call.body.period);
   const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])$/.exec(period) ?? refuse(400, `${period} is no month`);
