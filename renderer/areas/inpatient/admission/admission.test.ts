@@ -3,7 +3,10 @@ import { type Fields, idOf } from '#core/kit/answers';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
+import { loadStays } from '../icu/loadStays';
+import { isUnsentStay } from '../icu/unsentStays';
 import { bedManagementService } from '../services/bedManagementService';
+import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { takeBackPlacement } from '../services/waitingPlacements';
 import type { InpatientPerson } from '../shared/admissionTypes';
 import { loadAvailableBeds } from '../shared/loadAvailableBeds';
@@ -156,19 +159,26 @@ test('a transfer that needs an admission first makes one, also when the bed was 
 });
 
 test('whoever is admitted offline lies in the bed here, marked, until it is taken back', async () => {
+  await world.put('ehr', 'wards', [{ _id: 'w1', type: 'hdu' }]);
+  const inUnit = async () =>
+    (await loadStays('unit')).map(stay => [stay.patient.name, stay.bedNumber, isUnsentStay(stay)]);
   await bedStates();
+  expect(await inUnit()).toEqual([]);
+  await icuAdmissionsService.getMyCoverage();
   await world.fail({ server: 'ehr', mode: 'cut' });
   await submitAdmission(request('opd-to-ipd', { chiefComplaint: 'Fever' }), {});
   expect(await bedStates()).toEqual([
     ['A1', 'occupied', 'Ada Low'],
     ['A2', 'available', ''],
   ]);
+  expect(await inUnit()).toEqual([['Ada Low', 'A1', true]]);
   expect((await loadAvailableBeds('w1')).map(({ number }) => number)).toEqual(['A2']);
   const again = request('opd-to-ipd', { chiefComplaint: 'Fever', bedId: 'b2' });
   await expect(submitAdmission(again, {})).rejects.toThrow('given a bed on this device already');
   const [taken] = await bedManagementService.getBedTiles('w1');
   await takeBackPlacement(String(taken!.waitingKey));
   expect((await bedStates())[0]).toEqual(['A1', 'available', '']);
+  expect(await inUnit()).toEqual([]);
 });
 
 test('a move that waited takes nobody out of the bed that they were given since', async () => {

@@ -4,11 +4,13 @@ import { formatUsShortDateTime } from '#core/display/dates';
 import { asText, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
+import { isLocalId } from '#core/offline/localIds';
 import { Tag } from '#ui/badges/Tag';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
 import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -27,6 +29,7 @@ import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
 import type { IcuScope } from './loadStays';
 import { shiftText } from './nextShift';
 import { agoText, bedOfStay, criticalText, icuPerson, isCritical, wardOfStay } from './stayFacts';
+import { isUnsentStay } from './unsentStays';
 import { useIcuAdmissions } from './useIcuAdmissions';
 import './icu.css';
 
@@ -60,7 +63,7 @@ const Findings = ({ of: stay }: { of: IcuAdmission }) =>
 const Ago = ({ at }: { at: string }) => <b>{agoText(at, useMinute().getTime())}</b>;
 
 const columns: Column<IcuAdmission>[] = [
-  patientColumn(icuPerson),
+  patientColumn(icuPerson, { mark: stay => <SyncPendingBadge item={stay} showText={false} /> }),
   {
     id: 'alert',
     title: 'Alert',
@@ -141,6 +144,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
   const isUncovered = coverage?.scope === 'none';
   const close = () => open(undefined);
   const chosenStays = (stays.data ?? []).filter(stay => chosen.has(idOf(stay)));
+  const chooseSent = (keys: ReadonlySet<string>) => choose(new Set([...keys].filter(key => !isLocalId(key))));
   return (
     <AdminDashboardShell
       user={user}
@@ -223,29 +227,34 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
               critical={isCritical}
               first={isCritical}
               selected={chosen}
-              onSelect={mayRecord ? choose : undefined}
+              onSelect={mayRecord ? chooseSent : undefined}
               openLabel=""
-              onOpen={stay => open({ what: 'chart', stay })}
+              onOpen={stay => !isUnsentStay(stay) && open({ what: 'chart', stay })}
               next={stay =>
-                mayRecord
+                mayRecord && !isUnsentStay(stay)
                   ? { label: 'Record Vitals', onClick: () => open({ what: 'entry', stays: [stay] }) }
                   : undefined
               }
               actions={stay => [
-                { label: 'View Vitals', onClick: () => open({ what: 'chart', stay }) },
+                !isUnsentStay(stay) && {
+                  label: 'View Vitals',
+                  onClick: () => open({ what: 'chart', stay }),
+                },
                 !isPart && {
                   label: 'Patient record',
                   onClick: () => onNavigate('patientDetails', icuPerson(stay)),
                 },
-                mayDischarge && {
-                  label: 'Change attending doctor',
-                  onClick: () => open({ what: 'doctor', stay }),
-                },
-                mayDischarge && {
-                  label: 'Discharge',
-                  danger: true,
-                  onClick: () => open({ what: 'discharge', stay }),
-                },
+                mayDischarge &&
+                  !isUnsentStay(stay) && {
+                    label: 'Change attending doctor',
+                    onClick: () => open({ what: 'doctor', stay }),
+                  },
+                mayDischarge &&
+                  !isUnsentStay(stay) && {
+                    label: 'Discharge',
+                    danger: true,
+                    onClick: () => open({ what: 'discharge', stay }),
+                  },
               ]}
             />
           )}

@@ -14,6 +14,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { saveFile } from '#ui/files/saveFile';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -34,6 +35,7 @@ import type { IcuScope } from './loadStays';
 import { SofaForm } from './SofaForm';
 import { shortLabel } from './sofaWords';
 import { ageDaysOfStay, bedOfStay, criticalText, icuPerson, icuStayStatus, isCritical } from './stayFacts';
+import { isUnsentStay, withUnsentStays } from './unsentStays';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 import { readAt } from './vitalsDay';
 import { withWaitingVitals } from './waitingVitals';
@@ -67,12 +69,12 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
     // Of every state: who has left still has a summary to be fetched.
     load: async signal => {
       const found = await icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal);
-      const rows = worstFirst(await withWaitingVitals(found));
+      const rows = worstFirst(await withUnsentStays(await withWaitingVitals(found), signal));
       // The round begins with whoever needs it most; a later look leaves the patient who is open.
       if (!signal.aborted) choose(open => open || idOf(rows[0]));
       return rows;
     },
-    changes: ['icuAdmissions', 'icuVitals', 'icuSeverityScores'],
+    changes: ['icuAdmissions', 'icuVitals', 'icuSeverityScores', 'admissions', 'transfers'],
   });
   const alerts = useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string) });
   const chosen = stays.data?.find(stay => idOf(stay) === chosenId);
@@ -133,14 +135,18 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
             }
           </Loaded>
         </PageCard>
-        {chosen ? (
+        {chosen && !isUnsentStay(chosen) ? (
           <StayDetail key={chosenId} stay={chosen} />
         ) : (
           <PageCard>
             <EmptyState
               size="small"
-              title="Select an Admission"
-              description="Choose a patient from the list to view vitals history and severity trend."
+              title={chosen ? 'Not sent yet' : 'Select an Admission'}
+              description={
+                chosen
+                  ? `${chosen.patient.name} was given this bed on this device. Values and scores can be recorded here once that is sent.`
+                  : 'Choose a patient from the list to view vitals history and severity trend.'
+              }
             />
           </PageCard>
         )}
@@ -196,7 +202,9 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
         onClick={onChoose}
       >
         <Group justify="space-between" gap="xs">
-          <b>{stay.patient.name || '—'}</b>
+          <b>
+            {stay.patient.name || '—'} <SyncPendingBadge item={stay} showText={false} />
+          </b>
           {isCritical(stay) ? (
             <Tag color="critical" title={criticalText(stay)}>
               Critical

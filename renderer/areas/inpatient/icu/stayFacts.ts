@@ -20,7 +20,7 @@ export const bedOfStay = ({ bedNumber }: IcuAdmission): string => bedNumber || '
 export const wardOfStay = ({ wardName }: IcuAdmission): string => wardName || '—';
 
 const LEFT = ['discharged', 'transferred'];
-const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(status);
+export const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(status);
 const isJudgedCritical = ({ patient }: IcuAdmission) => patient.condition === 'critical';
 /**
  * Of who is still here: something that was measured last is critical, a result that nobody has answered, or a doctor has

@@ -6,9 +6,13 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { type IcuCoverage, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { type IcuScope, loadStays } from './loadStays';
 import { findNextShift } from './nextShift';
+import { isUnsentStay } from './unsentStays';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 
 const STAFFING = ['nurse-ward-assignments', 'care-assignments'];
+
+/** Whoever was given a bed here becomes a stay of the server's once that is sent. */
+const STAYS = ['icuAdmissions', 'icuVitals', 'admissions', 'transfers', ...STAFFING];
 
 const coversUnits = (coverage: IcuCoverage | undefined): boolean =>
   coverage !== undefined &&
@@ -26,15 +30,15 @@ export function useIcuAdmissions(user: StoredSessionUser) {
     choice: ['mine'],
     when: picked !== 'unit',
     load: signal => loadStays('mine', signal),
-    changes: ['icuAdmissions', 'icuVitals', ...STAFFING],
+    changes: STAYS,
   });
-  const isWidened = !picked && mine.data?.length === 0 && !mine.error && coversUnits(coverage.data);
+  const isWidened = !picked && mine.data?.every(isUnsentStay) && !mine.error && coversUnits(coverage.data);
   const scope: IcuScope = picked ?? (isWidened ? 'unit' : 'mine');
   const unit = useLoaded({
     choice: ['unit'],
     when: scope === 'unit',
     load: signal => loadStays('unit', signal),
-    changes: ['icuAdmissions', 'icuVitals', ...STAFFING],
+    changes: STAYS,
   });
   const nextShift = useLoaded({
     choice: [coverage.data?.scope],

@@ -84,6 +84,9 @@ export const isRequestWaiting = async (patientId: string): Promise<boolean> =>
 export const isPlacementWaiting = async (patientId: string): Promise<boolean> =>
   [...(await waitingHere()).byBed.values()].some(placement => placement.patientId === patientId);
 
+/** Whether anybody was given a bed on this device that no server has heard of. */
+export const isAnyPlacementWaiting = async (): Promise<boolean> => (await waitingHere()).byBed.size > 0;
+
 /** Gives up an admission or transfer that no server has heard of. */
 export const takeBackPlacement = (waitingKey: string): Promise<unknown> =>
   moving(discardQueuedWrites(row => row.idempotencyKey === waitingKey));
