@@ -38,9 +38,9 @@ export async function withUnsentStays(
 ): Promise<IcuAdmission[]> {
   if (!(await isAnyPlacementWaiting())) return [...stays];
   // Neither look-up may take away the list of those whom the server knows.
-  const { units = [] } = await icuAdmissionsService.getMyCoverage(signal).catch((): IcuCoverage => ({}));
+  const { units } = await icuAdmissionsService.getMyCoverage(signal).catch((): IcuCoverage => ({}));
   const placed = await Promise.all(
-    units.map(async ({ id = '', name }) => {
+    (units ?? []).map(async ({ id = '', name }) => {
       const beds = await bedManagementService.getBedTiles(id, {}, signal).catch(() => []);
       return beds.filter(({ waitingKey }) => waitingKey).map(bed => stayIn(bed, name));
     }),
