@@ -1,6 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { ENCOUNTER_TYPES, type Encounter } from '../sample/encounters';
+import { presentEncounter } from './patientNow';
 import { refuseLeft } from './staffPerson';
 
 export interface CareAssignment {
@@ -35,6 +36,11 @@ export function changeDoctor(
   more: Fields = {},
 ): Encounter & Row {
   refuseLeft(call, doctor.userId);
+  const stays = call.table<Encounter>('ehr:encounters');
+  const named = { doctorId: doctor.userId, doctorName: doctor.name };
+  // While somebody lies in a ward, that ward's doctor is the responsible one, whoever sees them in a clinic.
+  const present = presentEncounter(call, stay.patientId, stay.facilityId);
+  if (stay.type !== 'IPD' && present?.type === 'IPD') return stays.update(stay._id, named);
   const now = new Date().toISOString();
   const primary = presentTeam(call, stay.patientId).filter(each => each.role === 'primary');
   for (const each of primary)
@@ -51,7 +57,5 @@ export function changeDoctor(
       departmentId: stay.departmentId,
       ...more,
     });
-  return call
-    .table<Encounter>('ehr:encounters')
-    .update(stay._id, { doctorId: doctor.userId, doctorName: doctor.name });
+  return stays.update(stay._id, named);
 }

@@ -9,10 +9,10 @@ const staysOf = (call: Call) => call.table<Encounter>('ehr:encounters');
 const RANK: Record<Encounter['type'], number> = { IPD: 0, ED: 1, OPD: 2 };
 
 /** Who is in the hospital now, each once: whoever lies in a ward is an inpatient, also while they see a clinic. */
-export function presentStays(call: Call): Stay[] {
+export function presentStays(call: Call, isMeant: (stay: Stay) => boolean = () => true): Stay[] {
   const present = new Map<string, Stay>();
   for (const stay of staysOf(call).by('status', 'active')) {
-    if (stay.facilityId !== call.facilityId) continue;
+    if (stay.facilityId !== call.facilityId || !isMeant(stay)) continue;
     const other = present.get(stay.patientId);
     if (!other || RANK[stay.type] < RANK[other.type]) present.set(stay.patientId, stay);
   }

@@ -4,7 +4,7 @@ import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
-import { LABORATORY } from './readings';
+import { inUsualUnit, LABORATORY } from './readings';
 
 export interface CriticalVital {
   /** The reading: taken note of, a newer one alarms anew. */
@@ -20,13 +20,6 @@ const LABELS: readonly [list: string, kind: VitalKind, label: string, unit: stri
   ['temperature', 'temp', 'Temperature', '°C'],
   ['glucose', 'sugar', 'Blood sugar', 'mg/dL'],
 ];
-
-/** Some wards measure in other units. */
-const inUsualUnit = ({ value, unit }: Reading): number => {
-  const number = Number(value);
-  if (unit === 'F') return Math.round(((number - 32) * 50) / 9) / 10;
-  return unit === 'mmol/L' ? Math.round(number * 18.016) : number;
-};
 
 /** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
 export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {

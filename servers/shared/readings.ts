@@ -173,12 +173,8 @@ function ofLaboratory(call: Call, patientId: string): Reading[] {
   return [...sent, ...found('ehr:critical-results').filter(each => !isSent(each))];
 }
 
-/**
- * Everything that was measured of a patient, oldest first, wherever it was: wards, visits and growth charts, triage,
- * intensive care, the newborn unit, and sugar in the laboratory.
- */
-export function readingsOf(call: Call, patientId: unknown): Reading[] {
-  const id = String(patientId);
+/** What wards, visits, growth charts, triage, intensive care and the newborn unit have measured, whoever may read it. */
+function measuredOf(call: Call, id: string): Reading[] {
   const own = (table: string) => call.table(`ehr:${table}`).by('patientId', id);
   const ofWards = call.table<Reading>('ehr:patient-vitals').by('patientId', id);
   const ofGrowth = own('growth-patient-vitals').flatMap(row =>
@@ -220,11 +216,34 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
         }),
       ),
   );
-  const all = [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
-  return [...readable(call, 'patient-vitals', id, all), ...ofLaboratory(call, id)].sort((a, b) =>
-    a.recordedAt.localeCompare(b.recordedAt),
-  );
+  return [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
 }
+
+const byTime = (a: Reading, b: Reading) => a.recordedAt.localeCompare(b.recordedAt);
+
+/** Everything that was measured of a patient, oldest first, wherever it was, with sugar in the laboratory. */
+export function readingsOf(call: Call, patientId: unknown): Reading[] {
+  const id = String(patientId);
+  const measured = readable(call, 'patient-vitals', id, measuredOf(call, id));
+  return [...measured, ...ofLaboratory(call, id)].sort(byTime);
+}
+
+/** What one hospital has measured, oldest first, for whom it shares it with. */
+export const readingsAt = (call: Call, patientId: string, facilityId: string): Reading[] =>
+  measuredOf(call, patientId)
+    .filter(each => !each.facilityId || each.facilityId === facilityId)
+    .sort(byTime);
+
+const KILOGRAMS: Readonly<Record<string, number>> = { g: 0.001, lb: 0.45359237, lbs: 0.45359237 };
+
+/** Some wards measure in other units. */
+export const inUsualUnit = ({ value, unit }: { value?: unknown; unit?: unknown }): number => {
+  const number = Number(value);
+  const factor = KILOGRAMS[String(unit)];
+  if (factor) return Math.round(number * factor * 100) / 100;
+  if (unit === 'F') return Math.round(((number - 32) * 50) / 9) / 10;
+  return unit === 'mmol/L' ? Math.round(number * MG_PER_MMOL) : number;
+};
 
 /** Those of a stay, with the visit that led to it. */
 export const readingsOfStay = (

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
@@ -6,7 +7,8 @@ import { todayOf } from '#servers/kit/wallClock';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { flagsOf } from '#servers/shared/dischargeReady';
+import { presentStays } from '#servers/shared/census';
+import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { NEXT, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
@@ -44,7 +46,7 @@ function trendOf(call: Call, doctorId: string, type: Encounter['type']): number 
 
 function figures(call: Call) {
   const { doctorId } = call.query;
-  if (!doctorId) return { total: call.table<Encounter>('encounters').by('status', 'active').length };
+  if (!doctorId) return { total: presentStays(call).length };
   const stays = ownStays(call, doctorId);
   const count = (type: Encounter['type']) => stays.filter(stay => stay.type === type).length;
   const tasks = call.table('clinical-tasks').by('assigneeId', doctorId);
@@ -112,7 +114,9 @@ function week(call: Call): Fields {
 }
 
 function risks(call: Call): Fields {
-  const conditions = ownStays(call, call.user._id).map(stay => patientOf(call, stay)?.condition);
+  const own = ownStays(call, call.user._id).flatMap(stay => patientOf(call, stay) ?? []);
+  const conditions = own.map(patient => patient.condition);
+  const endangered = own.filter(patient => dangersOf(call, patient).length > 0).length;
   const count = (condition: string) => conditions.filter(each => each === condition).length;
   const [highRisk, moderateRisk] = [count('critical'), count('warning')];
   return {
@@ -120,7 +124,7 @@ function risks(call: Call): Fields {
     highRisk,
     moderateRisk,
     lowRisk: conditions.length - highRisk - moderateRisk,
-    insights: highRisk ? [`${highRisk} of your patients had critical readings since yesterday.`] : [],
+    insights: endangered ? [`${counted(endangered, 'patient')} with critical findings of now.`] : [],
   };
 }
 

@@ -296,13 +296,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       .table<{ userId: string; name: string }>('staff')
       .first('userId', String(call.body.doctorId));
     if (!doctor) refuse(404, 'No doctor has this number');
-    // While somebody lies in a ward, that ward's doctor is the responsible one.
-    const change = { doctorId: doctor.userId, doctorName: doctor.name };
-    const isAdmitted = presentStay(call, visit.patientId) !== undefined;
-    return shown(
-      call,
-      isAdmitted ? visitsOf(call).update(visit._id, change) : changeDoctor(call, visit, doctor),
-    );
+    return shown(call, changeDoctor(call, visit, doctor));
   });
   ehr.post('/emergency/:id/triage', recordTriage, clinical);
   ehr.post('/emergency/:id/discharge', discharge, {

@@ -8,7 +8,7 @@ import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
-import { nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
+import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { shownPatient } from '#servers/shared/shownPatient';
@@ -50,7 +50,7 @@ function step(call: Call<'id'>, from: readonly string[], action: string, changes
 
 /** The ward may think that its patient is in imaging. */
 function tellOfAbsence(call: Call, request: Row): void {
-  if (!presentEncounter(call, request.patientId)?.bedId) return;
+  if (!patientNow(call, request.patientId).bedNumber) return;
   const name = call.table<Patient>('patients').get(request.patientId)?.fullName;
   for (const hearer of nursesOrCarers(call, request.patientId))
     notify(call, hearer, {

@@ -14,12 +14,12 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { openCriticals } from '#servers/shared/laboratoryCriticals';
+import { currentMedicinesOf } from '#servers/shared/medicines';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { staffNamed } from '#servers/shared/staffPerson';
-import { isOver } from './drugRounds';
 import type { Assignment } from './nurseWardAssignments';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
@@ -202,10 +202,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
     .table('clinical-tasks')
     .by('patientId', patient._id)
     .filter(task => ['pending', 'acknowledged', 'in_progress', 'on_hold'].includes(String(task.status)));
-  const medicines = call
-    .table('orders')
-    .by('patientId', patient._id)
-    .filter(order => order.kind === 'medication' && order.isDispensed && !isOver(call, order));
+  // Also what the pharmacy has not brought yet: the next shift gives it.
+  const medicines = currentMedicinesOf(call, patient._id);
   const isNews = urgent.length > 0 || told.some(({ isUrgent }) => isUrgent);
   const score = vitals && news2({ ...vitals }, patient);
   const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';

@@ -9,7 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
-import { allergyEntriesOf, pregnancyNow } from '#servers/shared/patientNow';
+import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
@@ -174,10 +174,7 @@ function search(call: Call): Fields {
     return words.every(word => text.includes(word));
   });
   const results = found.slice(0, MOST_FOUND).map(patient => {
-    const stay = call
-      .table<Encounter>('encounters')
-      .by('patientId', patient._id)
-      .find(each => each.status === 'active');
+    const stay = presentEncounter(call, patient._id);
     const { _id: patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate } = patient;
     return {
       patientId,

@@ -8,6 +8,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
+import { presentStays } from '#servers/shared/census';
 import { staffHere } from '#servers/shared/staffPerson';
 import { ofNurse, patientsOf } from './nurseWardAssignments';
 
@@ -91,7 +92,7 @@ export function ownPatients(
   const named = call
     .table('care-assignments')
     .by('doctorId', userId)
-    .filter(each => !each.unassignedAt)
+    .filter(each => !each.unassignedAt && each.facilityId === call.facilityId)
     .map(each => each.patientId);
   return new Set([...covered, ...named].filter(Boolean).map(String));
 }
@@ -113,10 +114,7 @@ export function staysInView(call: Call, { userId, level, wardIds, departmentId, 
     if (level === 'ward') return places.has(String(stay.wardId));
     return level === 'department' && stay.departmentId === departmentId;
   };
-  const stays = call
-    .table<Encounter>('encounters')
-    .by('status', 'active')
-    .filter(stay => stay.facilityId === call.facilityId && isSeen(stay));
+  const stays = presentStays(call, isSeen);
   const present = new Set(stays.map(stay => stay.patientId));
   return { stays, without: [...own].filter(id => !present.has(id)) };
 }

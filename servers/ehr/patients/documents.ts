@@ -1,9 +1,9 @@
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { letter } from '#servers/shared/letter';
+import { readingsOf } from '#servers/shared/readings';
 
 async function visitSummary(call: Call<'id'>) {
   const visit = call.table<Encounter>('encounters').get(call.params.id) ?? refuse(404, 'Visit not found');
@@ -15,9 +15,8 @@ async function visitSummary(call: Call<'id'>) {
       dateStyle: 'medium',
       timeStyle: 'short',
     });
-  const readings = call
-    .table<Reading>('patient-vitals')
-    .by('encounterId', visit._id)
+  const readings = readingsOf(call, patient._id)
+    .filter(each => each.encounterId === visit._id)
     .map(each => `${time(each.recordedAt)}  ${each.kind.replaceAll('-', ' ')}: ${each.value} ${each.unit}`);
   const { name = '' } = call.table<{ name: string }>('facilities').get(visit.facilityId) ?? {};
   const bytes = await letter('Visit summary', [

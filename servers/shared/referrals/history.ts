@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredSharing } from '#servers/sample/referralCases';
 import { currentMedicinesOf } from '../medicines';
+import { inUsualUnit, readingsAt } from '../readings';
 import type { StoredReferral } from './cases';
 import { categoriesFor, type Scope, SECTIONS, SENSITIVE, sectionsOf, sensitiveKind, spanOf } from './scope';
 
@@ -71,11 +72,13 @@ function rounds(readings: readonly Reading[]): Fields[] {
     temperature: 'temperature',
     'oxygen-saturation': 'oxygenSaturation',
   };
-  for (const { recordedAt, kind, value, systolic, diastolic } of readings) {
+  for (const reading of readings) {
+    const { recordedAt, kind, systolic, diastolic } = reading;
+    if (kind !== 'blood-pressure' && !names[kind]) continue;
     const round = byTime.get(recordedAt) ?? { recordedAt };
     byTime.set(recordedAt, round);
     if (kind === 'blood-pressure') Object.assign(round, { systolicBP: systolic, diastolicBP: diastolic });
-    else if (names[kind]) round[names[kind]] = value;
+    else round[names[kind]!] = inUsualUnit(reading);
   }
   return [...byTime.values()];
 }
@@ -160,7 +163,12 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
         name: each.procedureNameSnapshot,
         status: each.status,
       })),
-    vitals: () => rounds(rows<Reading>('patient-vitals', 'recordedAt')),
+    vitals: () =>
+      rounds(
+        readingsAt(call, patientId, facilityId)
+          .filter(({ recordedAt }) => recordedAt >= since && recordedAt <= until)
+          .reverse(),
+      ),
     immunizations: () =>
       rows('immunization', 'administeredDate')
         .filter(each => !each.voidedAt)

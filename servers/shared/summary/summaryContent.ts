@@ -11,6 +11,7 @@ import type { Encounter } from '../../sample/encounters';
 import type { Patient } from '../../sample/patients';
 import { currentMedicinesOf } from '../medicines';
 import { presentEncounter } from '../patientNow';
+import { inUsualUnit, readingsOf } from '../readings';
 import { categoriesFor, sensitiveKind } from '../referrals/scope';
 
 /** What a client asks for; only the preset is certain. */
@@ -49,23 +50,41 @@ export const VITALS: { kind: string; label: string; unit: string; ucum: string; 
   { kind: 'weight', label: 'Weight', unit: ' kg', ucum: 'kg', loinc: '29463-7' },
 ];
 
-const newestOfEach = (readings: readonly Reading[]) =>
+interface Vital {
+  kind: string;
+  recordedAt: string;
+  value: unknown;
+  systolic?: unknown;
+  diastolic?: unknown;
+}
+
+const newestOfEach = (readings: readonly Reading[]): Vital[] =>
   VITALS.flatMap(({ kind }) => {
-    const [newest] = readings
-      .filter(each => each.kind === kind)
-      .toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt));
-    return newest ? [newest] : [];
+    const newest = readings.findLast(each => each.kind === kind);
+    if (!newest) return [];
+    const { recordedAt, systolic, diastolic } = newest;
+    const value = kind === 'blood-pressure' ? newest.value : inUsualUnit(newest);
+    return [{ kind, recordedAt, value, systolic, diastolic }];
   });
 
-function vitalsLine(readings: readonly Reading[], day: (value: string) => string) {
+function vitalsLine(readings: readonly Vital[], day: (value: string) => string) {
   if (readings.length === 0) return undefined;
+  const last = readings.map(each => each.recordedAt).sort();
+  const date = day(last.at(-1)!);
   const words = readings.map(reading => {
     const { label, unit } = VITALS.find(({ kind }) => kind === reading.kind)!;
     const value = reading.value ?? [reading.systolic, reading.diastolic].filter(Boolean).join('/');
-    return `${label} ${text(value)}${unit}`;
+    const at = day(reading.recordedAt);
+    // Somebody may have been weighed a year before their fever was taken.
+    return `${label} ${text(value)}${unit}${at === date ? '' : ` (${at})`}`;
   });
-  const last = readings.map(each => each.recordedAt).sort();
-  return { line: words.join(' · '), date: day(last.at(-1)!) };
+  return { line: words.join(' · '), date };
+}
+
+/** What was measured last, in one line. */
+export function latestVitalsText(call: Call, patientId: string): string | undefined {
+  const found = vitalsLine(newestOfEach(readingsOf(call, patientId)), wordsOf(call));
+  return found && `${found.line}, ${found.date}`;
 }
 
 const SEASONAL: [field: string, label: string][] = [
@@ -83,8 +102,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const scope = SCOPES[request.preset ?? ''] ?? SCOPES.minimum!;
   const since = new Date(Date.now() - scope.days * DAY).toISOString();
-  const rows = <T extends object = Row>(table: string) =>
-    call.table<T>(table).by('patientId' as keyof T & string, patient._id);
+  const rows = (table: string): Row[] => call.table(table).by('patientId' as '_id', patient._id);
   const recent = (table: string, field: string) =>
     rows(table)
       .filter(each => text(each[field]) >= since)
@@ -162,7 +180,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
           }))
       : [],
     vitals: has('vitals')
-      ? newestOfEach(rows<Reading>('patient-vitals').filter(each => each.recordedAt >= since))
+      ? newestOfEach(readingsOf(call, patient._id).filter(each => each.recordedAt >= since))
       : [],
     operations: has('care')
       ? recent('theatre-bookings', 'scheduledStart')
