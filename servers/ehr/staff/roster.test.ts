@@ -284,9 +284,16 @@ describe('the day of a nurse', () => {
     expect(await mine()).toEqual([]);
   });
 
-  test('whoever was called in is not asked to work before they have rested', async () => {
+  test('whoever was called in is not asked to work before they have rested; beds on another ward are told', async () => {
     const [nurse] = await alone('nurse@velto.example');
     const soon = Date.now() + 5 * HOUR;
+    const given = await world.records('ehr', 'nurse-ward-assignments');
+    const shift = getCurrentShift(new Date(soon + 4 * HOUR));
+    const beds = { nurseId: nurse!.userId, wardId: 'another', bedIds: ['b1', 'b2'] };
+    await world.put('ehr', 'nurse-ward-assignments', [
+      ...given.map(({ _id }) => ({ _id, endedAt: 'before' })),
+      { _id: 'beds', ...beds, ...shift },
+    ]);
     const [shiftStart, shiftEnd] = [soon, soon + 8 * HOUR].map(time => new Date(time).toISOString());
     const hours = { shiftDate: localDay(soon), shiftStart, shiftEnd };
     const { _id: slotId, facilityId } = await shiftOf('nurse@velto.example', hours);
@@ -296,7 +303,10 @@ describe('the day of a nurse', () => {
     const people: Held[] = await get('headnurse', at('candidates'), [slotId]);
     expect(people.find(each => each.nurseId === nurse!._id)).toMatchObject({
       eligible: false,
-      violations: [{ code: 'MIN_REST' }],
+      violations: [
+        { code: 'MIN_REST' },
+        { code: 'HAS_BEDS', message: 'Covers 2 beds of another ward then.' },
+      ],
     });
   });
 

@@ -26,6 +26,7 @@ import {
   unitName,
 } from '#servers/shared/roster/book';
 import {
+  bedsElsewhere,
   closeOffers,
   coverWard,
   endSwaps,
@@ -110,7 +111,7 @@ function candidates(call: Call<'id'>) {
   const order = (id: string) => Number(!volunteers.includes(id)) + Number(!own.has(id));
   return consideredFor(call, place)
     .map(person => {
-      const violations = checkPerson(call, place, person);
+      const violations = [...checkPerson(call, place, person), ...bedsElsewhere(call, place, person)];
       return {
         _id: person._id,
         nurseId: person._id,

@@ -1,10 +1,11 @@
+import { counted } from '#core/display/counts';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, zoneOf } from '#servers/kit/wallClock';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
-import type { Person, Place, PlaceRow } from './records';
+import type { Person, Place, PlaceRow, Violation } from './records';
 import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
 
 interface WardCover {
@@ -49,6 +50,18 @@ const coverOf = (call: Call, place: PlaceRow, staffId: string) => {
         shifts.some(shift => isOf(shift)(each)),
     );
 };
+
+/** Beds can be given without a roster: whoever has some on another ward then would leave their patients. */
+export function bedsElsewhere(call: Call, place: PlaceRow, { _id, userId }: Person & Row): Violation[] {
+  const shifts = wardShiftsOf(place);
+  const beds = [_id, userId]
+    .flatMap(id => coverIn(call).by('nurseId', id))
+    .filter(each => !each.endedAt && each.wardId !== place.unitId && shifts.some(shift => isOf(shift)(each)))
+    .flatMap(({ bedIds }) => bedIds);
+  if (beds.length === 0) return [];
+  const message = `Covers ${counted(new Set(beds).size, 'bed')} of another ward then.`;
+  return [{ code: 'HAS_BEDS', severity: 'warning', message }];
+}
 
 /** Those of some beds that nobody covers in a shift. */
 function withoutNurse(call: Call, wardId: string, shift: WardShift, bedIds: readonly string[]): string[] {
