@@ -54,6 +54,18 @@ export function statusOf(error: unknown): number | undefined {
   return typeof found === 'number' ? found : undefined;
 }
 
+/** The same failure in other words: screens still see whether it was a refusal, and whether it may have arrived. */
+export function inOtherWords(error: unknown, message: string, more: ApiErrorDetails = {}): ApiError {
+  const { isTimeout, mayHaveArrived }: ApiErrorDetails = error instanceof ApiError ? error : {};
+  return new ApiError(message, {
+    status: statusOf(error),
+    isOffline: isOfflineError(error),
+    isTimeout,
+    mayHaveArrived,
+    ...more,
+  });
+}
+
 /** Neither a session that has ended nor a server that is busy says anything of what was asked. */
 const NO_DECISION = [401, 408, 429];
 

@@ -139,7 +139,13 @@ test('a batch without a number is called by the start of its identifier; a wrong
 });
 
 test('a refusal in other words is still one, or the list behind it would stay old', async () => {
-  const refused = Promise.reject(new ApiError('Conflict', { status: 409 }));
-  const error = await refused.catch(inWords(() => 'Somebody was faster.')).catch((told: unknown) => told);
+  const told = (failure: ApiError) =>
+    Promise.reject(failure)
+      .catch(inWords(() => 'Somebody was faster.'))
+      .catch((error: unknown) => error);
+  const error = await told(new ApiError('Conflict', { status: 409 }));
   expect([isRefusal(error), (error as Error).message]).toEqual([true, 'Somebody was faster.']);
+  // A payment whose answer was lost would else be entered a second time.
+  const lost = { isOffline: true, mayHaveArrived: true };
+  expect(await told(new ApiError('No answer', lost))).toMatchObject(lost);
 });

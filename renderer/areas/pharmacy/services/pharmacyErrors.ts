@@ -1,4 +1,4 @@
-import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import { type ApiError, inOtherWords } from '#core/http/ApiError';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -49,11 +49,7 @@ function shortageOf(error: unknown): string {
 
 /** The same failure in other words; screens still see that it was a refusal, and look at the record again. */
 export const reworded = (error: unknown, message: string): ApiError =>
-  new ApiError(message, {
-    status: statusOf(error),
-    isOffline: isOfflineError(error),
-    ...(isChangedMeanwhile(error) && { code: error.code }),
-  });
+  inOtherWords(error, message, isChangedMeanwhile(error) ? { code: error.code } : {});
 
 /** `save().catch(inWords(paymentProblem))` */
 export const inWords =

@@ -189,7 +189,8 @@ export async function surveillanceWrite<T = unknown>(
 /** Where a write could neither be sent nor kept; what may have arrived all the same says so. */
 function wordsWhenOffline(error: unknown, words: string, hadLine = false): unknown {
   if (!isOfflineError(error) || error.isTimeout || /room/.test(error.message)) return error;
-  return new ApiError(words + (error.mayHaveArrived || hadLine ? MAY_BE_DONE : ''), { isOffline: true });
+  const mayHaveArrived = error.mayHaveArrived || hadLine;
+  return new ApiError(words + (mayHaveArrived ? MAY_BE_DONE : ''), { isOffline: true, mayHaveArrived });
 }
 
 /** What concerns accounts may hold a secret: it goes at once or not at all, and leaves nothing on this device. */

@@ -1,4 +1,4 @@
-import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import { inOtherWords, isOfflineError } from '#core/http/ApiError';
 import { isRecord, listOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 
@@ -15,11 +15,7 @@ const violationsIn = (error: unknown): string =>
     .join(' ');
 
 const worded = (message: string, error: unknown) =>
-  new ApiError(message, {
-    status: statusOf(error),
-    data: { ...bodyOf(error), message },
-    isOffline: isOfflineError(error),
-  });
+  inOtherWords(error, message, { data: { ...bodyOf(error), message } });
 
 /** Does it; a refusal then says which rules it breaks. */
 export async function withReasons<Answer>(work: () => Promise<Answer>): Promise<Answer> {
