@@ -11,6 +11,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { namesIn, withHiddenIllnesses } from '#servers/shared/asRead';
+import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { readsSexualHealth } from '#servers/shared/carers';
 import { followIdentity } from '#servers/shared/childIdentity';
 import { icd10Of } from '#servers/shared/codeSets';
@@ -113,6 +114,26 @@ function tellOfMedicines(
         type: 'critical',
         priority: 'urgent',
       });
+}
+
+/** Blood is kept, or hangs already, by the group that stood in the record before. */
+function tellOfBloodGroup(call: Call, { _id: patientId, fullName: patientName, bloodGroup }: Patient): void {
+  const now = `the record says blood group ${String(bloodGroup || 'not known')} by now`;
+  tellBloodBank(call, patientId, now);
+  const isAtBedside = call
+    .table('blood-issue-records')
+    .by('status', 'issued')
+    .some(({ transfusionRequest }) => (transfusionRequest as Fields | undefined)?.patientId === patientId);
+  if (!isAtBedside) return;
+  for (const userId of carersNow(call, patientId))
+    notify(call, userId, {
+      title: 'Blood group changed: check the bag',
+      message: `${patientName}: ${now}, and blood has been issued.`,
+      type: 'critical',
+      priority: 'urgent',
+      patientId,
+      patientName,
+    });
 }
 
 /** One that was recorded by mistake is taken back by those who may record it; what it has ended stays ended. */
@@ -552,6 +573,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       tellOfMedicines(call, updated, 'Dose to be checked: the age has changed', doseWarnings(call, _id));
       tellIfCritical(call, _id);
     }
+    if (before.bloodGroup !== updated.bloodGroup) tellOfBloodGroup(call, updated);
     followIdentity(call, before, updated);
     return shown(call, updated);
   };

@@ -3,6 +3,7 @@ import { type FormEvent, useMemo, useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { checkPressure } from '#core/clinical/vitalMeasures';
@@ -70,11 +71,7 @@ export function TriageAssessment({
 }: TriageAssessmentModalProps) {
   const [mapOf, setMapOf] = useState<string>();
   const patientId = idOf(patient);
-  const record = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: signal => patientService.getById(patientId, signal),
-  });
+  const record = usePatientRecord(patientId);
   // What was found before: whoever looks again has to see that somebody got worse.
   const visit = useLoaded({
     choice: [emergencyVisitId],

@@ -81,7 +81,6 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
       return withWaitingReadings([...(await waitingAdmissions()), ...known]);
     },
     changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births'],
-    every: 60_000,
   });
   const roles = normalizeUserRoles(user);
   const mayEdit = (stay: NicuAdmission) =>

@@ -112,7 +112,6 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
     size: 15,
     ordered: true,
     changes: ['patients', 'admissions', 'emergency', 'encounters'],
-    every: 60_000,
     rowKey: keyOf,
   });
   const openProfile = (row: ActivePatient) => onNavigate('patientDetails', row.source);

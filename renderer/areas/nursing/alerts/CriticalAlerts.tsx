@@ -40,8 +40,8 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
     remember: 'nursing.alerts',
     choice: [userId],
     when: userId !== '',
-    // A connected channel tells only what is new.
-    every: 45_000,
+    // The channel tells of readings alone: a critical result must not wait for the next half minute.
+    every: 12_000,
     load: signal => loadCriticalAlerts(userId, signal),
   });
   useLive(nurseDashboardAlertSocket, {

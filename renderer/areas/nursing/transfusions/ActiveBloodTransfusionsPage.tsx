@@ -127,6 +127,9 @@ function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string
       const found = await Promise.all(ids.map(id => loadStopPatient(id, undefined, signal)));
       return new Map(found.map(patient => [patient._id, patient]));
     },
+    changes: ['patients'],
+    // A blood group that was put right decides on the next bag.
+    every: 12_000,
   });
   return data ?? NOBODY;
 }

@@ -117,7 +117,7 @@ function BedNurses({ bedId }: { bedId: string }) {
   const { data, error } = useLoaded({
     choice: [bedId],
     load: signal => nursesOfBed(bedId, undefined, signal),
-    every: 60_000,
+    changes: ['nurse-ward-assignments'],
   });
   if (!data && !error) return null;
   const names = data?.map(({ name }) => name).join(', ');

@@ -1,12 +1,11 @@
 import { Button, Group, Text } from '@mantine/core';
 import { useEffect } from 'react';
-import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
@@ -160,12 +159,7 @@ function TaskFacts({ task, onNavigate, targets, about }: PartProps) {
 function WhoseTask({ task }: { task: ClinicalTask }) {
   const id = patientIdOf(task);
   const place = [task.patientWard, task.patientBed && `Bed ${task.patientBed}`].filter(Boolean).join(' · ');
-  const record = useLoaded({
-    choice: [id],
-    when: id !== '',
-    load: signal => patientService.getById(id, signal),
-  });
-  const patient = record.data;
+  const { data: patient } = usePatientRecord(id);
   const { allergies } = usePatientAllergies({ ...patient, _id: id });
   return (
     <div className="tk-patient">

@@ -29,7 +29,6 @@ export function BloodReactions({ patientId }: BloodReactionsProps) {
     choice: [patientId ?? ''],
     load: async signal => reactionsIn(await bloodBankService.getIssueRecords(signal), patientId),
     changes: ['bloodIssueRecords'],
-    every: 60_000,
   });
   if (records.error && !records.data)
     return (
