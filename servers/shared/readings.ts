@@ -237,7 +237,7 @@ export const readingsAt = (call: Call, patientId: string, facilityId: string): R
 const KILOGRAMS: Readonly<Record<string, number>> = { g: 0.001, lb: 0.45359237, lbs: 0.45359237 };
 
 /** Some wards measure in other units. */
-export const inUsualUnit = ({ value, unit }: { value?: unknown; unit?: unknown }): number => {
+export const inUsualUnit = ({ value, unit }: Partial<Reading> & Fields): number => {
   const number = Number(value);
   const factor = KILOGRAMS[String(unit)];
   if (factor) return Math.round(number * factor * 100) / 100;
