@@ -573,7 +573,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       tellOfMedicines(call, updated, 'Dose to be checked: the age has changed', doseWarnings(call, _id));
       tellIfCritical(call, _id);
     }
-    if (before.bloodGroup !== updated.bloodGroup) tellOfBloodGroup(call, updated);
+    if ((before.bloodGroup || '') !== (updated.bloodGroup || '')) tellOfBloodGroup(call, updated);
     followIdentity(call, before, updated);
     return shown(call, updated);
   };
