@@ -6,6 +6,7 @@ import type { Department } from '../sample/places';
 import { accessIn, type Member, membersOf } from './departmentAccess';
 import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentPatients';
 import type { Enrolment } from './enrolments';
+import { tellOfLeaveBegun } from './leaveWork';
 import { notify } from './notifications';
 
 const ACCESS_ENDS = 3;
@@ -87,8 +88,8 @@ function tellOfAccess(call: Call, department: Department, last: string | undefin
 }
 
 /**
- * What departments tell without anybody's act: who is expected tomorrow, who did not come, whose access ends. Nothing runs
- * here while nobody works, so it is made once a day, when its reader first asks for news.
+ * What is told without anybody's act: who is expected tomorrow, who did not come, whose access ends, whose doctor is on leave
+ * from today. Nothing runs here while nobody works, so it is made once a day, when its reader first asks for news.
  */
 export function tellOfTheDay(call: Call): void {
   const told = call.table<{ day: string }>('ehr:department-notices');
@@ -99,8 +100,10 @@ export function tellOfTheDay(call: Call): void {
   if (!call.facilityId || (last && last >= today)) return;
   if (last) told.update(id, { day: today });
   else told.add({ _id: id, day: today });
+  const since = last ?? addDays(today, -1);
+  tellOfLeaveBegun(call, since);
   for (const department of call.table<Department>('ehr:departments').by('facilityId', call.facilityId)) {
-    tellOfPatients(call, department, last ?? addDays(today, -1));
+    tellOfPatients(call, department, since);
     tellOfAccess(call, department, last);
   }
 }

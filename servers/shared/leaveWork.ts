@@ -6,17 +6,19 @@ import type { Row } from '../kit/table';
 import { dayThere, onTheWall, todayOf, zoneOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
+import type { Leave } from '../sample/leave';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
 import { postmortemsOf } from './deaths';
 import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
 import { enrolmentsOf } from './enrolments';
-import { notify, peopleWith } from './notifications';
+import { type Notification, notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
 import { addDays, shortDay, shortDays } from './roster/times';
+import { staffNamed } from './staffPerson';
 import { leaveOperations } from './theatre';
 
 interface Cover {
@@ -171,22 +173,50 @@ function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: 
 
 const awayText = ({ name }: Person, days: Days): string => `${name} is away: ${shortDays(days)}.`;
 
+/** Who finds another doctor for the patients whom somebody has in the hospital now, and for how many. */
+function patientsLeft(call: Call, { userId: doctorId }: Person): Map<string, number> {
+  const patients = new Map<string, number>();
+  for (const stay of call.table<Encounter>('encounters').by('doctorId', doctorId).filter(isOf(call))) {
+    if (stay.status !== 'active') continue;
+    const head = call.table<Department>('departments').get(stay.departmentId)?.headOfDepartmentId;
+    const told = head && head !== doctorId ? [String(head)] : peopleWith(call, 'admin');
+    for (const userId of told) patients.set(userId, (patients.get(userId) ?? 0) + 1);
+  }
+  return patients;
+}
+
+const tellOfCount = (call: Call, userId: string, away: string, count: number) =>
+  notify(call, userId, {
+    title: 'Patients need another doctor',
+    message: `${away} ${count === 1 ? '1 patient is' : `${count} patients are`} in their care now.`,
+    type: 'task',
+  });
+
 /** Their patients would go on waiting for a doctor who does not come. Who lies here by then, nobody knows weeks before. */
 function tellOfPatients(call: Call, person: Person, days: Days): void {
   if (days.startDate.slice(0, 10) > addDays(todayOf(call), 7)) return;
-  const patients = new Map<string, number>();
-  for (const stay of call.table<Encounter>('encounters').by('doctorId', person.userId).filter(isOf(call))) {
-    if (stay.status !== 'active') continue;
-    const head = call.table<Department>('departments').get(stay.departmentId)?.headOfDepartmentId;
-    const told = head && head !== person.userId ? [String(head)] : peopleWith(call, 'admin');
-    for (const userId of told) patients.set(userId, (patients.get(userId) ?? 0) + 1);
+  for (const [userId, count] of patientsLeft(call, person))
+    tellOfCount(call, userId, awayText(person, days), count);
+}
+
+/** Leave that was granted weeks ago and has begun after `since`: whoever reads their news now hears of its patients. */
+export function tellOfLeaveBegun(call: Call, since: string): void {
+  const today = todayOf(call);
+  const { _id } = call.user;
+  const begun = call
+    .table<Leave>('leave-requests')
+    .all()
+    .filter(isOf(call))
+    .filter(({ status, startDate }) => status.startsWith('approved') && startDate.slice(0, 10) > since)
+    .filter(({ startDate, endDate }) => startDate.slice(0, 10) <= today && endDate.slice(0, 10) >= today);
+  for (const leave of begun) {
+    const person = staffNamed(call, leave.staffId);
+    const count = person && patientsLeft(call, person).get(_id);
+    if (!count) continue;
+    const away = awayText(person, leave);
+    const known = call.table<Notification>('notifications').by('recipientUserId', _id);
+    if (!known.some(({ message }) => message.startsWith(away))) tellOfCount(call, _id, away, count);
   }
-  for (const [userId, count] of patients)
-    notify(call, userId, {
-      title: 'Patients need another doctor',
-      message: `${awayText(person, days)} ${count === 1 ? '1 patient is' : `${count} patients are`} in their care now.`,
-      type: 'task',
-    });
 }
 
 /** Whoever asked believes that somebody comes. */

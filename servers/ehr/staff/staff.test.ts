@@ -287,7 +287,18 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   expect(await toldOfPatients()).toEqual([]);
   const soon = { startDate: addDays(today(), 1), endDate: day, leaveType: 'annual' };
   await ask('headnurse', 'POST', `/staff/${doctor._id}/leave`, soon);
-  expect((await toldOfPatients()).length).toBeGreaterThan(0);
+  const told = await toldOfPatients();
+  expect(told.length).toBeGreaterThan(0);
+  // Granted weeks ago, it is told on its first day to whoever has to find somebody, once.
+  const begins = { startDate: today(), endDate: today(), status: 'approved', facilityId };
+  await world.put('ehr', 'leave-requests', [{ ...begins, _id: 'begins', staffId: doctor._id }]);
+  const reader = (await world.records('ehr', 'staff')).find(
+    ({ userId }) => userId === told[0]!.recipientUserId,
+  )!;
+  tokens.reader = (await world.signIn(String(reader.username))).token;
+  await ask('reader', 'GET', '/notifications');
+  await ask('reader', 'GET', '/notifications');
+  expect(await toldOfPatients()).toHaveLength(told.length + 1);
 });
 
 test('leave is decided once, and frees the shifts', async () => {
