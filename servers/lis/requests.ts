@@ -7,6 +7,7 @@ import { holdsTyped, typedWords } from '../kit/searchText';
 import type { Row } from '../kit/table';
 import { laboratoryRequests } from '../sample/laboratoryWork';
 import type { Patient } from '../sample/patients';
+import { tellOfTests } from '../shared/calledOff';
 import {
   inTimeRange,
   laboratoryOf,
@@ -85,8 +86,11 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
   const on = answering(lis);
   lis.sample('requests', laboratoryRequests);
   const change = (call: Call<'id'>, changes: Partial<Request>) => {
-    const request = requestsOf(call).update(ownRequest(call)._id, changes);
+    const before = ownRequest(call);
+    const request = requestsOf(call).update(before._id, changes);
     tellOrder(call, request);
+    if (request.status !== before.status && ['cancelled', 'rejected'].includes(String(request.status)))
+      tellOfTests(call, request, 'Laboratory test called off', `The request was ${request.status}.`);
     return shownRequest(call, request);
   };
 

@@ -5,6 +5,7 @@ import { paged } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { laboratorySamples } from '../sample/laboratoryWork';
+import { tellOfTests } from '../shared/calledOff';
 import {
   inTimeRange,
   laboratoryOf,
@@ -121,6 +122,8 @@ function rejectSpecimen(call: Call<'id'>) {
     hasCriticalResults: undefined,
   });
   tellOrder(call, changed);
+  const why = `Reason: ${String(call.body.condition).replaceAll('_', ' ')}. Another one has to be taken.`;
+  tellOfTests(call, changed, 'Sample could not be used', why);
   return shownRequest(call, changed);
 }
 

@@ -24,7 +24,7 @@ const table = (call: Call) => call.table<Notification>('notifications');
 const bellOf = (call: Call, userId: string) =>
   accountsOf(call.world).get(userId)?.server === 'lis'
     ? call.table<Notification>('lis:notifications')
-    : table(call);
+    : call.table<Notification>('ehr:notifications');
 
 /** Tells one person; what the header's bell and the doctors' list show. */
 export function notify(

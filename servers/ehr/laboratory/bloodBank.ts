@@ -10,6 +10,7 @@ import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
 import { hasExpired, unitState } from '#servers/shared/bloodUnits';
+import { tellWhoWaits } from '#servers/shared/calledOff';
 import { notify } from '#servers/shared/notifications';
 import { nurseOf, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
@@ -356,10 +357,11 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
       const request = needRequest(call, call.params.id);
       if (!isOpen(request)) refuse(422, 'This request can no longer be cancelled');
       release(call, request);
-      return requestsOf(call).update(request._id, {
-        status: 'cancelled',
-        cancelReason: call.body.reason,
-      });
+      const { reason } = call.body;
+      const text = ['The request for blood was cancelled', reason].filter(Boolean).join(': ');
+      const news = { title: 'No blood will come', text, type: 'transfusion' };
+      tellWhoWaits(call, request, request.facilityId, news);
+      return requestsOf(call).update(request._id, { status: 'cancelled', cancelReason: reason });
     },
     laboratory,
   );
