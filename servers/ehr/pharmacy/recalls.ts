@@ -77,6 +77,9 @@ function exposure(call: Call<'id'>) {
   const recall = recallsOf(call).need(call.params.id);
   const batches = recall.batchNumbers.map(plain);
   const isAffected = isAffectedBy(recall);
+  // Whoever rings them has to know what they are called now.
+  const nameOf = (patientId: unknown, told: unknown) =>
+    call.table<Patient>('patients').get(patientId)?.fullName ?? told;
   const exposedPatients = call
     .table('dispensings')
     .by('drugCode', recall.drugCode)
@@ -84,7 +87,7 @@ function exposure(call: Call<'id'>) {
       ((row.batchAllocations ?? []) as { batchNumber: string; quantity: number }[])
         .filter(({ batchNumber }) => isAffected(batchNumber))
         .map(({ batchNumber, quantity }) => ({
-          patientName: row.patientName,
+          patientName: nameOf(row.patientId, row.patientName),
           patientId: call.table<Patient>('patients').get(row.patientId)?.mrn ?? row.patientId,
           batchNumber,
           quantityDispensed: quantity,
@@ -105,7 +108,7 @@ function exposure(call: Call<'id'>) {
         .flatMap(line => line.batchAllocations ?? [])
         .filter(({ batchNumber }) => isAffected(batchNumber))
         .map(({ batchNumber, quantity }) => ({
-          patientName: sale.patientName ?? 'Counter sale',
+          patientName: nameOf(sale.patientId, sale.patientName) ?? 'Counter sale',
           patientId: sale.mrn ?? sale.patientId,
           batchNumber,
           quantityDispensed: quantity,
@@ -119,7 +122,7 @@ function exposure(call: Call<'id'>) {
     .filter(entry => entry.movementType === 'supply' && !entry.orderId && !entry.isVoided)
     .filter(entry => entry.quantityDispensed > 0 && String(entry.batchNumber).split(', ').some(isAffected))
     .map(({ patientName, patientId, batchNumber, quantityDispensed, createdAt }) => ({
-      patientName,
+      patientName: nameOf(patientId, patientName),
       patientId,
       batchNumber,
       quantityDispensed,
