@@ -4,9 +4,9 @@ import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, type Fields, firstOf, idOf, inside, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { asAmended } from './amendments';
-import { externalDiagnosticsService } from './externalDiagnosticsService';
+import type { ExternalDiagnosticOrder } from './externalDiagnosticsService';
 import { externalOrderTrackingService } from './externalOrderTrackingService';
-import { type ImagingRequest, imagingRequestsService } from './imagingRequestsService';
+import type { ImagingRequest } from './imagingRequestsService';
 import { nameIn } from './labPerson';
 import { labResultOf } from './labResult';
 import { withSide } from './studySide';
@@ -38,12 +38,11 @@ export interface CriticalResults {
 const withUnit = (value: string, unit: string) =>
   readableUnits(unit && !value.endsWith(unit) ? `${value} ${unit}`.trim() : value);
 
+/** Without its server or a copy it fails: one order that waits on this device would pass for the whole list. */
+const asSent = (signal?: AbortSignal) => ({ _noMerge: true, signal });
+
 async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const answer = await apiClient.get(
-    '/dashboard/critical-lab-alerts',
-    { patientId },
-    { _noMerge: true, signal },
-  );
+  const answer = await apiClient.get('/dashboard/critical-lab-alerts', { patientId }, asSent(signal));
   return expectList(answer, 'alerts')
     .filter(alert => !alert.acknowledgedAt)
     .flatMap(alert => {
@@ -65,8 +64,8 @@ async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<Cr
 }
 
 async function ofOutside(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const orders = await externalDiagnosticsService.getByPatient(patientId, signal);
-  return orders.flatMap(order =>
+  const answer = await apiClient.get('/external-diagnostics/orders', { patientId }, asSent(signal));
+  return expectList<ExternalDiagnosticOrder>(answer, 'orders').flatMap(order =>
     (order.items ?? [])
       .filter(item => item.criticalPending && !item.criticalAckAt)
       .map(item => {
@@ -97,7 +96,11 @@ export const isOpenCriticalImage = (request: ImagingRequest): boolean =>
   !request.criticalAcknowledgedAt;
 
 async function ofImaging(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const requests = await imagingRequestsService.getPatientRequests(patientId, signal);
+  const address = path`/imaging/patients/${patientId}/requests`;
+  const requests = expectList<ImagingRequest>(
+    await apiClient.get(address, undefined, asSent(signal)),
+    'requests',
+  );
   return requests.filter(isOpenCriticalImage).map(request => ({
     id: idOf(request),
     source: 'imaging',

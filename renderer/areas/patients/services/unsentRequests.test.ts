@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { processSyncQueue } from '#core/offline/syncEngine';
@@ -8,7 +9,8 @@ import { patientService } from './patientService';
 
 test('what was ordered without a connection stands among the patient’s, so that nobody orders it again', async () => {
   const { world, facilityId } = await startWork('doctor');
-  const patientId = (await patientService.getAll({ limit: 1 })).rows[0]!._id;
+  const { rows } = await patientService.getAll({ limit: 2 });
+  const [patientId, unread] = [rows[0]!._id, rows[1]!._id];
   const lists = {
     imaging: () => imagingRequestsService.getPatientRequests(patientId),
     referrals: () => referralsService.getPatientReferrals(patientId, { limit: 50 }),
@@ -30,6 +32,9 @@ test('what was ordered without a connection stands among the patient’s, so tha
   expect(await lists.visits()).toContainEqual(
     expect.objectContaining({ reason: 'Cough', at: expect.any(Date) }),
   );
+  // An order that waits here is no answer to what others have found.
+  await imagingRequestsService.createRequest({ patientId: unread, modality: 'ct', bodyPart: 'Chest' });
+  await expect(criticalResultsOf(unread)).rejects.toMatchObject({ isOffline: true });
   await world.heal();
   await processSyncQueue({ force: true });
 });
