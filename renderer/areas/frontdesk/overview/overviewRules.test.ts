@@ -99,7 +99,7 @@ test('a referral says where it comes from, in both shapes of the servers', () =>
 
 test('tasks: time, kind, and what may be accepted', () => {
   const startTime = new Date(2026, 2, 1, 9, 5).toISOString();
-  expect([taskTime({ startTime }), taskTime({}), taskKind({ type: 'front_desk' }), taskKind({})]).toEqual([
+  expect([taskTime({ startTime }), taskTime({}), taskKind({ type: 'FRONT_DESK' }), taskKind({})]).toEqual([
     '09:05',
     'Now',
     'Front Desk',

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
+import { titleCaseCode } from '#areas/staff/vocabulary';
 import { asText, firstOf } from '#core/kit/answers';
-import { inCapitals } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
@@ -12,8 +12,8 @@ export function TaskOverviewDialog({ task, onClose }: { task: TaskItem; onClose:
     ['Patient', task.patientName || 'Unknown Patient'],
     ['Time', taskTime(task)],
     ['Kind', taskKind(task)],
-    ['Priority', inCapitals(task.priority)],
-    ['Status', inCapitals(task.status)],
+    ['Priority', titleCaseCode(task.priority)],
+    ['Status', titleCaseCode(task.status)],
     ['Given by', asText(firstOf(task.assignedByName, task.createdByName))],
   ];
   return (

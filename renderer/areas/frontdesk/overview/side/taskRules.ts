@@ -1,10 +1,10 @@
+import { titleCaseCode } from '#areas/staff/vocabulary';
 import { dueTimeOf } from '#areas/tasks/services/clinicalTask';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, endOfDay, formatTime, parseMoment } from '#core/kit/dates';
-import { inCapitals } from '#core/kit/words';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
 
 export interface TaskItem extends Fields {
@@ -74,7 +74,7 @@ export function taskTime({ startTime, endTime }: TaskItem): string {
   return times.map(time => formatTime(time)).join(' – ') || 'Now';
 }
 
-export const taskKind = ({ type }: TaskItem): string => inCapitals(type || 'task');
+export const taskKind = ({ type }: TaskItem): string => titleCaseCode(type || 'task');
 
 /** What it is about: the title, unless it only repeats the patient, and a line below. */
 export function taskSnippet(task: TaskItem): { title: string; text: string } {
