@@ -536,10 +536,10 @@ export default routes('everybody', ehr => {
       const found = call
         .table<Patient>('patients')
         .by('facilityId', call.facilityId)
-        .filter(({ fullName: accountName, mrn }) => `${accountName} ${mrn}`.toLowerCase().includes(words));
-      return found.slice(0, 20).map(({ _id, fullName: accountName, mrn, gender, dateOfBirth }) => ({
+        .filter(({ fullName, mrn }) => `${fullName} ${mrn}`.toLowerCase().includes(words));
+      return found.slice(0, 20).map(({ _id, fullName, mrn, gender, dateOfBirth }) => ({
         id: _id,
-        fullName: accountName,
+        fullName,
         hospitalNumber: mrn,
         gender,
         dateOfBirth,
