@@ -46,7 +46,7 @@ function fileResults(call: Call, request: Request & Row): void {
 
 /** A control may have failed since the results were verified. */
 function checkControls(call: Call, { _id }: Request & Row): void {
-  for (const result of resultsOf(call).by('requestId', _id)) needControl(call, result, result.resultedAt);
+  for (const result of resultsOf(call).by('requestId', _id)) needControl(call, result);
 }
 
 const isReady = ({ status, dispatchedAt }: Request) => status === 'completed' && !dispatchedAt;

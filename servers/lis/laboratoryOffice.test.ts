@@ -65,6 +65,16 @@ test('a failed control keeps results back until somebody who may takes it on', a
   const late = await scientist('POST', '/laboratory/quality-control/runs', { ...same, runDate: yesterday });
   await scientist('POST', measurements((late.data as Fields)._id), { value: same.targetMean });
   expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  // Repaired, the instrument is free again: not what it had measured before.
+  const repaired = await scientist('POST', '/laboratory/quality-control/runs', same);
+  await scientist('POST', measurements((repaired.data as Fields)._id), { value: same.targetMean });
+  const state = `/laboratory/quality-control/reporting-status?equipmentId=${equipmentId}&testId=${testId}`;
+  expect(await scientist('GET', state)).toMatchObject({ data: { blocked: false } });
+  expect(await verify()).toMatchObject({ status: 409, message: expect.stringMatching(/Measure it again/) });
+  // Whoever goes on in the former run finds another failure.
+  await scientist('POST', measurements(run), { value: 9999 });
+  expect(await scientist('GET', state)).toMatchObject({ data: { blocked: true } });
+  await scientist('POST', measurements((repaired.data as Fields)._id), { value: same.targetMean });
   // Verified before it failed, a result is still here.
   const { facilityId } = await world.signIn('doctor');
   const held = { status: 'completed', requestingFacilityId: facilityId, tests: [{ _id: testId }] };
@@ -77,6 +87,8 @@ test('a failed control keeps results back until somebody who may takes it on', a
   expect(await scientist('GET', `${path}/report`)).toMatchObject({ data: { tests: [{ value: 5 }] } });
   const doctor = await as('doctor', 'ehr');
   expect(await doctor('GET', `${path}/report`)).toMatchObject({ data: { tests: [] } });
+  await scientist('PATCH', '/laboratory/results/r1/values', { values: { result: 5 }, equipmentId });
+  expect((await verify()).status).toBe(200);
 });
 
 test('the failed control of a value also keeps back the panels that hold it', async () => {

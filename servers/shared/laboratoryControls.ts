@@ -42,9 +42,41 @@ export function judgeControl(values: readonly number[], mean: number, sd: number
 
 const dayOf = ({ runDate, createdAt }: ControlRun & Row): string => String(runDate ?? createdAt).slice(0, 10);
 
-/** A control of yesterday that is entered today says nothing of today: the day of the run counts, then its last value. */
-const measuredLast = (run: ControlRun & Row): string =>
-  `${dayOf(run)} ${String(run.results?.at(-1)?.measuredAt ?? run.createdAt)}`;
+/** A control of yesterday that is entered today says nothing of today: the day of the run counts, then its values. */
+const momentOf = (run: ControlRun & Row, measuredAt = String(run.createdAt)): string =>
+  `${dayOf(run)} ${measuredAt}`;
+
+/**
+ * Tells whether an instrument could not be trusted when something was found, or can't be now: no good control of the
+ * same level lies between that and the failure. It may have been set right only for the next good one.
+ */
+function failureOf(call: Call, run: ControlRun & Row): (foundAt?: string) => boolean {
+  const { laboratoryId = '', equipmentId, testId, level, results = [], targetMean, targetSd } = run;
+  const hasFailedAt = ({ flagged }: { flagged: boolean }, at: number) => {
+    const latest = results.slice(Math.max(0, at - 1), at + 1).map(({ value }) => value);
+    return flagged && judgeControl(latest, targetMean, targetSd).status === 'failed';
+  };
+  const momentsOf = (values = results, of = run) => values.map(({ measuredAt }) => momentOf(of, measuredAt));
+  const wrong = momentsOf(results.filter(hasFailedAt));
+  const failures = wrong.length > 0 ? wrong : [momentOf(run, results.at(-1)?.measuredAt)];
+  const before = results.slice(0, Math.max(0, results.findIndex(hasFailedAt)));
+  const good = controlsOf(call)
+    .by('laboratoryId', laboratoryId)
+    .filter(each => each.equipmentId === equipmentId && each.testId === testId && each.level === level)
+    .filter(each => !['failed', 'pending'].includes(each.status))
+    .flatMap(each => (each.results?.length ? momentsOf(each.results, each) : [momentOf(each)]))
+    .concat(momentsOf(before.filter(({ flagged }) => !flagged)));
+  // Where none was ever good, the day of the run counts.
+  if (!good.some(each => each < failures[0]!)) good.push(dayOf(run));
+  return foundAt => {
+    const found = foundAt ? `${dayThere(call, foundAt)} ${foundAt}` : undefined;
+    const isBetween = (each: string, failure: string) =>
+      found !== undefined && found < failure
+        ? found < each && each < failure
+        : failure < each && (found === undefined || each < found);
+    return failures.some(failure => !good.some(each => isBetween(each, failure)));
+  };
+}
 
 /** Whether a control speaks of a test: its own, or a panel with its value. */
 function tellsOf(call: Call, laboratory: string, testId: unknown): (run: ControlRun) => boolean {
@@ -61,10 +93,9 @@ function tellsOf(call: Call, laboratory: string, testId: unknown): (run: Control
 }
 
 /**
- * The failed control that keeps results of a test, or of a panel with its value, on an instrument back; a newer good
- * one of its level frees them.
- * Where nobody said on which instrument a value was measured, it may have been on any that fails. A good control after
- * `foundAt` speaks for what was found by then, whatever failed later.
+ * The failed control that keeps results of a test, or of a panel with its value, on an instrument back: now, or what was
+ * found at a moment. A newer good control frees the instrument, never what was measured before it while it failed.
+ * Where nobody said on which instrument a value was measured, it may have been on any that fails.
  */
 export function blockingControl(
   call: Call,
@@ -75,53 +106,35 @@ export function blockingControl(
 ): (ControlRun & Row) | undefined {
   if (!testId) return undefined;
   const isControlledBy = tellsOf(call, laboratory, testId);
-  const found = foundAt && `${dayThere(call, foundAt)} ${foundAt}`;
-  const latest = new Map<string, ControlRun & Row>();
-  const spokenFor = new Set<string>();
-  for (const run of controlsOf(call).by('laboratoryId', laboratory)) {
-    const isOther = !isControlledBy(run) || (equipmentId && run.equipmentId !== equipmentId);
-    if (isOther || run.status === 'pending') continue;
-    const key = `${run.equipmentId} ${run.testId} ${run.level}`;
-    if (found && run.status !== 'failed' && measuredLast(run) > found) spokenFor.add(key);
-    const other = latest.get(key);
-    const isNewer = !other || measuredLast(run) > measuredLast(other);
-    if (isNewer) latest.set(key, run);
-  }
-  const isBlocking = ([key, { status, overridden }]: [string, ControlRun]) =>
-    status === 'failed' && !overridden && !spokenFor.has(key);
-  return [...latest].find(isBlocking)?.[1];
+  return controlsOf(call)
+    .by('laboratoryId', laboratory)
+    .filter(run => run.status === 'failed' && !run.overridden)
+    .filter(run => (!equipmentId || run.equipmentId === equipmentId) && isControlledBy(run))
+    .find(run => failureOf(call, run)(foundAt));
 }
 
-/**
- * What the ward could read already and was found since the last good control before this failed one; where none was
- * ever good, on the day of the run.
- */
+/** What the ward could read already and was found while the instrument could not be trusted. */
 export function doubtedResults(call: Call, run: ControlRun & Row): (Result & Row)[] {
-  const { laboratoryId = '', equipmentId, testId, level, results = [] } = run;
-  const goodHere = results.findLast(each => !each.flagged)?.measuredAt;
-  const goodRuns = controlsOf(call)
-    .by('laboratoryId', laboratoryId)
-    .filter(each => each.equipmentId === equipmentId && each.testId === testId && each.level === level)
-    .filter(each => !['failed', 'pending'].includes(each.status))
-    .map(measuredLast);
-  const good = goodHere ? [...goodRuns, `${dayOf(run)} ${goodHere}`] : goodRuns;
-  const lastGood = good.sort().at(-1) ?? dayOf(run);
-  // A newer good one speaks for all of them.
-  if (lastGood > measuredLast(run)) return [];
+  const { laboratoryId = '', equipmentId } = run;
+  const isDoubtful = failureOf(call, run);
   return resultsOf(call)
     .by('laboratoryId', laboratoryId)
     .filter(each => each.status === 'verified' || each.isCritical)
     .filter(each => !each.equipmentId || each.equipmentId === equipmentId)
-    .filter(({ resultedAt }) => resultedAt && `${dayThere(call, resultedAt)} ${resultedAt}` > lastGood)
+    .filter(({ resultedAt }) => resultedAt && isDoubtful(resultedAt))
     .filter(each => tellsOf(call, laboratoryId, each.testId)(run));
 }
 
-/** Refuses to let out what was measured where a control has failed. */
-export function needControl(call: Call, { equipmentId, testId }: Result, foundAt?: string): void {
-  const control = blockingControl(call, equipmentId, testId, foundAt);
+/** Refuses to let out what was measured where a control had failed. */
+export function needControl(call: Call, { equipmentId, testId, testName, resultedAt }: Result): void {
+  const control = blockingControl(call, equipmentId, testId, resultedAt);
   if (!control) return;
-  const says = equipmentId
+  const isOver = !blockingControl(call, equipmentId, testId);
+  const failing = equipmentId
     ? `The control of ${control.testName} has failed. Repeat it, or ask a supervisor.`
     : `The control of ${control.testName} has failed on one instrument. Say on which one the result was measured.`;
+  const says = isOver
+    ? `${testName ?? 'This result'} was found while the control of ${control.testName} had failed. Measure it again, or ask a supervisor.`
+    : failing;
   refuse(409, says, { code: 'REPORTING_BLOCKED' });
 }

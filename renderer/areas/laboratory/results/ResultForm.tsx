@@ -266,6 +266,7 @@ export function ResultForm(props: ResultFormProps) {
       <DataTable label="Results" rows={lines} columns={columns} rowKey={keyOfLine} critical={isCritical} />
     </div>
   );
+  const doubtful = (results.data ?? []).filter(({ failedControl }) => failedControl);
   const isCorrection = isCompleted(sample);
   // What was told stays told, unless it is changed.
   const critical = lines.filter(line => isCritical(line) && !(isCorrection && line.value === line.held));
@@ -318,6 +319,12 @@ export function ResultForm(props: ResultFormProps) {
               ? 'These values were saved before. What you change takes their place, until the results are dispatched.'
               : 'Values that were saved before are filled in, but the result is not released yet. Check them and save.'}
           </Text>
+        )}
+        {doubtful.length > 0 && (
+          <Alert role="alert" color="warning" mt="sm">
+            {doubtful.map(({ testName }) => testName).join(', ')}: found while a control had failed. Measure
+            again, and enter what is found then.
+          </Alert>
         )}
         <FailedControls controls={controls} equipmentId={equipmentId} instruments={instruments} />
         <div className="lab-below">

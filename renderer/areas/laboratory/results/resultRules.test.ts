@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { labOrderOf } from '../services/labOrder';
 import { testFindingsOf } from '../services/testFindings';
 import {
+  isHeld,
   linesOfRequest,
   numberIn,
   pairResults,
@@ -112,9 +113,10 @@ test('a panel has a line for each of its values', () => {
 });
 
 test('what was saved of this sample is filled in, never what was found in one that was refused', () => {
-  const result = (unit: string) =>
+  const result = (unit: string, failedControl?: string) =>
     testFindingsOf({
       id: 'r',
+      failedControl,
       test: { testCode: 'K', fieldDefinitions: [{ fieldName: 'result', unit: 'mmol/L' }] },
       values: { result: 4.2 },
       fieldFlags: { result: { unit } },
@@ -125,4 +127,10 @@ test('what was saved of this sample is filled in, never what was found in one th
   // The laboratory measures in another unit since: the same number would be another value.
   const [changed] = withResults([line({})], [result('mg/dL')], '2026-12-30T09:00:00Z');
   expect(changed).toMatchObject({ value: '', formerly: '4.2 mg/dL', unit: 'mmol/L' });
+  // A control had failed: it is measured again, and saved also where it comes to the same.
+  const doubtful = result('mmol/L', 'Potassium');
+  const [again] = withResults([line({})], [doubtful], '2026-12-30T09:00:00Z');
+  expect(again).toMatchObject({ value: '', formerly: '4.2 mmol/L' });
+  const sent = valuesOf([{ ...again!, value: '4.2' }]);
+  expect(isHeld(doubtful, sent, '2026-12-30T09:00:00Z')).toBe(false);
 });

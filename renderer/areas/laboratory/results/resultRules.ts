@@ -33,7 +33,7 @@ export interface ResultEntryRow {
   fieldName: string;
   /** The value that the server has for it already. */
   held?: string;
-  /** The same with its unit, where the test is done in another one by now: it has to be entered anew. */
+  /** The same with its unit, where it has to be entered anew: the test is done in another one by now, or it can't be trusted. */
   formerly?: string;
   /** The range is a grown-up's, and the patient is not: only the critical limits count. */
   isAdultRange?: boolean;
@@ -114,7 +114,7 @@ export const isUnderAge = ({ dateOfBirth, age }: Pick<LabPerson, 'dateOfBirth' |
 /**
  * The lines with what the laboratory keeps for each test: units, ranges and critical limits, and what was saved
  * for this sample before. A value that was saved in another unit is not filled in: under the new one it would be
- * another value.
+ * another value. Neither is one that was found while a control had failed.
  */
 export function withResults(
   lines: readonly ResultEntryRow[],
@@ -132,8 +132,9 @@ export function withResults(
     const before = (name: string, unit: string): Partial<ResultEntryRow> => {
       const held = asText(saved[name]);
       const itsUnit = asText(markOf(result, name).unit);
-      if (held && itsUnit && !isSameText(itsUnit, unit))
-        return { held, formerly: `${held} ${readableUnits(itsUnit)}` };
+      const isOtherUnit = itsUnit !== '' && !isSameText(itsUnit, unit);
+      if (held && (isOtherUnit || result.failedControl))
+        return { held, formerly: readableUnits([held, itsUnit || unit].filter(Boolean).join(' ')) };
       return held ? { held, value: held } : {};
     };
     if (fields.length === 0) return [{ ...line, resultId, ...before(line.fieldName, line.unit) }];
@@ -241,6 +242,8 @@ function sentValue(line: ResultEntryRow): string | number {
 
 /** Whether the server has exactly this already, so that sending it again would only undo what followed. */
 export function isHeld(result: TestFindings, sent: ResultValues, collectedAt: string): boolean {
+  // Measured again, the same value is another finding.
+  if (result.failedControl) return false;
   const values = heldValues(result, collectedAt);
   const isSame = ([name, value]: [string, unknown]) => {
     const [own, its] = [sent.fieldFlags[name], markOf(result, name)];

@@ -47,6 +47,8 @@ export const testFindingsOf = recordReader(
     notes: text('notes'),
     enteredByName: text('enteredByName'),
     notifiedAt: text('notifiedAt'),
+    /** The control that had failed when it was found: it has to be measured again. */
+    failedControl: text('failedControl'),
     /** Whom to tell where whoever ordered it has left or is away. */
     hearerName: text('hearerName'),
   },
