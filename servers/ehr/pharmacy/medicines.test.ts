@@ -134,6 +134,14 @@ test('shelf and register of a controlled drug move together, whatever is done', 
       -3,
     ],
   };
+  acts['a quantity changed by one person, taken for no controlled drug first'] = [
+    async () => {
+      for (const changes of [{ isControlledDrug: false }, { quantity: 1 }])
+        expect(await codeOf(service.updateStock(idOf(stock), changes))).toBe('WITNESS_REQUIRED');
+      await service.updateMedicineUom(medicineId, { isControlledDrug: false, quantity: 1 });
+    },
+    0,
+  ];
   let expected = first;
   for (const [name, [act, change]] of Object.entries(acts)) {
     await act();
