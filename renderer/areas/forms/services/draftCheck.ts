@@ -265,6 +265,14 @@ export function ruleIssues(draft: FormDraft): LintIssue[] {
   ];
 }
 
+/** Whoever reads the referral reads its reason, also where they may not see sensitive answers. */
+function checkReason({ fields, requestTo }: FormDraft): LintIssue[] {
+  const reason = fields.find(({ code, sensitive }) => sensitive && code === requestTo?.reasonField);
+  if (!reason) return [];
+  const says = 'It is sensitive, but as the reason of the request everybody reads it who sees the referral.';
+  return [note(says, { fieldCode: reason.code })];
+}
+
 function checkPlaces(draft: FormDraft, against: CheckedAgainst): LintIssue[] {
   const { touchpoints, departmentIds, blocks = [], blockHints } = against;
   const withoutOne = new Set(placesWithoutOneDepartment(draft));
@@ -347,6 +355,7 @@ export function checkDraft(draft: FormDraft, against: CheckedAgainst = {}): Lint
     ...wrongCodes,
     ...draft.fields.flatMap(field => checkField(field, draft, codes, published.get(field.code))),
     ...ruleIssues(draft),
+    ...checkReason(draft),
     ...checkPlaces(draft, against),
     ...checkBlocks(draft, blocks),
   ];

@@ -456,6 +456,14 @@ test.each<[string, Partial<FormField>, Partial<FormField>, boolean]>([
   expect(found.some(({ fieldCode }) => fieldCode === 'why')).toBe(isFault);
 });
 
+test('whoever builds a form hears that a sensitive answer is open to all who read the request', () => {
+  const draft = draftOf(field('why', 'text', { sensitive: true }), field('eye', 'text'));
+  const told = (reasonField?: string) =>
+    checkDraft({ ...draft, requestTo: { departmentId: 'd', reasonField } }).filter(each => each.fieldCode);
+  expect(told('why')).toMatchObject([{ severity: 'note', fieldCode: 'why' }]);
+  expect([...told('eye'), ...told()]).toEqual([]);
+});
+
 test('a question of another type keeps no limits that no box shows any more', () => {
   const field = { code: 'a', label: 'A', type: 'text', section: 's', validation: { minLength: 20 } };
   const draft = { sections: [], fields: [field], placements: [] };
