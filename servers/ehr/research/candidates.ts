@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import {
   againstTakingPart,
+  canFailScreening,
   LEAVING_REASONS,
   mayMove,
   STAGE_KEYS,
@@ -107,12 +108,12 @@ function move(call: Call<'candidate'>): Fields {
     });
   if (['contacted', 'enrolled'].includes(toStage)) needRecruiting(call, trial);
   if (leaves && !(reason && reason in LEAVING_REASONS)) refuse(400, 'Say why screening failed');
-  if (toStage === 'contacted') {
-    if (questionsOf(call, candidate, trial).some(({ answer }) => answer === null))
-      refuse(409, 'Answer every question at screening first', { code: 'QUESTIONS_OPEN' });
-    if (contactOf(call, candidate.patientId).status === 'no')
-      refuse(409, `${studyCode} asked not to be contacted about research`, { code: 'CONTACT_DECLINED' });
-  }
+  // Criteria that were approved since the screening may ask more.
+  const isAsked = ['contacted', 'enrolled'].includes(toStage);
+  if (isAsked && questionsOf(call, candidate, trial).some(({ answer }) => answer === null))
+    refuse(409, 'Answer every question at screening first', { code: 'QUESTIONS_OPEN' });
+  if (toStage === 'contacted' && contactOf(call, candidate.patientId).status === 'no')
+    refuse(409, `${studyCode} asked not to be contacted about research`, { code: 'CONTACT_DECLINED' });
   if (toStage === 'enrolled' && !note?.trim()) {
     const against = againstTakingPart(checked(call, candidate));
     if (against.length > 0)
@@ -162,8 +163,10 @@ function confirm(call: Call<'candidate'>): Fields {
   const asked = questionsOf(call, candidate, trial).find(({ id }) => id === criterionId);
   if (!asked) refuse(404, 'This question is not part of the criteria any more');
   if (typeof confirmed !== 'boolean') refuse(400, 'Answer with yes or no');
-  if (!['identified', 'screening'].includes(candidate.stage))
+  if (!canFailScreening(candidate.stage))
     refuse(409, 'Screening is over for this candidate', { code: 'STAGE' });
+  if (candidate.withdrawn)
+    refuse(409, `${candidate.studyCode} has withdrawn from the trial`, { code: 'WITHDRAWN' });
   const answer = { criterionId, answer: confirmed, note, by: call.user._id, at: now() };
   const changed = candidatesOf(call).update(candidate._id, { answers: [...candidate.answers, answer] });
   logOf(call, 'question_confirmed', candidate, `${String(asked.question)}: ${confirmed ? 'yes' : 'no'}`);

@@ -163,7 +163,9 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
   });
   const halt = trial.data && recruitmentHalt(trial.data);
   const isClosed = trial.data?.status === 'closed';
-  const missing = openAnswers(candidate);
+  // Criteria that were approved since the screening may ask more.
+  const isAsked = canFailScreening(stage) && NEXT_STAGE[stage] !== 'screening' && !withdrawn;
+  const missing = isAsked ? openAnswers(candidate) : 0;
   const against = canFailScreening(stage) && !withdrawn ? againstTakingPart(candidate) : [];
   const isLeaving = waiting.isWithdrawn(studyCode);
   const isForbidden = isLeaving
@@ -173,7 +175,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
   const leadsToContact = NEXT_STAGE[stage] === 'contacted';
   const waits = waiting.nextOf(candidate);
   const isUnknown = trial.loading && !trial.data;
-  const isBlocked = isUnknown || (leadsToContact && (missing > 0 || Boolean(isForbidden)));
+  const isBlocked = isUnknown || missing > 0 || (leadsToContact && Boolean(isForbidden));
   const mayMove = can('moveCandidates') && !withdrawn && !isLeaving && !waits && !isClosed;
   // Screening goes on while a trial takes nobody in.
   const isHeld = Boolean(halt) && NEXT_STAGE[stage] !== 'screening';
@@ -196,7 +198,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
           .filter(Boolean)
           .join(' · ')}
       >
-        {leadsToContact && missing > 0 && <small className="rs-missing">{answersMissing(missing)}</small>}
+        {missing > 0 && <small className="rs-missing">{answersMissing(missing)}</small>}
         {mayMove && canFailScreening(stage) && (
           <Button variant="default" disabled={steps.busy} onClick={() => steps.start(fail, candidate)}>
             Screening failed…
@@ -305,7 +307,7 @@ interface PartOfTrialProps extends PartProps {
 
 function Questions({ candidate, isClosed, reload }: PartOfTrialProps) {
   const { can } = useResearch();
-  const isOpen = ['identified', 'screening'].includes(candidate.stage) && !isClosed;
+  const isOpen = canFailScreening(candidate.stage) && !candidate.withdrawn && !isClosed;
   const answer = useAction(
     ({ _id }: ScreeningQuestion, given: boolean) => researchService.confirm(candidate._id, _id, given),
     { reload: { reload }, done: false },

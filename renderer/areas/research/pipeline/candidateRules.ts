@@ -1,6 +1,7 @@
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import type { Candidate, Finding } from '../services/researchRecords';
+import { canFailScreening } from '../services/researchRules';
 
 const TAKES_PART = ['consented', 'enrolled'];
 
@@ -21,7 +22,7 @@ export function noContactReason(candidate: Candidate): string | undefined {
   return undefined;
 }
 
-/** What still keeps a candidate from being contacted. */
+/** What still keeps a candidate from being contacted, or from taking part. */
 export function openAnswers({ questions }: Pick<Candidate, 'questions'>): number {
   return questions.filter(({ answer }) => answer === null).length;
 }
@@ -45,7 +46,7 @@ export const lineOf = (candidate: Candidate): string => {
   if (candidate.withdrawn) return 'Withdrawn';
   if (noContactReason(candidate)) return 'Asked not to be contacted';
   return (
-    answersMissing(['identified', 'screening'].includes(candidate.stage) ? candidate.openQuestions : 0) ||
+    answersMissing(canFailScreening(candidate.stage) ? candidate.openQuestions : 0) ||
     (candidate.referredByName && `Referred by ${candidate.referredByName}`) ||
     candidate.assignedToName
   );

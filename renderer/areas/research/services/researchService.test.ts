@@ -81,9 +81,14 @@ test('a trial goes from its registration to the first participant, each step by 
   // The answer about other studies counts for the whole hospital.
   expect(consented.contact?.status).toBe('no');
   // What was approved since they were found holds for them, too.
-  const exclusion = [{ ...newCriterion('age'), min: 1, max: 100 }];
+  const asked = { ...newCriterion('manual'), question: 'Has a pacemaker' };
+  const exclusion = [{ ...newCriterion('age'), min: 1, max: 100 }, asked];
   await research.saveCriteria(trial._id, { ...definition, exclusion });
   await research.approveCriteria(trial._id, (await research.getStudy(trial._id)).criteria!._id);
+  await expect(research.moveStage(consented, 'enrolled', '', 'Agreed')).rejects.toThrow(
+    'Answer every question',
+  );
+  await answerAll(consented);
   const refusal = { status: 409, data: { code: 'NOT_ELIGIBLE' } };
   await expect(research.moveStage(consented, 'enrolled')).rejects.toMatchObject(refusal);
   await research.moveStage(consented, 'enrolled', '', 'The committee has agreed');
