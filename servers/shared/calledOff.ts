@@ -10,9 +10,10 @@ interface News {
   title: string;
   text: string;
   type: string;
+  priority?: string;
 }
 
-/** Whoever waits for a test, a picture or blood hears that it comes later or not at all; who decides that knows. */
+/** Whoever waits for a test, a picture, blood or a medicine hears that it comes later or not at all. */
 export function tellWhoWaits(call: Call, request: Row, facilityId: unknown, news: News): void {
   const { patientId } = request;
   if (!patientId || !facilityId) return;
@@ -23,6 +24,7 @@ export function tellWhoWaits(call: Call, request: Row, facilityId: unknown, news
         title: news.title,
         message: `${String(patientName)}: ${news.text}`,
         type: news.type,
+        priority: news.priority ?? 'normal',
         patientId,
         patientName,
         facilityId,

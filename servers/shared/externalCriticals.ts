@@ -1,7 +1,9 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
+import { hearersOf } from './laboratoryCriticals';
 import { notify } from './notifications';
+import { tellsOfSexualHealth } from './referrals/scope';
 
 const CRITICAL = ['HH', 'LL'];
 export const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
@@ -9,6 +11,12 @@ export const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolea
 /** Whoever was nameless when it was ordered may have a name by now. */
 export const nameOfOrder = (call: Call, { patientId, patientName }: Fields): string =>
   call.table<Patient>('ehr:patients').get(patientId)?.fullName ?? String(patientName);
+
+/** Whoever ordered it, and who treats the patient by now; what is confidential stands on the bell of nobody else. */
+export const hearersOfItem = (call: Call, order: Row, name: unknown): string[] =>
+  tellsOfSexualHealth({ testName: name })
+    ? [order.doctorId].filter(Boolean).map(String)
+    : hearersOf(call, order);
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {
@@ -18,8 +26,8 @@ export function askForReadBack(call: Call, order: Row, item: Fields & { id: stri
     if (!wrong) return;
     // Nobody reads back what was wrong, but whoever may have acted on it has to hear of that.
     criticals.remove(item.id);
-    if (order.doctorId)
-      notify(call, String(order.doctorId), {
+    for (const hearer of hearersOfItem(call, order, item.name))
+      notify(call, hearer, {
         title: 'Critical result corrected',
         message: `${nameOfOrder(call, order)} · ${String(item.name)}: ${withUnit(result)} (${withUnit(wrong)} was wrong)`,
         type: 'critical_result',

@@ -1,6 +1,6 @@
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { noteActivity } from '#servers/shared/activity';
-import { notify } from '#servers/shared/notifications';
+import { tellWhoWaits } from '#servers/shared/calledOff';
 import { endOrder, waitingByPharmacy } from '#servers/shared/prescriptions';
 
 /** Stands for prescriptions that go to no pharmacy. */
@@ -46,12 +46,11 @@ export default routes('everybody', ehr => {
       for (const order of orders) {
         const back = { status: 'returned', returnReason: reason, returnedAt: new Date().toISOString() };
         endOrder(call, order, back, reason);
-        notify(call, String(order.doctorId), {
+        tellWhoWaits(call, order, order.facilityId, {
           title: 'Prescription returned',
-          message: `${String(order.medicationName)}: ${reason}`,
+          text: `${String(order.medicationName)}: ${reason}`,
           type: 'prescription',
           priority: 'high',
-          facilityId: order.facilityId,
         });
       }
       const resource = 'Waiting prescriptions';

@@ -6,7 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { providersHere } from '#servers/shared/diagnosticsProviders';
-import { askForReadBack, nameOfOrder, withUnit } from '#servers/shared/externalCriticals';
+import { askForReadBack, hearersOfItem, nameOfOrder, withUnit } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { notify } from '#servers/shared/notifications';
 import { readable } from '#servers/shared/recordRows';
@@ -154,7 +154,7 @@ function tracking(call: Call) {
   return paged(rows, call.query, { limit: 20 });
 }
 
-/** Whoever ordered it may have acted on the former value, dangerous or not. */
+/** Whoever ordered it, or treats the patient by now, may have acted on the former value, dangerous or not. */
 function tellCorrection(
   call: Call,
   order: Order & Row,
@@ -163,15 +163,16 @@ function tellCorrection(
 ): void {
   // Of a dangerous one they hear by itself.
   const isTold = ['HH', 'LL'].includes(String(before?.flag));
-  if (!before?.value || isTold || before.value === result.value || !order.doctorId) return;
-  notify(call, String(order.doctorId), {
-    title: 'Result corrected',
-    message: `${nameOfOrder(call, order)} · ${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`,
-    patientId: order.patientId,
-    patientName: nameOfOrder(call, order),
-    type: 'result',
-    priority: 'high',
-  });
+  if (!before?.value || isTold || before.value === result.value) return;
+  for (const hearer of hearersOfItem(call, order, name))
+    notify(call, hearer, {
+      title: 'Result corrected',
+      message: `${nameOfOrder(call, order)} · ${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`,
+      patientId: order.patientId,
+      patientName: nameOfOrder(call, order),
+      type: 'result',
+      priority: 'high',
+    });
 }
 
 /** What the pictures show stays; the summary of the whole order follows, once. */

@@ -6,8 +6,8 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { tellWhoWaits } from '#servers/shared/calledOff';
 import { isEnded } from '#servers/shared/medicines';
-import { notify } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF, usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
@@ -21,6 +21,7 @@ import {
   productOf,
   quantityOf,
 } from '#servers/shared/prescriptions';
+import { tellsOfSexualHealth } from '#servers/shared/referrals/scope';
 
 import { againOf, refuseDangers } from './prescribing';
 
@@ -117,14 +118,16 @@ function hold(call: Call<'id'>): Row {
   return changeOrder(call, order, { status: 'on-hold' });
 }
 
+/** The prescriber, and who looks after the patient by now: somebody waits for the medicine. */
 const tellPrescriber = (call: Call, order: Row, title: string, why: string) =>
-  notify(call, String(order.doctorId), {
+  tellWhoWaits(call, order, order.facilityId, {
     title,
-    message: `${String(order.medicationName)}: ${why}`,
+    text: `${tellsOfSexualHealth(order) ? 'a medicine' : String(order.medicationName)}: ${why}`,
     type: 'prescription',
     priority: 'high',
-    facilityId: order.facilityId,
   });
+
+const NOT_DISPENSED = 'the pharmacy will not dispense it';
 
 function returned(call: Call<'id'>): Row {
   checkRequired(call.body, ['reason']);
@@ -221,20 +224,18 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
     if (status === 'pending' && order.status === 'on-hold')
       return changeOrder(call, order, { status: 'confirmed' });
     if (status === 'confirmed') return approve(call, order._id);
-    if (status === 'cancelled')
-      return endOrder(
-        call,
-        needOpenOrder(call),
-        { status, returnReason: reason },
-        'The prescription was cancelled',
-      );
+    if (status === 'cancelled') {
+      const open = needOpenOrder(call);
+      tellPrescriber(call, open, 'Prescription cancelled', String(reason || NOT_DISPENSED));
+      return endOrder(call, open, { status, returnReason: reason }, 'The prescription was cancelled');
+    }
     return refuse(400, `No order can become "${String(status)}"`);
   });
   on('holdOrder', hold);
   on('cancelOrder', call => {
     const order = needOpenOrder(call);
     if (order.patientId !== call.body.patientId) refuse(422, 'This order is for another patient');
-    tellPrescriber(call, order, 'Prescription cancelled', 'the pharmacy will not dispense it');
+    tellPrescriber(call, order, 'Prescription cancelled', NOT_DISPENSED);
     return endOrder(call, order, { status: 'cancelled' }, 'The prescription was cancelled');
   });
   on('overrides', call => {
