@@ -18,7 +18,7 @@ interface LoadedProps<T> {
   isEmpty?: (data: T) => boolean;
   /** The first load's placeholder, in the shape of what comes. */
   skeleton?: ReactNode;
-  /** Shown while nothing is chosen yet. */
+  /** Shown while nothing is chosen yet: a sentence, like that of an empty list, or a piece. */
   waiting?: ReactNode;
   children: (data: T) => ReactNode;
 }
@@ -29,7 +29,7 @@ const isEmptyList = (data: unknown) => Array.isArray(data) && data.length === 0;
 export function Loaded<T>(props: LoadedProps<T>) {
   const { from, failed, empty, isEmpty = isEmptyList, skeleton, waiting = null, children } = props;
   const { data, error } = from;
-  if (from.waiting) return waiting;
+  if (from.waiting) return <Empty says={waiting} />;
   if (data === undefined) {
     if (from.loading || !error) return skeleton ?? <SkeletonRows />;
     return <LoadFailed error={error} what={failed} onRetry={from.reload} busy={from.refreshing} />;
