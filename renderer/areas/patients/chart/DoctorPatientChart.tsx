@@ -82,6 +82,10 @@ function Chart(props: DoctorPatientChartProps) {
     void chart.latest.reload();
     void chart.history.reload();
   };
+  // Trials are asked for once, when it is known where the patient is; what a doctor answers there then stays.
+  const isLocating = [chart.admissions, chart.emergencies, chart.visits].some(({ loading }) => loading);
+  const [isLocated, setLocated] = useState(false);
+  if (!isLocating && !isLocated) setLocated(true);
   // What was found before stays to be written down: notes, forms, summaries.
   const isDead = isPatientDeceased(chart.patient);
   const findings = [
@@ -134,7 +138,7 @@ function Chart(props: DoctorPatientChartProps) {
         )}
       </ChartHeader>
       <NotOpenedHere of={[chart.allergies, chart.medicines, chart.results]} />
-      {!readOnly && !isDead && patientId && (
+      {isLocated && !readOnly && !isDead && patientId && (
         <PatientView
           view="trialAlerts"
           patientId={patientId}
