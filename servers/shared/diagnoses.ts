@@ -1,45 +1,35 @@
 import type { Call } from '../kit/routes';
 import type { ChronicCondition } from '../sample/clinicsChronic';
-import type { Tumour } from '../sample/clinicsOncology';
+import { SITES, type Tumour } from '../sample/clinicsOncology';
 import type { Encounter } from '../sample/encounters';
 import { enrolmentsOf } from './enrolments';
 
 /** The long illnesses of the clinic for them, which keeps no codes. */
-const CHRONIC: Readonly<Record<string, string>> = {
-  hypertension: 'I10',
-  diabetes_type1: 'E10',
-  diabetes_type2: 'E11',
-  asthma: 'J45',
-  copd: 'J44',
-  ischaemic_heart_disease: 'I25',
-  heart_failure: 'I50',
-  stroke: 'I64',
-  ckd: 'N18',
-  epilepsy: 'G40',
+const LONG_ILLNESSES: Readonly<Record<string, readonly [code: string, name: string]>> = {
+  hypertension: ['I10', 'Hypertension'],
+  diabetes_type1: ['E10', 'Type 1 diabetes'],
+  diabetes_type2: ['E11', 'Type 2 diabetes'],
+  asthma: ['J45', 'Asthma'],
+  copd: ['J44', 'COPD'],
+  ischaemic_heart_disease: ['I25', 'Ischaemic heart disease'],
+  heart_failure: ['I50', 'Heart failure'],
+  stroke: ['I64', 'Stroke'],
+  ckd: ['N18', 'Chronic kidney disease'],
+  epilepsy: ['G40', 'Epilepsy'],
 };
+export const illnessName = (condition: string): string => LONG_ILLNESSES[condition]?.[1] ?? '';
 
 export interface KnownDiagnosis {
   /** ICD 10. */
   code: string;
+  text: string;
   at: string;
   isActive: boolean;
 }
 
-/** What somebody has or had: of the problem list, of their visits, and of the clinics that look after them. */
-export function diagnosesOf(call: Call, patientId: string): KnownDiagnosis[] {
-  const listed = call
-    .table('ehr:conditions')
-    .by('patientId', patientId)
-    .map(each => ({
-      code: String(each.icdCode ?? ''),
-      at: String(each.createdAt ?? ''),
-      isActive: each.status === 'active',
-    }));
-  const ofVisits = call
-    .table<Encounter>('ehr:encounters')
-    .by('patientId', patientId)
-    .map(each => ({ code: String(each.icdCode ?? ''), at: each.startedAt, isActive: false }));
-  const ofClinics = enrolmentsOf(call)
+/** What the clinics that look after somebody know, which the problem list need not have. */
+const ofClinics = (call: Call, patientId: string): KnownDiagnosis[] =>
+  enrolmentsOf(call)
     .by('patientId', patientId)
     .flatMap(({ _id }) => [
       ...call
@@ -47,7 +37,8 @@ export function diagnosesOf(call: Call, patientId: string): KnownDiagnosis[] {
         .by('enrolmentId', _id)
         .filter(({ voidedAt }) => !voidedAt)
         .map(({ condition, status, diagnosedOn, createdAt }) => ({
-          code: CHRONIC[condition] ?? '',
+          code: LONG_ILLNESSES[condition]?.[0] ?? '',
+          text: illnessName(condition),
           at: diagnosedOn ?? createdAt,
           isActive: status === 'active',
         })),
@@ -56,9 +47,42 @@ export function diagnosesOf(call: Call, patientId: string): KnownDiagnosis[] {
         .by('enrolmentId', _id)
         .map(({ topography, diseaseStatus, diagnosisDate, createdAt }) => ({
           code: topography,
+          text: `Cancer: ${SITES[topography]?.toLowerCase() ?? topography}`,
           at: diagnosisDate ?? createdAt,
           isActive: diseaseStatus !== 'remission',
         })),
     ]);
-  return [...listed, ...ofVisits, ...ofClinics].filter(({ code }) => code !== '');
+
+/** Illnesses of now that a clinic treats and that are not among those listed already. */
+export const moreIllnesses = (
+  call: Call,
+  patientId: string,
+  listedCodes: readonly unknown[],
+): KnownDiagnosis[] =>
+  ofClinics(call, patientId).filter(
+    ({ code, isActive }) =>
+      isActive && code !== '' && !listedCodes.some(each => String(each).startsWith(code.slice(0, 3))),
+  );
+
+/** What somebody has or had: of the problem list, of their visits, and of the clinics that look after them. */
+export function diagnosesOf(call: Call, patientId: string): KnownDiagnosis[] {
+  const listed = call
+    .table('ehr:conditions')
+    .by('patientId', patientId)
+    .map(each => ({
+      code: String(each.icdCode ?? ''),
+      text: String(each.condition ?? ''),
+      at: String(each.createdAt ?? ''),
+      isActive: each.status === 'active',
+    }));
+  const ofVisits = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .map(each => ({
+      code: String(each.icdCode ?? ''),
+      text: each.diagnosis,
+      at: each.startedAt,
+      isActive: false,
+    }));
+  return [...listed, ...ofVisits, ...ofClinics(call, patientId)].filter(({ code }) => code !== '');
 }

@@ -30,6 +30,7 @@ import {
 import { needTab } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
+import { illnessName } from '#servers/shared/diagnoses';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import { requestsOf, resultsOf } from '#servers/shared/laboratory';
 import { medicinesOf, stateOfMedicine } from '#servers/shared/medicines';
@@ -41,21 +42,16 @@ const WINDOW_DAYS = 180;
 const TARGETS = { systolic: 140, diastolic: 90, hba1c: 7, fastingGlucose: 126 };
 
 const CONDITIONS = [
-  { code: 'hypertension', label: 'Hypertension', measured: 'bp', targets: ['blood_pressure'] },
-  { code: 'diabetes_type2', label: 'Type 2 diabetes', measured: 'glycaemia', targets: ['glucose'] },
-  { code: 'diabetes_type1', label: 'Type 1 diabetes', measured: 'glycaemia', targets: ['glucose'] },
-  { code: 'asthma', label: 'Asthma', measured: 'asthma', targets: ['airways'] },
-  { code: 'copd', label: 'COPD', measured: 'assessed', targets: ['airways'] },
-  {
-    code: 'ischaemic_heart_disease',
-    label: 'Ischaemic heart disease',
-    measured: 'assessed',
-    targets: ['lipids'],
-  },
-  { code: 'heart_failure', label: 'Heart failure', measured: 'assessed', targets: ['blood_pressure'] },
-  { code: 'stroke', label: 'Stroke', measured: 'assessed', targets: ['blood_pressure', 'lipids'] },
-  { code: 'ckd', label: 'Chronic kidney disease', measured: 'assessed', targets: ['blood_pressure'] },
-  { code: 'epilepsy', label: 'Epilepsy', measured: 'assessed', targets: [] },
+  { code: 'hypertension', measured: 'bp', targets: ['blood_pressure'] },
+  { code: 'diabetes_type2', measured: 'glycaemia', targets: ['glucose'] },
+  { code: 'diabetes_type1', measured: 'glycaemia', targets: ['glucose'] },
+  { code: 'asthma', measured: 'asthma', targets: ['airways'] },
+  { code: 'copd', measured: 'assessed', targets: ['airways'] },
+  { code: 'ischaemic_heart_disease', measured: 'assessed', targets: ['lipids'] },
+  { code: 'heart_failure', measured: 'assessed', targets: ['blood_pressure'] },
+  { code: 'stroke', measured: 'assessed', targets: ['blood_pressure', 'lipids'] },
+  { code: 'ckd', measured: 'assessed', targets: ['blood_pressure'] },
+  { code: 'epilepsy', measured: 'assessed', targets: [] },
 ];
 const measuredBy = (condition: string) =>
   CONDITIONS.find(({ code }) => code === condition)?.measured ?? 'assessed';
@@ -524,7 +520,7 @@ function register(call: Call) {
     ...clinicRow(call, row.enrolment),
     conditions: row.states.map(each => ({
       condition: each.condition,
-      label: CONDITIONS.find(({ code }) => code === each.condition)?.label,
+      label: illnessName(each.condition),
       controlStatus: each.controlStatus,
       controlBasis: 'controlBasis' in each ? each.controlBasis : undefined,
     })),
@@ -684,7 +680,7 @@ export default routes('everybody', ehr => {
   on('ncdCatalogue', call => {
     needTab(call, 'specialty');
     return {
-      conditions: CONDITIONS.map(({ targets: _, ...each }) => each),
+      conditions: CONDITIONS.map(({ code, measured }) => ({ code, label: illnessName(code), measured })),
       conditionTargets: Object.fromEntries(CONDITIONS.map(({ code, targets }) => [code, targets])),
       drugClasses: CLASSES.map(([code, label, target]) => ({ code, label, target })),
       checks: CHECKS,

@@ -8,6 +8,7 @@ import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredSharing } from '#servers/sample/referralCases';
+import { moreIllnesses } from '../diagnoses';
 import { currentMedicinesOf } from '../medicines';
 import { inUsualUnit, readingsAt } from '../readings';
 import type { StoredReferral } from './cases';
@@ -201,6 +202,8 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     },
   };
 
+  const listed = call.table('conditions').by('patientId', patientId);
+  const listedCodes = listed.map(({ icdCode }) => icdCode);
   const safety = {
     bloodGroup: patient.bloodGroup,
     allergies: call
@@ -208,11 +211,14 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       .by('patientId', patientId)
       .filter(each => each.status === 'active')
       .map(({ allergen, severity, reaction }) => ({ allergen, severity, reaction })),
-    activeProblems: call
-      .table('conditions')
-      .by('patientId', patientId)
-      .filter(each => each.status === 'active' && isShared(each))
-      .map(({ condition, icdCode }) => ({ condition, icdCode })),
+    activeProblems: [
+      ...listed
+        .filter(each => each.status === 'active' && isShared(each))
+        .map(({ condition, icdCode }) => ({ condition, icdCode })),
+      ...moreIllnesses(call, patientId, listedCodes)
+        .map(({ text, code: icdCode }) => ({ condition: text, icdCode }))
+        .filter(isShared),
+    ],
     activeMedications: currentMedicinesOf(call, patientId).map(order => {
       const { name, strength, dose } = medicineFactsOf(order);
       const medicine = [name, strength].filter(Boolean).join(' ');

@@ -9,6 +9,7 @@ import { dayThere } from '../../kit/wallClock';
 import type { Reading } from '../../sample/care';
 import type { Encounter } from '../../sample/encounters';
 import type { Patient } from '../../sample/patients';
+import { moreIllnesses } from '../diagnoses';
 import { currentMedicinesOf } from '../medicines';
 import { presentEncounter } from '../patientNow';
 import { inUsualUnit, readingsOf } from '../readings';
@@ -130,6 +131,9 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   const problems = rows('conditions')
     .filter(each => each.status !== 'resolved' && isShared(each))
     .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: text(each.createdAt) }));
+  const listedCodes = rows('conditions').map(each => each.icdCode);
+  for (const { text: illness, code, at } of moreIllnesses(call, patient._id, listedCodes))
+    if (isShared({ icdCode: code })) problems.push({ text: illness, code, since: at });
   const stay = presentEncounter(call, patient._id);
   // What somebody is treated for now is a problem of now, whoever lists the lasting ones.
   if (stay?.diagnosis && isShared(stay) && !problems.some(each => each.text === stay.diagnosis))
