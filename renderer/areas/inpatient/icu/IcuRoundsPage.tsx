@@ -71,7 +71,8 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
       const found = await icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal);
       const rows = worstFirst(await withUnsentStays(await withWaitingVitals(found), signal));
       // The round begins with whoever needs it most; a later look leaves the patient who is open.
-      if (!signal.aborted) choose(open => open || idOf(rows[0]));
+      const first = rows.find(stay => !isUnsentStay(stay)) ?? rows[0];
+      if (!signal.aborted) choose(open => open || idOf(first));
       return rows;
     },
     changes: ['icuAdmissions', 'icuVitals', 'icuSeverityScores', 'admissions', 'transfers'],
