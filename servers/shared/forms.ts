@@ -21,12 +21,12 @@ import type { Fields } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { letter } from './letter';
-import { latestWeight, pregnancyNow, readingsOf } from './patientNow';
+import { latestWeight, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
 
 /** The stay or visit that a form is filled in for: the one named, else the present one. */
 function encounterOf(call: Call, patientId: string, encounterId?: unknown): Encounter | undefined {
-  const stays = call.table<Encounter>('encounters').by('patientId', patientId);
-  return stays.find(stay => stay._id === encounterId) ?? stays.find(stay => stay.status === 'active');
+  const named = call.table<Encounter>('encounters').get(encounterId);
+  return named?.patientId === patientId ? named : presentEncounter(call, patientId);
 }
 
 function ageDisplay(dateOfBirth: string): string {

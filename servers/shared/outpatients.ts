@@ -5,6 +5,7 @@ import type { Department } from '../sample/places';
 import { isSwitchedOff } from './departmentFigures';
 import { endForgottenVisits } from './emergencyVisits';
 import { enrolOnce } from './enrolments';
+import { presentEncounter } from './patientNow';
 
 interface Arrival {
   patientId: string;
@@ -51,7 +52,7 @@ export function receivePatient(call: Call, arrival: Arrival): void {
   const startedAt = new Date().toISOString();
   const stays = call.table<Encounter>('encounters');
   const department = call.table<Department>('departments').get(departmentId);
-  if (!stays.by('patientId', patientId).some(each => each.status === 'active')) {
+  if (!presentEncounter(call, patientId)) {
     const visit: Partial<Encounter> = {
       patientId,
       type: 'OPD',

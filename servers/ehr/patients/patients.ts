@@ -520,20 +520,21 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/patients/:id', call => whole(call, needPatient(call)));
   ehr.get('/patients/:id/with-diagnoses', call => {
     const patient = needPatient(call);
-    const stays = call
-      .table<Encounter>('encounters')
-      .by('patientId', patient._id)
+    const stays = recordRows<Encounter>(call, 'encounters', patient._id)
+      .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
       .map(stay => visitAsRead(call, stay));
+    const present = presentEncounter(call, patient._id)?._id;
     const diagnoses = stays.map(({ diagnosis, icdCode, startedAt }) => ({
       name: diagnosis,
       icdCode,
       startedAt,
     }));
-    const activeDiagnosis = stays.find(each => each.status === 'active')?.diagnosis;
+    const activeDiagnosis = stays.find(each => each._id === present)?.diagnosis;
+    const pastClinic = stays.find(each => each._id !== present)?.department;
     return {
       ...whole(call, patient),
       diagnoses,
-      clinicalSummary: { activeDiagnosis, pastClinic: stays[0]?.department },
+      clinicalSummary: { activeDiagnosis, pastClinic },
     };
   });
   const update = (call: Call<'id'>) => {
