@@ -168,17 +168,15 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, ehr => 
     only: ['list', 'read'],
     show: (request, call) => shown(call, request),
   });
-  ehr
-    .for('patient:update')
-    .patch('/imaging/requests/:id/cancel', call => {
-      const reason = call.body.reason as string | undefined;
-      const cancelled = step(call, WAITING, 'cancelled', { status: 'cancelled' }, reason);
-      const request = need(call);
-      const what = String(request.studyDescription ?? request.bodyPart ?? request.modality);
-      const text = [withSide(what, request.laterality), reason].filter(Boolean).join('. ');
-      tellWhoWaits(call, request, call.facilityId, { title: 'Imaging called off', text, type: 'imaging' });
-      return cancelled;
-    });
+  ehr.for('patient:update').patch('/imaging/requests/:id/cancel', call => {
+    const reason = call.body.reason as string | undefined;
+    const cancelled = step(call, WAITING, 'cancelled', { status: 'cancelled' }, reason);
+    const request = need(call);
+    const what = String(request.studyDescription ?? request.bodyPart ?? request.modality);
+    const text = [withSide(what, request.laterality), reason].filter(Boolean).join('. ');
+    tellWhoWaits(call, request, call.facilityId, { title: 'Imaging called off', text, type: 'imaging' });
+    return cancelled;
+  });
   ehr.patch('/imaging/requests/:id/schedule', call => {
     checkRequired(call.body, ['scheduledAt']);
     const { scheduledAt, schedulingLocation } = call.body;
