@@ -131,7 +131,7 @@ export function needControl(call: Call, { equipmentId, testId, testName, resulte
   if (!control) return;
   const isOver = !blockingControl(call, equipmentId, testId);
   const failing = equipmentId
-    ? `The control of ${control.testName} has failed. Repeat it, or ask a supervisor.`
+    ? `The control of ${control.testName} has failed. Repeat it and measure again, or ask a supervisor.`
     : `The control of ${control.testName} has failed on one instrument. Say on which one the result was measured.`;
   const says = isOver
     ? `${testName ?? 'This result'} was found while the control of ${control.testName} had failed. Measure it again, or ask a supervisor.`

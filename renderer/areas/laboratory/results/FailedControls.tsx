@@ -52,7 +52,7 @@ export function FailedControls({ controls, equipmentId, instruments }: FailedCon
     <Alert role="alert" color="warning" mt="sm">
       The control of {testsOf(own)} has failed on {where.join(' and ') || 'one instrument'}.{' '}
       {equipmentId
-        ? 'Results measured there are saved, but not released until the control is repeated or overridden.'
+        ? 'Results measured there are saved, but not released: once a control is good they are measured again, unless a supervisor overrides the failed one.'
         : 'Choose the instrument that measured these results.'}
     </Alert>
   );
