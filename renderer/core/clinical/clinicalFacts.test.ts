@@ -115,7 +115,8 @@ ${table(
 )}
 
 A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, least }) => `${name} than ${least}`).join(', ')}
-(×10⁹/L) in the last count of 30 days, though the laboratory calls them only low. Source: own, common practice.
+(×10⁹/L) in the last count of 30 days, though the laboratory calls them only low, and where nobody has counted since then.
+Source: own, common practice.
 
 ## In pregnancy
 

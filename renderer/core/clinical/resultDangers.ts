@@ -137,6 +137,9 @@ function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
   return side === 'low' ? number < limit : number > limit;
 }
 
+/** NaN where nothing was counted: "clotted". */
+const countIn = (value: string) => Number(/^[<≤]?\s*(\d+(?:\.\d+)?)/.exec(value)?.[1]);
+
 const holdsCytotoxic = (holds: ReadonlySet<string>): boolean =>
   CYTOTOXIC.split(', ').some(each => holds.has(medicineKey(each)));
 
@@ -146,8 +149,7 @@ export const isCytotoxic = (name: string): boolean => holdsCytotoxic(substancesI
 export const countConcerns = (newest: readonly DangerousResult[]): MedicineConcern[] =>
   newest.flatMap(({ name, value }) => {
     const found = CYCLE_COUNTS.find(({ test }) => test.test(name));
-    const count = Number(/^[<≤]?\s*(\d+(?:\.\d+)?)/.exec(value)?.[1]);
-    if (!found || !IN_THOUSANDS.test(value) || !(count < found.least)) return [];
+    if (!found || !IN_THOUSANDS.test(value) || !(countIn(value) < found.least)) return [];
     return {
       kind: 'result',
       severity: 'warning',
@@ -155,6 +157,23 @@ export const countConcerns = (newest: readonly DangerousResult[]): MedicineConce
       advice: 'Ask the oncologist before anything is given.',
     } as const;
   });
+
+/** Where nobody has counted, nothing speaks against a cycle, and nothing for it. Outside laboratories may send one text for all. */
+export const uncountedConcerns = (results: readonly DangerousResult[]): MedicineConcern[] =>
+  results.some(
+    ({ name, value }) =>
+      /blood count|\b[fc]bc\b/i.test(name) ||
+      (CYCLE_COUNTS.some(({ test }) => test.test(name)) && !Number.isNaN(countIn(value))),
+  )
+    ? []
+    : [
+        {
+          kind: 'result',
+          severity: 'warning',
+          message: 'No blood count in the last 30 days: a cycle waits for one.',
+          advice: 'Ask the oncologist before anything is given.',
+        },
+      ];
 
 /** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(

@@ -132,6 +132,11 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Co-trimoxazole')).toContain(
     'with methotrexate harms the blood cells. Takes methotrexate',
   );
+  const uncounted = 'No blood count in the last 30 days';
+  expect([await said('Methotrexate'), await said('Azathioprine')]).toEqual([
+    expect.stringContaining(uncounted),
+    expect.not.stringContaining(uncounted),
+  ]);
   const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
   const platelets = { patientId, facilityId, testName: 'Platelets', unit: '×10⁹/L' };
   const sodium = { testName: 'Sodium', value: '121', unit: 'mmol/L' };
@@ -158,6 +163,7 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   // Only low for the laboratory, too low for the next cycle.
   await world.put('ehr', 'lab-results', [{ ...platelets, value: 62, resultedAt: at(0) }]);
   expect(await said('Doxorubicin')).toContain('Platelets 62 ×10⁹/L: under 100 a cycle waits');
+  expect(await said('Methotrexate')).not.toContain(uncounted);
   expect(await said('Paracetamol')).not.toContain('Platelets');
 });
 
