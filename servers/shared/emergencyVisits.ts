@@ -6,6 +6,7 @@ import { leaveBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { endTasks } from './followPatient';
 import { readingsOfStay } from './readings';
+import { tellOfLeaving } from './riskNews';
 import { endWardMedicines, presentStay, recordDeath } from './stays';
 import { wasOperatedSince } from './whereNow';
 
@@ -40,10 +41,12 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
       );
 
 export function endEmergencyVisit(call: Call, visit: Visit, edStatus: string, said: Fields): Visit {
+  // A mistaken visit of somebody who lies in a ward must not end what the ward does for them.
+  const isInWard = presentStay(call, visit.patientId) !== undefined;
+  if (!isInWard && edStatus === 'left_against_medical_advice') tellOfLeaving(call, visit.patientId);
   const left = leaveBed(call, visit);
   const endedAt = new Date().toISOString();
-  // A mistaken visit of somebody who lies in a ward must not end what the ward does for them.
-  if (!presentStay(call, visit.patientId)) {
+  if (!isInWard) {
     endTasks(call, visit.patientId);
     if (edStatus !== 'deceased') {
       endWardMedicines(call, left, endedAt);

@@ -21,6 +21,9 @@ beforeEach(async () => {
 
 const told = async () => (await patientService.getById(_id)).warnings?.map(({ text }) => text);
 
+const discharge = (dischargeOutcome: string) =>
+  apiClient.patch('/inpatient/admissions/visit/discharge', { dischargeOutcome });
+
 const pregnancy = {
   ...own,
   _id: 'g1',
@@ -121,6 +124,36 @@ test('new thoughts of suicide are told, though everybody has heard of those of l
     expect.objectContaining({ title: 'Risk of suicide', recipientUserId: 'officer' }),
   );
 });
+
+test.each([
+  ['ED', () => apiClient.post('/emergency/visit/discharge', { outcome: 'Absconded' }), true],
+  ['ED', () => apiClient.post('/emergency/visit/discharge', { outcome: 'Discharged home' }), false],
+  ['IPD', () => discharge('absconded'), true],
+  ['IPD', () => discharge('lhaor'), true],
+  ['IPD', () => discharge('discharged'), false],
+])(
+  'who answers in Mental Health for somebody at risk hears when they leave (%s) against advice',
+  async (type, leave, isTold) => {
+    await world.put('ehr', 'departments', [{ _id: 'd', facilityId, specialtyModule: 'psychiatry' }]);
+    await world.put('ehr', 'department-enrolments', [
+      { _id: 'e1', departmentId: 'd', facilityId, assignedOfficerId: 'officer' },
+    ]);
+    await world.put('ehr', 'psych-risk-assessments', [risk]);
+    const visit = {
+      _id: 'visit',
+      patientId: _id,
+      type,
+      status: 'active',
+      startedAt: new Date().toISOString(),
+    };
+    await world.put('ehr', 'encounters', [{ ...visit, facilityId }]);
+    await leave();
+    const heard = (await world.records('ehr', 'notifications')).filter(
+      each => each.recipientUserId === 'officer',
+    );
+    expect(heard.map(({ title }) => title)).toEqual(isTold ? ['Left with a risk of suicide'] : []);
+  },
+);
 
 test('the emergency board names who must not be left alone, whatever they came for', async () => {
   await world.put('ehr', 'psych-measures', [phq9]);

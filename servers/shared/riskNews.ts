@@ -1,11 +1,30 @@
 import type { Call } from '../kit/routes';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
-import type { Enrolment } from './enrolments';
+import { type Enrolment, enrolmentsOf } from './enrolments';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
+import { suicideWarnings } from './patientWarnings';
 import { riskLevelOf } from './riskFactors';
 import { isPresentRisk, suicideRiskOf } from './suicideRisk';
+
+/** Whoever answers for a patient in a clinic: the case officer, else the head. */
+const officerOf = (call: Call, { assignedOfficerId, departmentId }: Enrolment) =>
+  assignedOfficerId || call.table<Department>('ehr:departments').get(departmentId)?.headOfDepartmentId;
+
+/** Everybody but who has just done it. */
+function tellAll(call: Call, hearers: readonly unknown[], patientId: string, title: string, message: string) {
+  for (const userId of new Set(hearers.filter(Boolean).map(String)))
+    if (userId !== call.user._id)
+      notify(call, userId, {
+        title,
+        message,
+        type: 'critical',
+        priority: 'urgent',
+        patientId,
+        patientName: call.table<Patient>('ehr:patients').get(patientId)?.fullName,
+      });
+}
 
 const RANKS: Readonly<Record<string, number>> = { high: 1, critical: 2 };
 
@@ -14,7 +33,7 @@ const RANKS: Readonly<Record<string, number>> = { high: 1, critical: 2 };
  * else the head; of a risk of suicide also those who have the patient before them. What was said stays in the clinic.
  */
 export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () => T): T {
-  const { patientId, departmentId, assignedOfficerId, facilityId } = enrolment;
+  const { patientId, departmentId, facilityId } = enrolment;
   const known = () => ({
     risk: suicideRiskOf(call, patientId),
     rank: RANKS[riskLevelOf(call, enrolment._id) ?? ''] ?? 0,
@@ -30,21 +49,32 @@ export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () =>
   const department = call.table<Department>('ehr:departments').get(departmentId);
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
   const clinic = department && !department.confidential ? department.name : '';
-  const hearers = [
-    assignedOfficerId || department?.headOfDepartmentId,
-    ...(isNew ? carersNow(call, patientId, facilityId) : []),
-  ];
-  for (const userId of new Set(hearers.filter(Boolean).map(String)))
-    if (userId !== call.user._id)
-      notify(call, userId, {
-        title: isNew ? 'Risk of suicide' : 'New high-risk patient',
-        message: isNew
-          ? `Don’t leave ${name} alone.${clinic && ` Ask ${clinic}.`}`
-          : [name, clinic].filter(Boolean).join(' · '),
-        type: 'critical',
-        priority: 'urgent',
-        patientId,
-        patientName: name,
-      });
+  const hearers = [officerOf(call, enrolment), ...(isNew ? carersNow(call, patientId, facilityId) : [])];
+  const title = isNew ? 'Risk of suicide' : 'New high-risk patient';
+  const message = isNew
+    ? `Don’t leave ${name} alone.${clinic && ` Ask ${clinic}.`}`
+    : [name, clinic].filter(Boolean).join(' · ');
+  tellAll(call, hearers, patientId, title, message);
   return changed;
+}
+
+/**
+ * Before a stay ends because somebody has run away or left against advice: who may take their life is looked for by those
+ * who know them, in Mental Health and in each clinic that has found the risk.
+ */
+export function tellOfLeaving(call: Call, patientId: string): void {
+  if (suicideWarnings(call, patientId).length === 0) return;
+  const departments = call.table<Department>('ehr:departments');
+  const known = enrolmentsOf(call)
+    .by('patientId', patientId)
+    .filter(({ status }) => status === 'active')
+    .filter(
+      ({ _id, departmentId }) =>
+        departments.get(departmentId)?.specialtyModule === 'psychiatry' ||
+        riskLevelOf(call, _id) === 'critical',
+    );
+  const hearers = [...known.map(each => officerOf(call, each)), ...carersNow(call, patientId)];
+  const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
+  const message = `${name} has left the hospital against advice. Find out where they are: they must not be alone.`;
+  tellAll(call, hearers, patientId, 'Left with a risk of suicide', message);
 }

@@ -20,6 +20,7 @@ import { notify, peopleWith } from './notifications';
 import { babiesBeside, carersNow, needAlive } from './patientNow';
 import { endOrder } from './prescriptions';
 import { needRight } from './rights';
+import { tellOfLeaving } from './riskNews';
 import { cancelOperations, endRecovery, tellOperating } from './theatre';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -311,10 +312,14 @@ export function endWardMedicines(call: Call, { patientId, facilityId }: Stay, di
   }
 }
 
+/** "Left hospital at own risk" has had several names. */
+const AGAINST_ADVICE = ['absconded', 'lhaor', 'lahord', 'against_medical_advice'];
+
 /** The same for whoever has another right to do what ends it. */
 export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): Stay {
   if (stay?.status !== 'active') refuse(422, NONE);
   if (fields.dischargeOutcome !== 'died') tellOperating(call, stay.patientId);
+  if (AGAINST_ADVICE.includes(String(fields.dischargeOutcome))) tellOfLeaving(call, stay.patientId);
   const end = () => endNow(call, stay, fields);
   const hasDied =
     fields.dischargeOutcome === 'died' || call.table<Patient>('patients').get(stay.patientId)?.isDeceased;
