@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { icuAdmissionsService } from '#areas/inpatient/services/icuAdmissionsService';
 import { activePatientOf } from '#areas/patients/services/activePatient';
+import { patientSummaryService } from '#areas/patients/services/patientSummaryService';
 import { patientVitals } from '#areas/patients/services/patientVitals';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
@@ -82,6 +83,23 @@ test('chart, worklist, handover and the board of intensive care name the same ne
     isCriticalAlert: true,
     takenIn: 'emergency',
   });
+  const options = { preset: 'episode', sensitiveCategories: [] };
+  const { print } = await patientSummaryService.preview(patientId, options);
+  expect(print?.vitals?.line).toContain('BP 72/40 mmHg · HR 138 bpm · Temp 38.6 °C');
+});
+
+test('whoever waits in the emergency department is not told to be out of the hospital', async () => {
+  const { facilityId } = (await stays('IPD'))[0]!;
+  const visit = { _id: 'ed', type: 'ED', status: 'active', department: 'Emergency', patientId: 'ada' };
+  const now = new Date().toISOString();
+  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Ada Low', facilityId }]);
+  await world.put('ehr', 'encounters', [{ ...visit, startedAt: now, facilityId }]);
+  const result = { _id: 'k', testName: 'Potassium', value: '7.1 mmol/L', resultedAt: now };
+  await world.put('ehr', 'critical-results', [{ ...result, patientId: 'ada', facilityId }]);
+  const { data } = await apiClient.get<{ data: Fields[] }>('/dashboard/critical-lab-alerts', {
+    patientId: 'ada',
+  });
+  expect(data).toMatchObject([{ patientName: 'Ada Low', room: 'Emergency' }]);
 });
 
 test('dangerous readings on an ordinary ward put a patient first, whatever word was chosen for them', async () => {
