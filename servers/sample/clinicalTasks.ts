@@ -11,7 +11,13 @@ const HOUR = 60 * MINUTE;
 /** What there is to do, by kind; who does it; and how often it is urgent, high, medium and low. */
 const WORK: readonly [type: string, role: 'Nurse' | 'Doctor', weight: number, titles: readonly string[]][] = [
   ['vitals', 'Nurse', 22, ['Take vital signs', 'Repeat blood pressure', 'Blood glucose before the meal']],
-  ['medication', 'Nurse', 16, ['Give the medicines of the round', 'Check the insulin dose with a colleague']],
+  // A round is built from the doses of a shift, and done by them.
+  [
+    'medication',
+    'Nurse',
+    16,
+    ['Fetch missing medicines from the pharmacy', 'Check the insulin dose with a colleague'],
+  ],
   ['wound_care', 'Nurse', 10, ['Wound dressing', 'Change chest drain bottle', 'Remove stitches']],
   ['hygiene', 'Nurse', 8, ['Turn the patient', 'Mouth care', 'Help with washing']],
   ['iv_update', 'Nurse', 8, ['Change the drip', 'Check the cannula site']],

@@ -29,6 +29,8 @@ test('a state offers its steps in the order of whoever looks; the server may say
   // Nobody may tick off a round of medicines without its doses, whatever the server offers.
   const round = { status: 'missed', medicationOrderIds: ['m'], allowedActions: ['complete', 'skip'] };
   expect(allowedTaskActions(round)).toEqual(['skip']);
+  // One that somebody wrote by hand has no doses that would ever end it.
+  expect(allowedTaskActions({ status: 'pending', type: 'medication' })).toContain('complete');
   expect([isTaskReasonTooShort('decline', ' too short  '), isTaskReasonTooShort('hold', ' x ')]).toEqual([
     true,
     false,
