@@ -92,7 +92,19 @@ test('"In theatre" stands at the bed of whoever is there, also after a move, and
   expect((await bedOf(stay.bedId)).inTheatre).toBeFalsy();
 
   await become(operation, 'completed', { outcome: 'successful', keepSameBed: true });
-  expect(await bedOf(free._id)).toMatchObject({ patientId: stay.patientId, inTheatre: false });
+  const back = async () => {
+    const { patientId, inTheatre, isOnTheWay } = await bedOf(free._id);
+    return patientId === stay.patientId && !inTheatre && !isOnTheWay;
+  };
+  expect(await bedOf(free._id)).toMatchObject({ inTheatre: false, isOnTheWay: true });
+  // Nobody has recorded the arrival.
+  const left = (hours: number) => ({ actualEndTime: new Date(Date.now() - hours * 3_600_000).toISOString() });
+  await world.put('ehr', 'theatre-bookings', [{ _id: operation, ...left(2) }]);
+  expect(await back()).toBe(true);
+  await world.put('ehr', 'theatre-bookings', [{ _id: operation, ...left(0.1) }]);
+  expect(await back()).toBe(false);
+  await ask('headnurse', 'POST', `/patient-vitals/${stay.patientId}/heart-rate`, { rate: 80 });
+  expect(await back()).toBe(true);
 });
 
 test('who comes from the emergency department is looked for in theatre and in recovery, and somebody finds a bed', async () => {
@@ -115,6 +127,7 @@ test('who comes from the emergency department is looked for in theatre and in re
   expect((await become(bookingId, 'completed', { outcome: 'successful', postOpBedId })).status).toBe(409);
   expect(await visit()).toEqual(inTheatre);
   await become(bookingId, 'completed', { outcome: 'successful', keepSameBed: true });
+  expect(await visit()).toEqual([['treatment_in_progress', expect.stringContaining('On the way from')]]);
   const { data } = await ask('superadmin', 'POST', `${theatres}/recovery`, {
     bookingId,
     postOpDestination: 'ICU',

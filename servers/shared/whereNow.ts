@@ -4,8 +4,8 @@ import type { SampleBooking } from '../sample/theatre';
 
 /** Somewhere else than in the bed, which stays theirs meanwhile. */
 export interface AwayNow {
-  kind: 'theatre' | 'recovery';
-  /** "Theatre 1", "Recovery" */
+  kind: 'theatre' | 'recovery' | 'onTheWay';
+  /** "Theatre 1", "Recovery", "On the way from Theatre 1" */
   name: string;
   booking?: SampleBooking & Row;
 }
@@ -18,21 +18,46 @@ const bookingsOf = (call: Call, patientId: unknown) =>
 const LONGEST = 24 * 3_600_000;
 const isFresh = (since: unknown): boolean => !(Date.now() - Date.parse(String(since)) > LONGEST);
 
-/** Whether somebody is on the operating table or in recovery at this minute; asked of the operations, never kept. */
+/** Longer than any corridor: where nobody has recorded the arrival, it ends by itself. */
+const LONGEST_WAY = 3_600_000;
+
+/** The operation that somebody has just left, until recovery takes them or somebody measures them at their bed. */
+function justLeft(call: Call, patientId: unknown): (SampleBooking & Row) | undefined {
+  const rowsOf = (table: string) => call.table(table).by('patientId' as '_id', String(patientId));
+  return bookingsOf(call, patientId).findLast(booking => {
+    const leftAt = Date.parse(String(booking.outOfTheatreTime ?? booking.actualEndTime));
+    return (
+      ['in_progress', 'completed', 'aborted'].includes(booking.status) &&
+      booking.outcome !== 'death_on_table' &&
+      Date.now() - leftAt < LONGEST_WAY &&
+      !rowsOf('ehr:theatre-recoveries').some(({ bookingId }) => bookingId === booking._id) &&
+      !rowsOf('ehr:patient-vitals').some(({ recordedAt }) => Date.parse(String(recordedAt)) > leftAt) &&
+      // Whoever has gone home is on no way here.
+      rowsOf('ehr:encounters').some(({ status }) => status === 'active')
+    );
+  });
+}
+
+const theatreOf = (call: Call, { theatreId }: SampleBooking): string =>
+  call.table<{ name: string }>('ehr:operating-theatres').get(theatreId)?.name ?? 'Theatre';
+
+/**
+ * Whether somebody is on the operating table, in recovery or between the two at this minute; asked of the operations, never
+ * kept.
+ */
 export function awayNow(call: Call, patientId: unknown): AwayNow | undefined {
   const booking = bookingsOf(call, patientId).findLast(
     ({ status, actualStartTime, outOfTheatreTime }) =>
       status === 'in_progress' && !outOfTheatreTime && isFresh(actualStartTime),
   );
-  if (booking) {
-    const theatre = call.table<{ name: string }>('ehr:operating-theatres').get(booking.theatreId);
-    return { kind: 'theatre', name: theatre?.name ?? 'Theatre', booking };
-  }
+  if (booking) return { kind: 'theatre', name: theatreOf(call, booking), booking };
   const isThere = call
     .table<{ patientId: string; status: string; admittedAt: string }>('ehr:theatre-recoveries')
     .by('patientId', String(patientId))
     .some(({ status, admittedAt }) => status !== 'discharged' && isFresh(admittedAt));
-  return isThere ? { kind: 'recovery', name: 'Recovery' } : undefined;
+  if (isThere) return { kind: 'recovery', name: 'Recovery' };
+  const left = justLeft(call, patientId);
+  return left && { kind: 'onTheWay', name: `On the way from ${theatreOf(call, left)}` };
 }
 
 /** Whoever was operated on since they came has been seen, whatever nobody has pressed. */

@@ -598,7 +598,9 @@ function stamp(call: Call<'id'>) {
       return [[name, time]];
     }),
   );
-  return changeBooking(call, booking, stamps, 'timestamp-update');
+  const changed = changeBooking(call, booking, stamps, 'timestamp-update');
+  if (stamps.outOfTheatreTime) tellWard(call, booking.patientId);
+  return changed;
 }
 
 const STAFF = [

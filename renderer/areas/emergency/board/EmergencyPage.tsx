@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { AdmissionRequestModal, AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
+import { awayText } from '#areas/patients/shared/presentVisit';
 import { usePermissions } from '#core/access/accessControl';
 import { formatTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
@@ -74,7 +75,7 @@ const columns: Column<EmergencyVisit>[] = [
           Not sent yet
         </Tag>
       ) : visit.away ? (
-        <Tag color="indigo">In {visit.away}</Tag>
+        <Tag color="indigo">{awayText(visit.away)}</Tag>
       ) : (
         <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />
       ),

@@ -70,7 +70,7 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
       }
     >
       <p className="bw-states">
-        <Tag color={bedTone.color(tone)}>{bed.inTheatre ? awayLabel(bed) : bedStatusLabel(bed.status)}</Tag>{' '}
+        <Tag color={bedTone.color(tone)}>{awayLabel(bed) || bedStatusLabel(bed.status)}</Tag>{' '}
         {held && bed.patientCondition && <patientCondition.Badge of={bed.patientCondition} />}{' '}
         <SyncPendingBadge item={bed} />
       </p>

@@ -90,7 +90,7 @@ function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
       <>
         <CriticalFinding bed={bed} />
         {/* Whoever comes because of it has to go there. */}
-        {bed.inTheatre && awayLabel(bed)}
+        {awayLabel(bed)}
       </>
     );
   if (tone === 'critical' || tone === 'warning')

@@ -24,6 +24,7 @@ test.each([
   [{ status: 'isolation' }, 'available', 'Isolation'],
   [{ status: 'OCCUPIED', patientCondition: 'Critical', patient: { name: 'Ada Low' } }, 'critical', 'Ada Low'],
   [{ status: 'occupied' }, 'stable', 'Unknown Patient'],
+  [{ status: 'occupied', isOnTheWay: true }, 'in_theatre', 'Unknown Patient'],
   [{ status: 'reserved' }, 'reserved', 'Reserved'],
   [{ status: 'patient_departed' }, 'cleaning', 'Patient Departed'],
   [{}, 'available', 'Unknown'],

@@ -42,6 +42,8 @@ export const bedOf = recordReader(
     /** In theatre, or still in recovery. */
     inTheatre: flag('inTheatre'),
     inRecovery: flag('inRecovery'),
+    /** Out of theatre, and neither in recovery nor back yet. */
+    isOnTheWay: flag('isOnTheWay'),
     patientId: reference('patientId', 'patient'),
     patientName: bed => patientName(bed) || getUserDisplayName(inside(bed.patient)),
     patient: bed => inside(bed.patient),

@@ -34,15 +34,18 @@ function conditionTone(condition: unknown): 'critical' | 'warning' | 'stable' {
 }
 
 export function bedToneOf(bed: Bed): BedTone {
-  if (bed.inTheatre) return 'in_theatre';
+  if (awayLabel(bed)) return 'in_theatre';
   if (isHeld(bed) && bed.criticalFindings.length > 0) return 'critical';
   const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
   return bed.status === 'occupied' ? conditionTone(bed.patientCondition) : tone;
 }
 
-/** Where the patient of a bed is meanwhile. */
-export const awayLabel = ({ inRecovery }: Bed): string =>
-  inRecovery ? 'In Recovery' : bedToneWords.label('in_theatre');
+/** Where the patient of a bed is meanwhile; empty for whoever lies in it. */
+export function awayLabel({ inTheatre, inRecovery, isOnTheWay }: Bed): string {
+  if (isOnTheWay) return 'On the Way';
+  if (inRecovery) return 'In Recovery';
+  return inTheatre ? bedToneWords.label('in_theatre') : '';
+}
 
 /** What stands on the tile under the bed's number. */
 export function bedLabel(bed: Bed, nameless = 'Unknown Patient'): string {

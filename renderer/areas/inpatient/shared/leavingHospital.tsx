@@ -5,6 +5,7 @@ import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/servi
 import { formatTimeAgo } from '#areas/nursing/services/patientFlags';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
+import { awayText, isOnTheWay } from '#areas/patients/shared/presentVisit';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import {
@@ -71,6 +72,11 @@ interface Findings {
   risks: readonly PatientWarning[];
 }
 
+function whereabouts(away: string): string {
+  if (isOnTheWay(away)) return `${away}.`;
+  return away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`;
+}
+
 /**
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
@@ -78,7 +84,7 @@ interface Findings {
 function warningsOf({ results, vitals, away, signs, risks }: Findings): string[] {
   const { open = [], missing = [] } = results ?? {};
   return [
-    away && (away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`),
+    away && whereabouts(away),
     ...risks.map(({ text }) => `${text}.`),
     open.length > 0 &&
       `Nobody has taken note of ${listed.format(
@@ -95,7 +101,10 @@ function warningsOf({ results, vitals, away, signs, risks }: Findings): string[]
 }
 
 function titleOf(name: string, { results, vitals, away, signs, risks }: Findings): string {
-  if (away) return `Discharge ${name} out of ${away}?`;
+  if (away)
+    return isOnTheWay(away)
+      ? `Discharge ${name}, who is not back from theatre?`
+      : `Discharge ${name} out of ${away}?`;
   const found = [
     risks.some(({ kind }) => kind === 'suicide') && 'a risk of suicide',
     risks.some(({ kind }) => kind !== 'suicide') && 'an open warning',
@@ -136,7 +145,7 @@ export function useLeavingHospital(patientId: string, name: string) {
     },
     notes: (
       <>
-        {record.data?.away && <Tag color="indigo">In {record.data.away} now</Tag>}
+        {record.data?.away && <Tag color="indigo">{awayText(record.data.away)} now</Tag>}
         <CriticalResultTags from={criticals} />
         {vitals.data?.length ? (
           <Group gap={6} my="xs">

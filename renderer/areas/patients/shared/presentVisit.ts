@@ -130,6 +130,10 @@ export const placeOf = ({ ward, bed }: Pick<PresentVisit, 'ward' | 'bed'>, away 
     .filter(Boolean)
     .join(' · ');
 
+/** Out of theatre, and neither in recovery nor back: "On the way from Theatre 1". */
+export const isOnTheWay = (away: string): boolean => /^on the way/i.test(away);
+export const awayText = (away: string): string => (isOnTheWay(away) ? away : `In ${away}`);
+
 /** As records of readings, photos and treatments name it. */
 export const visitLink = (visit: PresentVisit | undefined) =>
   visit && { encounterId: visit.id, encounterType: visit.type };
