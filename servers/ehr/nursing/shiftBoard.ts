@@ -73,7 +73,13 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
 function bedOnBoard(call: Call, bedId: string): Fields {
   const bed = call.table<Bed>('beds').get(bedId);
   const patient = bed?.patientId ? call.table<Patient>('patients').get(bed.patientId) : undefined;
-  const place = { bedId, bedNumber: bed?.bedNumber, bedStatus: bed?.status, wardName: bed?.wardName };
+  const place = {
+    bedId,
+    bedNumber: bed?.bedNumber,
+    bedStatus: bed?.status,
+    bedType: bed?.bedType,
+    wardName: bed?.wardName,
+  };
   if (!patient) {
     const { terminalClean, departedAt = null } = bed ?? {};
     return { ...place, requiresTerminalCleaning: terminalClean === true, departedAt };

@@ -14,3 +14,12 @@ test('an unanswered critical result counts, whatever was said of the patient ear
   expect(beds.map(bedStateOf)).toEqual(['critical', 'occupied', 'critical']);
   expect(shiftBedStats(beds)).toMatchObject({ critical: 2, occupied: 3 });
 });
+
+test('whoever lies in an isolation bed counts as isolated, an empty one does not', () => {
+  const beds = [
+    bed({ bedType: 'isolation', condition: 'critical' }),
+    bed({ bedType: 'standard' }),
+    bed({ bedType: 'isolation', status: 'available', patientId: '', patientName: '' }),
+  ];
+  expect(shiftBedStats(beds)).toMatchObject({ isolation: 1, critical: 1, occupied: 2 });
+});

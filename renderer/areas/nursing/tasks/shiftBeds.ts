@@ -20,6 +20,10 @@ export function bedStateOf(bed: ShiftBed): ShiftBedState {
   return isInDanger(bed) || /deceased/i.test(bed.condition) ? 'critical' : 'occupied';
 }
 
+const isIsolated = (bed: ShiftBed): boolean =>
+  bedStateOf(bed) === 'isolation' ||
+  (['occupied', 'critical'].includes(bedStateOf(bed)) && bed.bedType === 'isolation');
+
 export function shiftBedStats(beds: readonly ShiftBed[]) {
   const places = beds.filter(isPlace);
   const count = (...states: ShiftBedState[]) => places.filter(bed => states.includes(bedStateOf(bed))).length;
@@ -27,7 +31,8 @@ export function shiftBedStats(beds: readonly ShiftBed[]) {
     total: places.length,
     occupied: count('occupied', 'critical'),
     critical: count('critical'),
-    isolation: count('isolation'),
+    // Whoever lies in such a bed may be in danger as well, and counts there too.
+    isolation: places.filter(isIsolated).length,
     cleaning: count('cleaning'),
     available: count('available'),
     patients: beds.filter(bed => bed.patientId || bed.patientName).length,
