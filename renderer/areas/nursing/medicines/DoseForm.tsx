@@ -34,11 +34,12 @@ import { nurseWardAssignmentService } from '../services/nurseWardAssignmentServi
 import { getCurrentShift } from '../services/shifts';
 import { allergyTo, doubtfulTime, shortMedicine } from './doseTexts';
 
-/** What speaks against giving it, from the patient's allergies or from the server. */
+/** What speaks against giving it, from the patient's allergies and results or from the server. */
 interface Warning {
   text: string;
   allergy?: boolean;
   interaction?: boolean;
+  result?: boolean;
   /** Since the form was opened its prescriber has stopped it, or a colleague has given this dose. */
   over?: 'stopped' | 'given';
 }
@@ -51,6 +52,8 @@ interface DoseFormProps {
   now: number;
   isOnline: boolean;
   allergies: AllergyState;
+  /** The critical result that the medicine would make worse. */
+  danger?: string;
   onClose: () => void;
   onRecorded: () => void;
   /** Asks the server anew: after a refusal somebody else may have given the dose. */
@@ -85,10 +88,10 @@ async function loadSecondNurses(signal: AbortSignal) {
 
 /** The second of the two actions. Its question holds patient, medicine, dose, route and time. */
 export function DoseForm(props: DoseFormProps) {
-  const { dose, patientName, now, isOnline, allergies, onClose, onRecorded, onLookAgain } = props;
+  const { dose, patientName, now, isOnline, allergies, danger, onClose, onRecorded, onLookAgain } = props;
   const [entry, setEntry] = useState<DoseEntry>(EMPTY_ENTRY);
   const [refused, setRefused] = useState<Warning>();
-  const [isAllergyAnswered, setAllergyAnswered] = useState(false);
+  const [answered, setAnswered] = useState<readonly string[]>([]);
   /** What others did since the list was read. */
   const [meanwhile, setMeanwhile] = useState('');
   const sent = useRef<{ entry: DoseEntry; body?: MarAdministration }>(undefined);
@@ -105,8 +108,11 @@ export function DoseForm(props: DoseFormProps) {
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
-  const warning =
-    refused ?? (knownAllergy && !isAllergyAnswered ? { text: knownAllergy, allergy: true } : undefined);
+  const known: readonly Warning[] = [
+    { text: knownAllergy ?? '', allergy: true },
+    { text: danger ?? '', result: true },
+  ];
+  const warning = refused ?? known.find(({ text }) => text && !answered.includes(text));
 
   const record = useAction(
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
@@ -225,6 +231,7 @@ export function DoseForm(props: DoseFormProps) {
     const overrides = {
       ...(warning.allergy && { allergyOverrideReason: entry.allergyOverrideReason }),
       ...(warning.interaction && { interactionOverrideReason: entry.interactionOverrideReason }),
+      ...(warning.result && { notes: entry.notes }),
     };
     const reason = Object.values(overrides)[0] ?? '';
     return (
@@ -234,7 +241,7 @@ export function DoseForm(props: DoseFormProps) {
         onSubmit={event => {
           event.preventDefault();
           if (!reason.trim()) return;
-          setAllergyAnswered(true);
+          setAnswered([...answered, warning.text]);
           // Nothing was recorded yet where the question stood before the form.
           if (refused) submit();
         }}
@@ -253,6 +260,7 @@ export function DoseForm(props: DoseFormProps) {
               change({
                 ...(warning.allergy && { allergyOverrideReason: text }),
                 ...(warning.interaction && { interactionOverrideReason: text }),
+                ...(warning.result && { notes: text }),
               });
             }}
           />

@@ -10,6 +10,7 @@ import {
 import { HELD_AT_PHARMACY } from '#areas/pharmacy/services/currentMedicines';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { dilutionNote } from '#core/clinical/doseLimits';
+import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -21,6 +22,7 @@ import {
   elsewhereText,
   historyText,
   recordNote,
+  resultAgainst,
   secondEntryText,
   shortMedicine,
   unusualTime,
@@ -32,6 +34,7 @@ export interface DoseRowProps {
   now: number;
   isOnline: boolean;
   allergies: AllergyState;
+  warnings: readonly PatientWarning[];
   /** Why nothing may be given to this patient at all. */
   stopped?: string;
   isOpen: boolean;
@@ -135,6 +138,7 @@ function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseR
 export function DoseRow(props: DoseRowProps) {
   const { dose, isOpen, patientName, now, allergies } = props;
   const allergy = allergyTo(dose.row, allergies);
+  const danger = resultAgainst(dose.row, props.warnings);
   const { facts, medicationName } = dose.row;
   const dilution = dilutionNote({ drug: medicationName, route: facts.route, form: facts.form });
   return (
@@ -147,6 +151,7 @@ export function DoseRow(props: DoseRowProps) {
             <Tag color="critical">{allergy}</Tag>
           </div>
         )}
+        {danger && <div className="mr-danger">{danger}</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
         <small className="mr-note">
           {dose.row.isOnHold && dose.row.isDispensed && (
@@ -166,6 +171,7 @@ export function DoseRow(props: DoseRowProps) {
           now={now}
           isOnline={props.isOnline}
           allergies={props.allergies}
+          danger={danger}
           onClose={props.onClose}
           onRecorded={props.onRecorded}
           onLookAgain={props.onLookAgain}

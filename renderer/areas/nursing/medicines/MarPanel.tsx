@@ -17,6 +17,7 @@ import { printElement } from '#ui/files/print';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
+import { usePatientWarnings } from '#ui/people/patientWarnings';
 import {
   type MarDose,
   type OpenDose,
@@ -64,6 +65,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose, operations);
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
+  const warnings = usePatientWarnings(patient);
   const isOnline = useIsOnline();
   // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
   const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;
@@ -89,6 +91,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       now={now}
       isOnline={isOnline}
       allergies={allergies.allergies}
+      warnings={warnings}
       stopped={stopped}
       isOpen={open?.dose.key === dose.key}
       // Something typed for one dose must not vanish because another one is opened.

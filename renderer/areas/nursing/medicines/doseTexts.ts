@@ -1,6 +1,8 @@
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
+import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { resultConcerns } from '#core/clinical/resultDangers';
 import { momentText, parseMoment } from '#core/kit/dates';
 import {
   type DoseRecord,
@@ -107,3 +109,18 @@ export const allergyTo = (
   { medicationName, facts: { name, brand } }: MarDoseRow,
   allergies: AllergyState,
 ): string | undefined => knownAllergyTo({ drug: `${medicationName} ${name}`, brand }, allergies);
+
+/** "Glucose 2.1 mmol/L, and nobody has taken note: Insulin glargine lowers it further. Give glucose first." */
+export function resultAgainst(
+  { medicationName, facts }: MarDoseRow,
+  warnings: readonly PatientWarning[],
+): string | undefined {
+  const results = warnings
+    .filter(({ kind }) => kind === 'result')
+    .map(({ text }) => {
+      const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*)$/.exec(text) ?? [];
+      return { name, value };
+    });
+  const [found] = resultConcerns({ name: facts.name || medicationName }, results);
+  return found && `${found.message} ${found.advice}`;
+}
