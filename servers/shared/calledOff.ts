@@ -38,3 +38,7 @@ export function tellOfTests(call: Call, request: Request & Row, title: string, w
   const news = { title, text: `${what}. ${why}`, type: 'laboratory' };
   tellWhoWaits(call, request, request.requestingFacilityId, news);
 }
+
+/** Bells also ring at those who stand in, and treat nobody. */
+export const medicineTold = (order: Row): string =>
+  tellsOfSexualHealth(order) ? 'a medicine' : String(order.medicationName);

@@ -1,6 +1,6 @@
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { noteActivity } from '#servers/shared/activity';
-import { tellWhoWaits } from '#servers/shared/calledOff';
+import { medicineTold, tellWhoWaits } from '#servers/shared/calledOff';
 import { endOrder, waitingByPharmacy } from '#servers/shared/prescriptions';
 
 /** Stands for prescriptions that go to no pharmacy. */
@@ -48,7 +48,7 @@ export default routes('everybody', ehr => {
         endOrder(call, order, back, reason);
         tellWhoWaits(call, order, order.facilityId, {
           title: 'Prescription returned',
-          text: `${String(order.medicationName)}: ${reason}`,
+          text: `${medicineTold(order)}: ${reason}`,
           type: 'prescription',
           priority: 'high',
         });

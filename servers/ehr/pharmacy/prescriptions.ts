@@ -6,7 +6,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
-import { tellWhoWaits } from '#servers/shared/calledOff';
+import { medicineTold, tellWhoWaits } from '#servers/shared/calledOff';
 import { isEnded } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF, usableQuantity } from '#servers/shared/pharmacyShelves';
@@ -21,7 +21,6 @@ import {
   productOf,
   quantityOf,
 } from '#servers/shared/prescriptions';
-import { tellsOfSexualHealth } from '#servers/shared/referrals/scope';
 
 import { againOf, refuseDangers } from './prescribing';
 
@@ -122,7 +121,7 @@ function hold(call: Call<'id'>): Row {
 const tellPrescriber = (call: Call, order: Row, title: string, why: string) =>
   tellWhoWaits(call, order, order.facilityId, {
     title,
-    text: `${tellsOfSexualHealth(order) ? 'a medicine' : String(order.medicationName)}: ${why}`,
+    text: `${medicineTold(order)}: ${why}`,
     type: 'prescription',
     priority: 'high',
   });
