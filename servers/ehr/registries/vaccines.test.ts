@@ -145,6 +145,14 @@ test('what the doctor records in the chart closes the dose of the plan', async (
   expect(await inList(dose._id)).toBe(false);
 });
 
+test('somebody whose age nobody knows yet stands in the list of doses given', async () => {
+  const patientId = crypto.randomUUID();
+  await world.put('ehr', 'patients', [{ _id: patientId, fullName: 'Unknown 7' }]);
+  await registryService.recordImmunization({ patientId, vaccineName: 'Tetanus', administeredDate: now() });
+  const { list } = await service.getDueList({ view: 'given' });
+  expect(list.map(({ patient }) => idOf(patient))).toContain(patientId);
+});
+
 test('a dose that was copied from a card names the clinic that gave it, and who copied it', async () => {
   const { childId: patientId, dose } = await needing('Pentavalent');
   const { vaccineName, doseNumber } = dose;

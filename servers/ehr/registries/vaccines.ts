@@ -136,8 +136,11 @@ const UPCOMING_DAYS = 60;
 const SOON = 14;
 const LATELY = 30;
 
-const ageInDays = (child: Patient, day: string) =>
-  Math.max(0, Math.floor((Date.parse(day) - Date.parse(child.dateOfBirth.slice(0, 10))) / 86_400_000));
+/** Who came without a name and got a dose after an accident has no age yet. */
+const ageInDays = ({ dateOfBirth }: Patient, day: string) =>
+  dateOfBirth
+    ? Math.max(0, Math.floor((Date.parse(day) - Date.parse(dateOfBirth.slice(0, 10))) / 86_400_000))
+    : undefined;
 
 function groupsOf(call: Call, rows: readonly (Row & { patientId: string })[], show: (row: Row) => Fields) {
   const day = todayOf(call);

@@ -1,3 +1,4 @@
+import { dateOnly } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { refuse } from '../../kit/answers';
 import type { Call } from '../../kit/routes';
@@ -115,7 +116,8 @@ export function tuberculosisRegister(call: Call, days: ReportDays): Fields {
         patientName: patient?.fullName,
         veltoId: patient?.veltoId,
         gender: inWords(sexOf(patient?.gender)),
-        dateOfBirth: patient?.dateOfBirth.slice(0, 10),
+        // Who came without a name has none yet.
+        dateOfBirth: dateOnly(patient?.dateOfBirth),
         visitDate: days.dayOf(startedAt),
         icdCode,
         diagnosisText: diagnosis,
