@@ -22,6 +22,10 @@ type QueuedWrite = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'itemId' | 'dat
 export const isLocalId = (value: unknown): value is string =>
   typeof value === 'string' && /^local_[\w-]+$/.test(value);
 
+/** Entered on this device, and its server would not have it: nobody else knows of it. */
+export const isRefusedEntry = (record: { readonly _id?: unknown; readonly _syncFailed?: unknown }): boolean =>
+  record._syncFailed === true && isLocalId(record._id);
+
 export const isTemporaryId = (value: unknown): value is string =>
   typeof value === 'string' && value.startsWith('TEMP-');
 

@@ -1,7 +1,7 @@
 import { serverNow } from '#core/http/serverTime';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
-import { isLocalId } from '#core/offline/localIds';
+import { isRefusedEntry } from '#core/offline/localIds';
 import type { Appointment } from '../services/appointment';
 
 /** Nothing more can happen to these. */
@@ -26,8 +26,8 @@ export const isLeftByDeath = ({ isDeceased, status }: State): boolean =>
   isDeceased && !CLOSED_APPOINTMENT_STATUSES.includes(status);
 
 /** Booked without a connection and refused later: it exists on this device only. */
-export const isRefusedBooking = ({ _id, _syncFailed }: Pick<Appointment, '_id' | '_syncFailed'>): boolean =>
-  _syncFailed === true && isLocalId(_id);
+export const isRefusedBooking = (appointment: Pick<Appointment, '_id' | '_syncFailed'>): boolean =>
+  isRefusedEntry(appointment);
 
 /** What may be done with an appointment now. The server has the last word. */
 export interface AppointmentActions {

@@ -40,5 +40,6 @@ test('the same examination is not ordered twice by a slip', () => {
   expect(asked(before)).toBe(1);
   expect(asked({ ...before, laterality: 'right' }, { ...before, status: 'cancelled' })).toBe(0);
   expect(asked({ ...before, status: 'reported' })).toBe(0);
+  expect(asked({ ...before, _id: 'local_1', _syncFailed: true })).toBe(0);
   expect(asked({ ...before, status: 'reported', createdAt: '2026-12-31T08:00:00Z' })).toBe(1);
 });

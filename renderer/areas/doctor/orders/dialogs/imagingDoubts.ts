@@ -5,6 +5,7 @@ import type { AllergyState } from '#core/clinical/allergyState';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { isRefusedEntry } from '#core/offline/localIds';
 import type { ImagingDraft } from './imagingRequest';
 
 type Wanted = Pick<ImagingDraft, 'modality' | 'bodyPart' | 'laterality' | 'requiresContrast'>;
@@ -43,6 +44,7 @@ export function imagingDoubts(
   now = Date.now(),
 ): string[] {
   const again = earlier.find(request => {
+    if (isRefusedEntry(request)) return false;
     const at = parseMoment(asText(request.requestedAt || request.createdAt))?.getTime() ?? 0;
     const isSame = (['modality', 'bodyPart', 'laterality'] as const).every(
       part => plain(request[part]) === plain(wanted[part]),
