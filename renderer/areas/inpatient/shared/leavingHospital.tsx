@@ -113,7 +113,8 @@ function titleOf(name: string, { results, vitals, away, signs, risks }: Findings
   ];
   const what = found.filter(text => typeof text === 'string');
   if (what.length > 0) return `Discharge ${name} with ${listed.format(what)}?`;
-  return `Discharge ${name} without knowing of ${results ? 'critical vital signs' : 'critical results'}?`;
+  const isAsked = results !== undefined && results.missing.length === 0;
+  return `Discharge ${name} without knowing of ${isAsked ? 'critical vital signs' : 'critical results'}?`;
 }
 
 const isLeavingMeant = (name: string, findings: Findings): Promise<boolean> =>
