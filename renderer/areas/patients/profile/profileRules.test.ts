@@ -6,7 +6,7 @@ import { namedVisitOf, patientOf } from '../services/patient';
 import { patientVisitOf } from '../services/patientVisit';
 import { outpatientVisitOf, placeOf, presentEncounter, presentVisit } from '../shared/presentVisit';
 import { allergyNames, conditionNames } from '../shared/record/healthLists';
-import { editFormOf, recordChanges, withListChanges } from './edit/editRules';
+import { editFormOf, recordChanges, withField, withListChanges } from './edit/editRules';
 import { buildProfileView, candidateIdsOf, type ProfileSources, splitProfileDateTime } from './profileView';
 import { bedEntry } from './sections/stayRules';
 
@@ -115,6 +115,20 @@ test('saving sends what was changed and nothing else', () => {
     phoneNumber: '9123456780',
     phoneCountryCode: '+91',
   });
+});
+
+type Entered = readonly [name: string, value: string | boolean];
+const born = (day: string): Entered => ['dateOfBirth', day];
+const guessed: Entered = ['dateOfBirthEstimated', true];
+test.each<[string, boolean, Entered[], boolean]>([
+  ['a guess is replaced', true, [born('1980-03-12')], false],
+  ['by another guess, which is corrected', true, [born('1980-03-12'), guessed, born('1981-03-12')], true],
+  ['a guess is announced before it is entered', false, [guessed, born('1980-03-12')], true],
+  ['the same day is typed again', true, [born('1990-01-01')], true],
+])('whether a birth date is estimated: %s', (_, dateOfBirthEstimated, entered, isEstimated) => {
+  const before = editFormOf(patientOf({ _id: id, dateOfBirth: '1990-01-01', dateOfBirthEstimated }));
+  const after = entered.reduce((form, [name, value]) => withField(before, form, name, value), before);
+  expect(after.dateOfBirthEstimated).toBe(isEstimated);
 });
 
 test('only what is known to be over leaves the list of allergies', () => {

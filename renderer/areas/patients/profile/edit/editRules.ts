@@ -73,6 +73,19 @@ export function editFormOf(patient: Patient): PatientEditForm {
   };
 }
 
+/** A guessed day that somebody replaces is known, unless they say that theirs is a guess, too. */
+export function withField(
+  before: PatientEditForm,
+  form: PatientEditForm,
+  name: string,
+  value: string | boolean,
+): PatientEditForm {
+  const { dateOfBirth: stored, dateOfBirthEstimated: wasGuessed } = before;
+  const isReplaced = name === 'dateOfBirth' && wasGuessed && form.dateOfBirth === stored && value !== stored;
+  const dateOfBirthEstimated = form.dateOfBirthEstimated && !isReplaced;
+  return { ...form, dateOfBirthEstimated, [name]: value };
+}
+
 /** How the patient is, is a doctor's word. */
 export const maySetCondition = (user: { role?: unknown; roles?: unknown }): boolean =>
   normalizeUserRoles(user).some(role => role === 'doctor' || role === 'super admin');

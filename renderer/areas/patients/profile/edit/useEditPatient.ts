@@ -15,6 +15,7 @@ import {
   editFormOf,
   type PatientEditForm,
   recordChanges,
+  withField,
   withSavedIds,
 } from './editRules';
 import { isNobodyElse } from './samePerson';
@@ -124,13 +125,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
     form !== before || photo !== null || editedConditions !== undefined || editedAllergies !== undefined;
   return {
     form,
-    setField: (name: string, value: string | boolean) =>
-      setForm(now => ({
-        ...now,
-        // A day that somebody enters is known, until they say otherwise.
-        ...(name === 'dateOfBirth' && { dateOfBirthEstimated: false }),
-        [name]: value,
-      })),
+    setField: (name: string, value: string | boolean) => setForm(now => withField(before, now, name, value)),
     photo,
     setPhoto,
     waitingPhoto: storageService.getPendingPatientPhoto(patientId),
