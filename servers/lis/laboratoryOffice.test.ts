@@ -162,6 +162,17 @@ test('a failed control is told once to whoever got results since the last good o
   const { doubted } = data as { doubted: Fields[] };
   expect(doubted.map(({ _id }) => _id)).toContain('r2');
   expect(doubted.map(({ _id }) => _id)).not.toContain('r1');
+
+  // Good in another run, it fails once more in the former one: what was found in between is told, too.
+  const now = new Date().toISOString();
+  const repaired = { _id: 'repaired', ...same, ...control, results: [{ ...good, measuredAt: now }] };
+  await world.put('lis', 'qc-runs', [repaired]);
+  await world.put('lis', 'requests', [{ _id: 'between', ...sent, patientName: 'Ada Between' }]);
+  await world.put('lis', 'results', [{ _id: 'r3', ...result, requestId: 'between', resultedAt: now }]);
+  await scientist('POST', `${run}/measurements`, { value: 9 });
+  expect(await world.records<Fields>('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ message: expect.stringMatching(/^Ada Between: Potassium may be wrong/) }),
+  );
 });
 
 test('work is billed once, and nobody pays more than is owed', async () => {

@@ -56,13 +56,15 @@ function measure(call: Call<'id'>) {
   // Somebody answered for the values that were there, not for one that fails after them.
   const latest = measured.slice(-2).map(each => each.value);
   const failsAnew = judgeControl(latest, run.targetMean, run.targetSd).status === 'failed';
-  const isOver = run.overridden && failsAnew && flags.at(-1) === true;
+  const hasFailedNow = failsAnew && flags.at(-1) === true;
+  const isOver = run.overridden && hasFailedNow;
   const changed = controlsOf(call).update(run._id, {
     results,
     ...(!run.overridden && { status }),
     ...(isOver && { status: 'failed', overridden: false }),
   });
-  if (changed.status === 'failed' && run.status !== 'failed') tellOfDoubt(call, changed);
+  // A run that had failed before may go on after another one was good: what was found since is in doubt, too.
+  if (changed.status === 'failed' && (run.status !== 'failed' || hasFailedNow)) tellOfDoubt(call, changed);
   return shown(changed);
 }
 
