@@ -128,22 +128,24 @@ export function newestValues(call: Call, patientId: string, since: string) {
 
 /** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
 export function notedCriticals(call: Call, patientId: string, since: string): Fields[] {
-  const results = sentValues(call, patientId);
-  return (['laboratory', 'outside'] as const).flatMap(source =>
+  const noted = (['laboratory', 'outside'] as const).flatMap(source =>
     call
       .table(TABLES[source])
       .by('patientId', patientId)
       .filter(row => row.facilityId === call.facilityId && !isOpen(source, row))
-      .filter(row => String(row.resultedAt) >= since)
-      .flatMap(row => {
-        // Its own report leaves the laboratory later, and is no second measurement.
-        const taken = String(takenFor(call, row._id) ?? row.resultedAt);
-        const newer = results.filter(({ at }) => at > taken);
-        return valuesIn(asReadBy(call, row)).filter(
-          value => !newer.some(({ name }) => isSameTest(name, String(what(value)))),
-        );
-      }),
+      .filter(row => String(row.resultedAt) >= since),
   );
+  // The pharmacy's queue asks for each prescription, and few patients have any.
+  if (noted.length === 0) return [];
+  const results = sentValues(call, patientId);
+  return noted.flatMap(row => {
+    // Its own report leaves the laboratory later, and is no second measurement.
+    const taken = String(takenFor(call, row._id) ?? row.resultedAt);
+    const newer = results.filter(({ at }) => at > taken);
+    return valuesIn(asReadBy(call, row)).filter(
+      value => !newer.some(({ name }) => isSameTest(name, String(what(value)))),
+    );
+  });
 }
 
 /** Of one patient, as lists name them: "Potassium 6.9 mmol/L". */
