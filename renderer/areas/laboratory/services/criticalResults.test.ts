@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
 import type { Held, SignedIn, TestWorld } from '#servers/kit/testWorld';
 import { startPage } from '#ui/testing/startWork';
 import { acknowledgeCritical, criticalResultsOf } from './criticalResults';
@@ -45,6 +46,10 @@ test('what was found anywhere is open until one person takes note, for everybody
       ['laboratory', '6.9 mmol/L'],
     ]),
   );
+  // Open since they were registered without a connection, the same patient has the same results.
+  const mapping = { collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+  await db.idMappings.put({ ...mapping, localId: 'local_m', serverId: patientId });
+  expect((await criticalResultsOf('local_m')).open).toEqual((await criticalResultsOf(patientId)).open);
   for (const each of found) await acknowledgeCritical(each, 'Calcium given');
   expect(await open()).toEqual([]);
   // The laboratory need not ring any more, and reads who knows of it.

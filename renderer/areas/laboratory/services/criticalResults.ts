@@ -1,3 +1,4 @@
+import { serverIdOf } from '#areas/patients/services/patientReads';
 import { readableUnits } from '#core/display/measures';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
@@ -145,7 +146,9 @@ export async function criticalResultsOf(patientId: string, signal?: AbortSignal)
     }),
   );
   if (missing.length === SOURCES.length) throw failure;
-  const open = found.flat().filter(each => !each.patientId || each.patientId === patientId);
+  // Whoever was registered on this device may still be open under the name that they had here.
+  const known = (await serverIdOf(patientId)) ?? patientId;
+  const open = found.flat().filter(each => !each.patientId || each.patientId === known);
   return { open: open.sort((a, b) => b.resultedAt.localeCompare(a.resultedAt)), missing };
 }
 
