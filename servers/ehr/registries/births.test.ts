@@ -76,8 +76,10 @@ test('without a deleted registration the other child came alone, and its number 
   const numbers = [first, second, third].map(({ data }) => data.registrationNumber);
   expect(new Set(numbers).size).toBe(3);
 
-  // The second one that is left does not pass for the first.
+  // The second one that is left does not pass for the first, and is the same as one who came alone.
   await post(`/registry/births/${first.data._id}`, {}, 'DELETE');
+  const alone = { ...twin(1), isMultipleBirth: false, multipleDeliveryGroupId: undefined };
+  expect((await post('/registry/births', alone)).code).toBe('DUPLICATE_BIRTH');
   expect((await post('/registry/births', twin(1))).status).toBe(201);
 });
 

@@ -133,13 +133,15 @@ const MINUTES = 60_000;
 
 /** Refuses what is registered already: one mother has one first baby on a day. */
 function refuseTwice(call: Call, moment: string): void {
-  const { motherId, birthOrderInSet = 1, duplicateOverrideReason } = call.body;
+  const { motherId, birthOrderInSet = 1, isMultipleBirth, duplicateOverrideReason } = call.body;
   if (duplicateOverrideReason) return;
+  const cameAlone = !isMultipleBirth && birthOrderInSet === 1;
   const same = here(call).find(
     entry =>
       entry.motherId === motherId &&
       Math.abs(Date.parse(bornAt(entry)) - Date.parse(moment)) < 24 * 60 * MINUTES &&
-      (entry.birthOrderInSet ?? 1) === birthOrderInSet,
+      // Who is left of two registrations keeps the place of the second, and came alone all the same.
+      ((entry.birthOrderInSet ?? 1) === birthOrderInSet || (cameAlone && !entry.isMultipleBirth)),
   );
   if (same)
     refuse(409, `This birth is already registered: ${same.registrationNumber}`, {
