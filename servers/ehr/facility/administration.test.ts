@@ -81,7 +81,20 @@ const recordOf = async (table: string, id: string) =>
   (await world.records('ehr', table)).find(each => each._id === id);
 
 test('prescriptions stay where they wait when a hospital gives up its pharmacy', async () => {
-  const admin = await person('admin');
+  const [admin, doctor] = [await person('admin'), await person('doctor')];
+  const { facilityId } = admin;
+  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Ada Low', facilityId }]);
+  const order = { kind: 'medication', status: 'pending', patientId: 'ada', doctorId: doctor.id, facilityId };
+  await world.put(
+    'ehr',
+    'orders',
+    ['Amoxicillin', 'Ibuprofen'].map(medicationName => ({
+      ...order,
+      _id: medicationName,
+      medicationName,
+      createdAt: new Date().toISOString(),
+    })),
+  );
   const waiting = async () => (await admin.ask('GET', '/pharmacy/linked-pharmacy/waiting')).data;
   const { linked } = await waiting();
   expect(linked.movable).toBeGreaterThan(0);
@@ -92,6 +105,10 @@ test('prescriptions stay where they wait when a hospital gives up its pharmacy',
   });
   expect(back.data).toEqual({ returned: linked.movable, total: linked.movable });
   expect(await waiting()).toEqual({ linked: null, elsewhere: [], unrouted: 0 });
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.patientId === 'ada');
+  expect(told.filter(each => each.recipientUserId === doctor.id)).toMatchObject([
+    { message: expect.stringMatching(/^Ada Low: Amoxicillin, Ibuprofen: /) },
+  ]);
 });
 
 test('modules are changed by the super admin alone', async () => {

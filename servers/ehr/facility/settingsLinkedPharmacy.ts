@@ -2,6 +2,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { noteActivity } from '#servers/shared/activity';
 import { medicineTold, tellWhoWaits } from '#servers/shared/calledOff';
 import { endOrder, waitingByPharmacy } from '#servers/shared/prescriptions';
+import { groupsOf } from '#servers/shared/reports/days';
 
 /** Stands for prescriptions that go to no pharmacy. */
 const UNROUTED = '__unrouted__';
@@ -46,13 +47,16 @@ export default routes('everybody', ehr => {
       for (const order of orders) {
         const back = { status: 'returned', returnReason: reason, returnedAt: new Date().toISOString() };
         endOrder(call, order, back, reason);
-        tellWhoWaits(call, order, order.facilityId, {
-          title: 'Prescription returned',
-          text: `${medicineTold(order)}: ${reason}`,
+      }
+      // A ward may wait for dozens of them: whoever hears of each by itself reads none.
+      const lists = groupsOf(orders, ({ patientId, doctorId }) => `${patientId} ${doctorId}`);
+      for (const own of lists.values())
+        tellWhoWaits(call, own[0]!, call.facilityId, {
+          title: own.length === 1 ? 'Prescription returned' : 'Prescriptions returned',
+          text: `${[...new Set(own.map(medicineTold))].join(', ')}: ${reason}`,
           type: 'prescription',
           priority: 'high',
         });
-      }
       const resource = 'Waiting prescriptions';
       noteActivity(call, {
         action: 'update',
