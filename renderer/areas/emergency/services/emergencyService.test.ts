@@ -70,6 +70,9 @@ test('measuring somebody who had just arrived does not set back whom a doctor tr
   expect([await db.syncQueue.count(), await status()]).toEqual([0, 'arrived']);
   await emergencyService.markSeen(_id);
   expect(await status()).toBe('triaged');
+  const mapping = { collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+  await db.idMappings.put({ ...mapping, localId: 'local_m', serverId: 'p1' });
+  expect((await emergencyService.getOpenVisit('local_m'))?._id).toBe(_id);
   await emergencyService.updateStatus(_id, { status: 'treatment_in_progress' });
   await expect(emergencyService.markSeen(_id)).rejects.toThrow('changed meanwhile');
   expect(await status()).toBe('treatment_in_progress');

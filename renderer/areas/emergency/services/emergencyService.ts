@@ -1,4 +1,5 @@
 import { moving } from '#areas/inpatient/services/placeChanges';
+import { serverIdOf } from '#areas/patients/services/patientReads';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -88,7 +89,9 @@ export const emergencyService = {
     // Otherwise the visit of any person without a record would fit.
     if (!patientId) return undefined;
     const visits = await emergencyService.getAllV2({ patientId, limit: 100, _noMerge: true }, signal);
-    return visits.find(visit => visit.patientId === patientId && isOpenEdVisit(visit));
+    // The server names whoever was registered on this device otherwise than a record that is open since then.
+    const ids = [patientId, await serverIdOf(patientId)];
+    return visits.find(visit => ids.includes(visit.patientId) && isOpenEdVisit(visit));
   },
   getById: async (id: string, signal?: AbortSignal): Promise<EmergencyVisit> =>
     emergencyVisitOf.one(await apiClient.get(path`/emergency/${id}`, undefined, { signal })),
