@@ -78,7 +78,6 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
     when: isNurse && userId !== '' && !existingAssignmentId,
     load: signal => nurseScopeService.getWards(userId, undefined, signal),
   });
-  const isOutside = scopeWards.data !== undefined && !scopeWards.data.includes(wardId);
 
   // It advises only: where it cannot be made, whoever assigns decides without it.
   const availability = useLoaded({
@@ -92,6 +91,8 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
   const isHersAlready = (bed: WardBedOption) =>
     staffId !== '' && coveredByOthers(bed).some(each => staffIdOf(each) === staffId);
   const already = new Set(bedOptions?.filter(isHersAlready).map(bed => bed.bedId));
+  // Whoever covers beds there in this shift is on the ward, also without a standing place.
+  const isOutside = scopeWards.data !== undefined && !scopeWards.data.includes(wardId) && already.size === 0;
   const ticked = picked.filter(id => !already.has(id));
   const isBusyThere = new Set([
     ...excludeStaffIds,
