@@ -167,6 +167,16 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Paracetamol')).not.toContain('Platelets');
 });
 
+test('medicines are suggested also for somebody whose age nobody knows yet', async () => {
+  const [nameless] = await world.put('ehr', 'patients', [
+    { fullName: 'Unknown 7', facilityId, currentFacilityIds: [facilityId] },
+  ]);
+  const asked = { icdCode: 'J18', patientId: String(nameless!._id) };
+  expect((await orders.getDiagnosisSuggestions(asked)).suggestions).toContainEqual(
+    expect.objectContaining({ medicationName: 'Azithromycin' }),
+  );
+});
+
 test.each([
   ['loratadine', true],
   ['potassium chloride', false],
