@@ -191,8 +191,9 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
       // A form that is open is about the meal it was opened for.
       if (chosen || (known && open)) return board;
       const meal = mealInHand(board.meals, board.meal);
-      // Without a connection there may be no copy of the next meal: the former one then stays.
-      const present = meal === board.meal ? board : await read(meal).catch(() => board);
+      // Asked for by its name also where the day began with it: each has a copy of its own, and trolleys leave after the
+      // first. Without a connection there may be none of the next meal: the former one then stays.
+      const present = meal === known ? board : await read(meal).catch(() => board);
       Object.assign(first, { day: clock.day, meal: present.meal });
       return present;
     },
@@ -241,6 +242,11 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     setLooking(undefined);
     const row = fresh?.wards.find(each => each.wardId === wardId);
     if (!row) return;
+    if (row.delivery.dispatchedAt) {
+      Toast.info(`${row.wardName} has its trolley since ${formatOpsTime(row.delivery.dispatchedAt, tz)}.`);
+      void today.reload();
+      return;
+    }
     const changes = toLookAt(row, approvedAt);
     const isSure =
       changes.length === 0 ||
