@@ -2,10 +2,25 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { Fields } from '#servers/kit/table';
 import { openWorld } from '#servers/kit/testWorld';
 
-test('what a picture shows stays beside the summary of its order, however often it is corrected', async () => {
+/** The sample hospital, and how a doctor there types in what an outside provider has found. */
+async function typing() {
   const world = await openWorld({ sample: true });
   onTestFinished(async () => void (await world.close()));
-  const { token } = await world.signIn('doctor');
+  const { token, user, facilityId } = await world.signIn('doctor');
+  const enter = async (orderId: string, body: object) => {
+    const path = `/external-diagnostics/orders/${orderId}/manual-result`;
+    const answer = await fetch(world.settings.apiBaseUrl + path, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return (await answer.json()) as { data: { items: { result: Fields }[] } };
+  };
+  return { world, enter, doctorId: user.id, facilityId };
+}
+
+test('what a picture shows stays beside the summary of its order, however often it is corrected', async () => {
+  const { world, enter: send } = await typing();
   const orders = await world.records<{ _id: string; status: string; items: Fields[] }>(
     'ehr',
     'diagnostic-orders',
@@ -13,19 +28,34 @@ test('what a picture shows stays beside the summary of its order, however often 
   const { _id, items } = orders.find(({ status }) => !['cancelled', 'resulted'].includes(status))!;
   const enter = async (own: string, summary?: string) => {
     const body = { results: [{ itemId: items[0]!.id, reportText: own }], reportText: summary };
-    const answer = await fetch(
-      `${world.settings.apiBaseUrl}/external-diagnostics/orders/${_id}/manual-result`,
-      {
-        method: 'POST',
-        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-        body: JSON.stringify(body),
-      },
-    );
-    const { data } = (await answer.json()) as { data: { items: { result: Fields }[] } };
+    const { data } = await send(_id, body);
     return data.items[0]!.result.reportText;
   };
   const both = 'Fracture of the left wrist\n\nSurgery advised';
   expect(await enter('Fracture of the left wrist', 'Surgery advised')).toBe(both);
   expect(await enter(both, 'Surgery advised')).toBe(both);
   expect(await enter('', 'Surgery advised')).toBe('Surgery advised');
+});
+
+test('a blood count that was typed in wrongly is one notice, with each value', async () => {
+  const { world, enter, doctorId, facilityId } = await typing();
+  const items = ['Platelets', 'Neutrophils', 'Film'].map(name => ({ id: name, name, status: 'ordered' }));
+  const patient = { patientId: 'ada', patientName: 'Ada Low' };
+  await world.put('ehr', 'diagnostic-orders', [
+    { _id: 'count', ...patient, doctorId, facilityId, status: 'ordered', items },
+  ]);
+  const values = (platelets: string, neutrophils: string) => ({
+    results: [
+      { itemId: 'Platelets', value: platelets },
+      { itemId: 'Neutrophils', value: neutrophils },
+    ],
+  });
+  await enter('count', values('18', '0.3'));
+  await enter('count', values('180', '3'));
+  const told = (await world.records('ehr', 'notifications')).filter(
+    each => each.recipientUserId === doctorId && each.patientId === 'ada',
+  );
+  expect(told.map(({ message }) => message)).toEqual([
+    'Ada Low · Platelets: 180 (18 was wrong), Neutrophils: 3 (0.3 was wrong)',
+  ]);
 });

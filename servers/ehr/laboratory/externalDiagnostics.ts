@@ -154,20 +154,25 @@ function tracking(call: Call) {
   return paged(rows, call.query, { limit: 20 });
 }
 
-/** Whoever ordered it, or treats the patient by now, may have acted on the former value, dangerous or not. */
-function tellCorrection(
-  call: Call,
-  order: Order & Row,
-  { name, result: before }: Item,
-  result: Fields,
-): void {
-  // Of a dangerous one they hear by itself.
-  const isTold = ['HH', 'LL'].includes(String(before?.flag));
-  if (!before?.value || isTold || before.value === result.value) return;
-  for (const hearer of hearersOfItem(call, order, name))
+/**
+ * Whoever ordered it, or treats the patient by now, may have acted on a former value, dangerous or not. A blood count that
+ * was typed in wrongly is one notice.
+ */
+function tellCorrections(call: Call, order: Order & Row, items: readonly Item[]): void {
+  const told = new Map<string, string[]>();
+  for (const { id, name, result = {} } of items) {
+    const before = order.items.find(each => each.id === id)?.result;
+    // Of a dangerous one they hear by itself.
+    const isTold = ['HH', 'LL'].includes(String(before?.flag));
+    if (!before?.value || isTold || before.value === result.value) continue;
+    const correction = `${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`;
+    for (const hearer of hearersOfItem(call, order, name))
+      told.set(hearer, [...(told.get(hearer) ?? []), correction]);
+  }
+  for (const [hearer, corrections] of told)
     notify(call, hearer, {
       title: 'Result corrected',
-      message: `${nameOfOrder(call, order)} · ${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`,
+      message: `${nameOfOrder(call, order)} · ${corrections.join(', ')}`,
       patientId: order.patientId,
       patientName: nameOfOrder(call, order),
       type: 'result',
@@ -199,9 +204,9 @@ function enterResults(call: Call<'id'>) {
       verifiedBy: verifiedBy ?? nameOf(call),
     };
     askForReadBack(call, order, item, whole);
-    tellCorrection(call, order, item, whole);
     return { ...item, status: 'resulted', result: whole };
   });
+  tellCorrections(call, order, items);
   const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));
   const status = isDone ? 'resulted' : 'in_progress';
   const invoice = isDone ? billOutsideWork(call, { ...order, items }) : {};
