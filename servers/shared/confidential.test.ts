@@ -116,6 +116,11 @@ test('an HIV result is for those who treat the patient, and leaves the hospital 
   await world.put('ehr', 'data-sharing', [{ ...share, ...between }]);
   const there = await ask('doctor2', path);
   expect([there.status, there.text.includes('HIV viral load')]).toEqual([200, false]);
+  const printed = await ask('doctor2', `/patients/${patient._id}/summary/preview`, 'POST', summary);
+  expect(
+    [patient.fullName, 'HIV viral load'].map(words => printed.text.includes(String(words))),
+    'what was not shared stands in no summary that they print',
+  ).toEqual([true, false]);
 });
 
 test('sensitive answers are for doctors and their author, and stay when somebody else corrects the rest', async () => {

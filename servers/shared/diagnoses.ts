@@ -2,7 +2,7 @@ import type { Call } from '../kit/routes';
 import type { ChronicCondition } from '../sample/clinicsChronic';
 import { SITES, type Tumour } from '../sample/clinicsOncology';
 import type { Encounter } from '../sample/encounters';
-import { enrolmentsOf } from './enrolments';
+import { type Enrolment, enrolmentsOf } from './enrolments';
 
 /** The long illnesses of the clinic for them, which keeps no codes. */
 const LONG_ILLNESSES: Readonly<Record<string, readonly [code: string, name: string]>> = {
@@ -28,9 +28,14 @@ export interface KnownDiagnosis {
 }
 
 /** What the clinics that look after somebody know, which the problem list need not have. */
-const ofClinics = (call: Call, patientId: string): KnownDiagnosis[] =>
+const ofClinics = (
+  call: Call,
+  patientId: string,
+  isMeant: (enrolment: Enrolment) => boolean = () => true,
+): KnownDiagnosis[] =>
   enrolmentsOf(call)
     .by('patientId', patientId)
+    .filter(isMeant)
     .flatMap(({ _id }) => [
       ...call
         .table<ChronicCondition>('ehr:ncd-conditions')
@@ -53,13 +58,14 @@ const ofClinics = (call: Call, patientId: string): KnownDiagnosis[] =>
         })),
     ]);
 
-/** Illnesses of now that a clinic treats and that are not among those listed already. */
+/** Illnesses of now that a clinic of this hospital treats and that are not among those listed already. */
 export const moreIllnesses = (
   call: Call,
   patientId: string,
   listedCodes: readonly unknown[],
+  facilityId: string,
 ): KnownDiagnosis[] =>
-  ofClinics(call, patientId).filter(
+  ofClinics(call, patientId, clinic => clinic.facilityId === facilityId).filter(
     ({ code, isActive }) =>
       isActive && code !== '' && !listedCodes.some(each => String(each).startsWith(code.slice(0, 3))),
   );

@@ -215,7 +215,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       ...listed
         .filter(each => each.status === 'active' && isShared(each))
         .map(({ condition, icdCode }) => ({ condition, icdCode })),
-      ...moreIllnesses(call, patientId, listedCodes)
+      ...moreIllnesses(call, patientId, listedCodes, facilityId)
         .map(({ text, code: icdCode }) => ({ condition: text, icdCode }))
         .filter(isShared),
     ],

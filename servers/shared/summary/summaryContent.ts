@@ -13,6 +13,7 @@ import { moreIllnesses } from '../diagnoses';
 import { currentMedicinesOf } from '../medicines';
 import { presentEncounter } from '../patientNow';
 import { inUsualUnit, readingsOf } from '../readings';
+import { recordRows } from '../recordRows';
 import { categoriesFor, sensitiveKind } from '../referrals/scope';
 
 /** What a client asks for; only the preset is certain. */
@@ -103,7 +104,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const scope = SCOPES[request.preset ?? ''] ?? SCOPES.minimum!;
   const since = new Date(Date.now() - scope.days * DAY).toISOString();
-  const rows = (table: string): Row[] => call.table(table).by('patientId' as '_id', patient._id);
+  const rows = (table: string): Row[] => recordRows(call, table, patient._id);
   const recent = (table: string, field: string) =>
     rows(table)
       .filter(each => text(each[field]) >= since)
@@ -120,7 +121,10 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
     return false;
   };
 
-  const allergies = rows('allergies')
+  // Allergies warn everybody, whichever hospital has found them.
+  const allergies = call
+    .table('allergies')
+    .by('patientId' as '_id', patient._id)
     .filter(each => !['inactive', 'resolved', 'ended'].includes(String(each.status)))
     .map(each => ({
       text: text(each.allergen),
@@ -132,7 +136,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
     .filter(each => each.status !== 'resolved' && isShared(each))
     .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: text(each.createdAt) }));
   const listedCodes = rows('conditions').map(each => each.icdCode);
-  for (const { text: illness, code, at } of moreIllnesses(call, patient._id, listedCodes))
+  for (const { text: illness, code, at } of moreIllnesses(call, patient._id, listedCodes, call.facilityId))
     if (isShared({ icdCode: code })) problems.push({ text: illness, code, since: at });
   const stay = presentEncounter(call, patient._id);
   // What somebody is treated for now is a problem of now, whoever lists the lasting ones.
