@@ -94,6 +94,15 @@ test('a handover begins with what is critical, and calls nobody stable who is no
   await world.put('ehr', 'psych-risk-assessments', [
     { patientId: 'boy', riskToSelf: 'high', assessedOn: now().slice(0, 10), createdAt: now() },
   ]);
+  const sugar = { _id: 'sugar', patientId: 'boy', facilityId: nurse.facilityId, testName: 'Glucose' };
+  await world.put('ehr', 'critical-results', [
+    { ...sugar, value: 2.1, unit: 'mmol/L', resultedAt: now(), acknowledgedAt: now() },
+  ]);
+  expect((await summary()).aiNarrative).toMatch(/^Critical, noted, and not measured again: Glucose 2\.1/);
+
+  await world.put('ehr', 'lab-results', [
+    { ...sugar, value: 5.2, unit: 'mmol/L', resultedAt: new Date(Date.now() + 1000).toISOString() },
+  ]);
   const atRisk = await summary();
   expect(atRisk.aiNarrative).toMatch(/^High risk of suicide.*\. Isaac Leka/);
   expect(atRisk.condition).toBeUndefined();
