@@ -149,3 +149,32 @@ test('an operation that nobody has completed keeps no patient from the next emer
   const started = await post(status, { status: 'in_progress' }, 'PATCH');
   expect(started.status).toBeLessThan(300);
 });
+
+test('who has to wait for two emergencies hears that it goes on as planned when both are called off', async () => {
+  const [theatre] = await world.records('ehr', 'operating-theatres');
+  await world.put('ehr', 'operating-theatres', [{ ...theatre!, _id: 'own', id: 'own' }]);
+  const { user, facilityId } = await world.signIn('doctor');
+  const same = { theatreId: 'own', facilityId, procedureNameSnapshot: 'Hernia repair', nursingStaff: [] };
+  const booked = (_id: string, at: number, minutes: number, durationMinutes: number, more: object) => ({
+    ...same,
+    _id,
+    patientId: patients[at],
+    durationMinutes,
+    scheduledStart: new Date(Date.now() + minutes * 60_000).toISOString(),
+    ...more,
+  });
+  const emergency = { status: 'confirmed', isEmergency: true };
+  await world.put('ehr', 'theatre-bookings', [
+    booked('first', 0, 60, 60, emergency),
+    booked('second', 1, 150, 60, emergency),
+    booked('planned', 2, 90, 120, { status: 'scheduled', surgeonId: user.id }),
+  ]);
+  const told = async (cancelled: string) => {
+    const change = { status: 'cancelled', cancelledReason: 'Better' };
+    await post(at.updateBookingStatus[1].replace(':id', cancelled), change, 'PATCH');
+    return (await world.records('ehr', 'notifications')).filter(
+      each => each.recipientUserId === user.id && each.title === 'The emergency was called off',
+    ).length;
+  };
+  expect([await told('first'), await told('second')]).toEqual([0, 1]);
+});

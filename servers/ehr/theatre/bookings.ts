@@ -319,12 +319,18 @@ function emergency(call: Call) {
 }
 
 /** Whose operation was planned for the time of an emergency, or of the cleaning after it. */
-function tellWaiting(call: Call, emergency: BookingRow, title: string, more: string): void {
+function tellWaiting(
+  call: Call,
+  emergency: BookingRow,
+  title: string,
+  more: string,
+  isMeant: (waiting: BookingRow) => boolean = () => true,
+): void {
   const theatreId = String(emergency.theatreId);
   const buffer = Number(theatresOf(call).get(theatreId)?.bufferMinutes ?? 30) * MINUTE;
   const from = startOf(emergency);
   const until = from + Number(emergency.durationMinutes) * MINUTE + buffer;
-  for (const waiting of plannedAt(call, theatreId, from, until)) {
+  for (const waiting of plannedAt(call, theatreId, from, until).filter(isMeant)) {
     const { surgeonId, anesthetistId, nursingStaff, patientId, procedureNameSnapshot } = waiting;
     // On the ward somebody fasts for it.
     const ward = nursesOrCarers(call, patientId);
@@ -340,10 +346,17 @@ function tellWaiting(call: Call, emergency: BookingRow, title: string, more: str
   }
 }
 
-/** They heard that they may have to wait. */
+/** They heard that they may have to wait, and still do where another emergency has the theatre. */
 function tellOfRoom(call: Call, booking: BookingRow): void {
-  if (booking.isEmergency === true && booking.status === 'confirmed')
-    tellWaiting(call, booking, 'The emergency was called off', 'goes on as planned.');
+  if (booking.isEmergency !== true || booking.status !== 'confirmed') return;
+  const others = (bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[]).filter(
+    each => each.isEmergency === true && each.status === 'confirmed' && each._id !== booking._id,
+  );
+  const isFree = (waiting: BookingRow) => {
+    const from = startOf(waiting);
+    return !others.some(each => overlaps(each, from, from + waiting.durationMinutes * MINUTE));
+  };
+  tellWaiting(call, booking, 'The emergency was called off', 'goes on as planned.', isFree);
 }
 
 const tellRequester = (call: Call, booking: BookingRow, title: string, message: string) => {
