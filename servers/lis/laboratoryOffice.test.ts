@@ -173,6 +173,16 @@ test('a failed control is told once to whoever got results since the last good o
   expect(await world.records<Fields>('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({ message: expect.stringMatching(/^Ada Between: Potassium may be wrong/) }),
   );
+  // Whoever answers for the values answers to the ward, too.
+  const manager = await as('laboratory');
+  await manager('POST', `${run}/override`, { overrideReason: 'The control had expired' });
+  const confirmed = (await world.records<Fields>('ehr', 'notifications')).filter(
+    ({ title }) => title === 'Laboratory result confirmed',
+  );
+  expect(confirmed.map(({ message }) => String(message).split(':')[0]).sort()).toEqual([
+    'Ada Between',
+    'Eric After',
+  ]);
 });
 
 test('work is billed once, and nobody pays more than is owed', async () => {

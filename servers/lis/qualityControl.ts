@@ -13,7 +13,7 @@ import {
   doubtedResults,
   judgeControl,
 } from '../shared/laboratoryControls';
-import { tellDoubt } from './results';
+import { tellConfirmed, tellDoubt } from './results';
 
 /** Only they may say that results can be trusted although a control has failed. */
 const SUPERVISORS = ['lab admin', 'pathologist', 'lab supervisor'];
@@ -37,8 +37,11 @@ function tellOfDoubt(call: Call, run: ControlRun & Row): void {
 const doubtedBy = (call: Call, run: Row): Fields[] =>
   resultsOf(call)
     .by('doubtedBy', run._id)
-    .map(({ _id, requestId, testName }) => {
-      const { requestNumber, patientName } = shownRequest(call, requestsOf(call).need(requestId));
+    .flatMap(({ _id, requestId, testName }) => {
+      // It may have been deleted since.
+      const request = requestsOf(call).get(requestId);
+      if (!request) return [];
+      const { requestNumber, patientName } = shownRequest(call, request);
       return { _id, requestNumber, patientName, testName };
     });
 
@@ -73,17 +76,23 @@ function override(call: Call<'id'>) {
   if (!reason) refuse(400, 'overrideReason should not be empty');
   const run = own(call);
   if (run.status !== 'failed') refuse(409, 'Only a failed control can be overridden');
-  return shown(
-    controlsOf(call).update(run._id, {
-      status: 'overridden',
-      overridden: true,
-      overrideReason: call.body.overrideReason,
-      // Whoever is signed in, whatever the page says.
-      overriddenBy: call.user._id,
-      overriddenByName: accountName(call.user),
-      overriddenAt: new Date().toISOString(),
-    }),
-  );
+  const overridden = controlsOf(call).update(run._id, {
+    status: 'overridden',
+    overridden: true,
+    overrideReason: call.body.overrideReason,
+    // Whoever is signed in, whatever the page says.
+    overriddenBy: call.user._id,
+    overriddenByName: accountName(call.user),
+    overriddenAt: new Date().toISOString(),
+  });
+  // Nobody verifies these again, and the ward would go on taking them for wrong.
+  for (const result of resultsOf(call).by('doubtedBy', run._id)) {
+    const { _id, status, requestId, equipmentId, testId, resultedAt } = result;
+    const isHeld = blockingControl(call, equipmentId, testId, resultedAt) !== undefined;
+    if (status === 'verified' && !isHeld && requestsOf(call).get(requestId))
+      tellConfirmed(call, resultsOf(call).update(_id, { doubtedBy: undefined }));
+  }
+  return shown(overridden);
 }
 
 /** Controls tell whether instruments measure right; a failed one keeps patients' results back. */

@@ -288,7 +288,7 @@ function own(call: Call<'id'>): Result & Row {
 }
 
 /** Whoever was told that it may be wrong hears what holds. */
-function tellConfirmed(call: Call, result: Result & Row): void {
+export function tellConfirmed(call: Call, result: Result & Row): void {
   const found = linesOf(call, result).map(line => `${line.testName} ${withUnit(line)}`);
   const request = requestsOf(call).need(result.requestId);
   tellHearers(call, result, request, { title: 'Laboratory result confirmed', text: found.join(', ') });
