@@ -488,3 +488,19 @@ test('the next appointment of a doctor begins when the one before it ends, and n
   expect(await book(1, 15)).toMatchObject({ status: 409, code: 'PROVIDER_BOOKED' });
   expect((await book(1, 30)).status).toBeLessThan(300);
 });
+
+test('a critical result of somebody at home stands on the list of whoever stands in for its doctor', async () => {
+  const [facilityId, head] = [here(), people.headnurse!.user.id];
+  await world.put('ehr', 'departments', [
+    { _id: 'rest', name: 'Rest', headOfDepartmentId: head, facilityId },
+  ]);
+  const doctor = { _id: 'away', userId: 'away', name: 'Lea Away', role: 'Doctor', departmentId: 'rest' };
+  await world.put('ehr', 'staff', [{ ...doctor, facilityId, facilityIds: [facilityId] }]);
+  const leave = { startDate: '2000-01-01', endDate: '2999-12-31', status: 'approved' };
+  await world.put('ehr', 'leave-requests', [{ ...leave, staffId: 'away', facilityId }]);
+  await world.put('ehr', 'patients', [{ _id: 'home', fullName: 'Ada Low', facilityId }]);
+  const found = { testName: 'Potassium', value: '7.1 mmol/L', patientId: 'home', doctorId: 'away' };
+  await world.put('ehr', 'critical-results', [{ ...found, _id: 'home', facilityId }]);
+  const { data } = await ask('headnurse', 'GET', `/dashboard/critical-lab-alerts?doctorId=${head}`);
+  expect(data.map((each: Held) => each._id)).toContain('home');
+});

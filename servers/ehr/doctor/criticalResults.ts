@@ -1,14 +1,13 @@
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
 import { criticalResults, externalCriticals } from '#servers/sample/criticalResults';
-import { type CriticalSource, openCriticals, takeNote } from '#servers/shared/laboratoryCriticals';
-import { carersNow } from '#servers/shared/patientNow';
+import { type CriticalSource, hearersOf, openCriticals, takeNote } from '#servers/shared/laboratoryCriticals';
 import { shownPatient } from '#servers/shared/shownPatient';
 
-/** For whoever ordered it, and for whoever looks after the patient by now; of one patient for everybody. */
+/** For those whom the laboratory rings: who ordered it, looks after the patient by now or stands in; of one patient for all. */
 const waiting = (call: Call, source: CriticalSource, doctorId: string | undefined) =>
   openCriticals(call, [source], call.query.patientId)
-    .filter(row => !doctorId || [row.doctorId, ...carersNow(call, row.patientId)].includes(doctorId))
+    .filter(row => !doctorId || [row.doctorId, ...hearersOf(call, row)].includes(doctorId))
     .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)))
     .map(row => ({ ...row, patient: shownPatient(call, row.patientId) }));
 
