@@ -18,7 +18,7 @@ import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
 import { addDays, shortDay, shortDays } from './roster/times';
-import { staffNamed } from './staffPerson';
+import { isOnLeave, staffNamed } from './staffPerson';
 import { leaveOperations } from './theatre';
 
 interface Cover {
@@ -179,7 +179,8 @@ function patientsLeft(call: Call, { userId: doctorId }: Person): Map<string, num
   for (const stay of call.table<Encounter>('encounters').by('doctorId', doctorId).filter(isOf(call))) {
     if (stay.status !== 'active') continue;
     const head = call.table<Department>('departments').get(stay.departmentId)?.headOfDepartmentId;
-    const told = head && head !== doctorId ? [String(head)] : peopleWith(call, 'admin');
+    const isThere = head && head !== doctorId && !isOnLeave(call, head);
+    const told = isThere ? [String(head)] : peopleWith(call, 'admin');
     for (const userId of told) patients.set(userId, (patients.get(userId) ?? 0) + 1);
   }
   return patients;
