@@ -22,9 +22,14 @@ test('who neither treats nor dispenses changes nobody’s treatment, whatever pa
   const prescription = { ...dose, patientId: stay!.patientId };
   const discharge = `/inpatient/admissions/${stay!._id}/discharge`;
   const interval = { minIntervalMinutes: 240 };
+  const { patientId } = stay!;
+  const imaging = { patientId, modality: 'x_ray', bodyPart: 'Chest', clinicalIndication: 'Cough' };
   for (const [as, method, path, body, status] of [
     ['nurse', 'POST', '/doctors/prescribe-medication', prescription, 403],
     ['frontdesk', 'POST', '/medications/orders/o1/sign', { signature: 'x' }, 403],
+    ['pharmacist', 'POST', '/imaging/requests', imaging, 403],
+    ['radiologist', 'POST', '/imaging/requests', imaging, 201],
+    ['doctor', 'POST', '/imaging/requests', imaging, 201],
     ['maintenance', 'PATCH', '/medications/orders/o1/prn-interval', interval, 403],
     ['billing', 'PATCH', '/medications/orders/o1/prn-interval', interval, 403],
     ['admin', 'PATCH', '/medications/orders/o1/prn-interval', interval, 200],
