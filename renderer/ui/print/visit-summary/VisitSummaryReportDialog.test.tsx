@@ -10,9 +10,6 @@ import { seriousFindings } from '../../testing/accessibility';
 import { VeltoProvider } from '../../theme/VeltoProvider';
 import { VisitSummaryReportDialog } from './VisitSummaryReportDialog';
 
-// Only there to end what hangs: a busy machine may take long for the same work.
-const PATIENCE = 20_000;
-
 let world: TestWorld;
 let visitId: string;
 const saveDocument = vi.fn(async (_: object) => ({ success: true, filePath: '/home/me/report.pdf' }));
@@ -55,7 +52,7 @@ test('shows, prints and saves the report; Escape closes only this dialog', async
     defaultFilename: expect.stringMatching(/^visit-summary-.+\.pdf$/),
   });
   await button('Print').click();
-  await vi.waitFor(() => expect(print.document).toHaveBeenCalledOnce(), PATIENCE);
+  await vi.waitFor(() => expect(print.document).toHaveBeenCalledOnce());
   await userEvent.keyboard('{Escape}');
   expect(onClose).toHaveBeenCalledOnce();
   expect(onCancel).not.toHaveBeenCalled();
