@@ -7,9 +7,6 @@ import { VeltoProvider } from '../theme/VeltoProvider';
 import { AddressMapField } from './AddressMapField';
 import type { FoundAddress, FoundPlace } from './mapService';
 
-// Only there to end what hangs: a busy machine may take long for the same work.
-const PATIENCE = 20_000;
-
 type Answer = (found: FoundAddress[] | null, status: string) => void;
 
 /** Stands in for the online service: the test clicks on points and answers for them. */
@@ -92,7 +89,7 @@ async function openPicker(props: Partial<Parameters<typeof AddressMapField>[0]> 
 describe('a point on the map', () => {
   test('becomes the address of the last click, whatever order the answers arrive in', async () => {
     const onChange = await openPicker();
-    await vi.waitFor(() => expect(service.options).toMatchObject({ gestureHandling: 'greedy' }), PATIENCE);
+    await vi.waitFor(() => expect(service.options).toMatchObject({ gestureHandling: 'greedy' }));
     service.click(1, 1);
     service.click(2, 2);
     const [first, second] = service.lookups;
@@ -120,7 +117,7 @@ describe('a point on the map', () => {
 
   test('without an address is named after what lies beside it, or keeps only its place', async () => {
     const onChange = await openPicker({ initial: { lat: -9.4, lng: 147.1, label: 'Home' } });
-    await vi.waitFor(() => expect(service.lookups).toHaveLength(1), PATIENCE);
+    await vi.waitFor(() => expect(service.lookups).toHaveLength(1));
     expect(service.options).toMatchObject({ zoom: 15, center: { lat: -9.4, lng: 147.1 } });
     service.lookups[0]?.answer(null, 'ZERO_RESULTS');
     await expect.element(page.getByText('No address was found for this point.')).toBeVisible();
@@ -146,7 +143,7 @@ test('the script is brought in once, with the key', async () => {
     mapKey: 'k1',
   });
   await openPicker();
-  await vi.waitFor(() => expect(service.options).toHaveProperty('zoom'), PATIENCE);
+  await vi.waitFor(() => expect(service.options).toHaveProperty('zoom'));
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: /^Address/ }).click();
   await expect.element(page.getByRole('dialog')).toBeVisible();

@@ -12,9 +12,6 @@ import { StaffCombobox } from './StaffCombobox';
 import { StaffUserPicker } from './StaffUserPicker';
 import { SuggestInput } from './SuggestInput';
 
-// Only there to end what hangs: a busy machine may take long for the same work.
-const PATIENCE = 20_000;
-
 const option = (name: string | RegExp) => page.getByRole('option', { name });
 
 describe('a date', () => {
@@ -84,7 +81,7 @@ describe('suggestions', () => {
     const { answers, onPick, field } = await openField();
     await field.click();
     await field.fill('har');
-    await vi.waitFor(() => expect([...answers.keys()]).toEqual(['', 'har']), PATIENCE);
+    await vi.waitFor(() => expect([...answers.keys()]).toEqual(['', 'har']));
     answers.get('har')?.(['Harbour Laboratory', 'Harvest Clinic']);
     answers.get('')?.(['Central Laboratory']);
     await expect.element(option('Harbour Laboratory')).toBeVisible();
@@ -104,7 +101,7 @@ describe('suggestions', () => {
         .elements()
         .map(each => each.textContent);
     await field.fill('mary');
-    await vi.waitFor(() => expect(answers.has('mary')).toBe(true), PATIENCE);
+    await vi.waitFor(() => expect(answers.has('mary')).toBe(true));
     answers.get('mary')?.(['Mary Aba', 'Mary Kila']);
     await expect.element(option('Mary Aba')).toBeVisible();
 
@@ -115,7 +112,7 @@ describe('suggestions', () => {
     await userEvent.keyboard('{ArrowDown}{Enter}');
     expect(onPick).not.toHaveBeenCalled();
 
-    await vi.waitFor(() => expect(answers.has('mary koi')).toBe(true), PATIENCE);
+    await vi.waitFor(() => expect(answers.has('mary koi')).toBe(true));
     answers.get('mary koi')?.(['Mary Koi']);
     await option('Mary Koi').click();
     expect(onPick.mock.calls).toEqual([['Mary Koi']]);

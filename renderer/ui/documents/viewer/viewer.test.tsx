@@ -13,9 +13,6 @@ import { attachmentName, kindOfFile, magnify } from './attachmentRules';
 import { toSafeImageSource } from './avatarSource';
 import { DocumentViewerModal } from './DocumentViewerModal';
 
-// Only there to end what hangs: a busy machine may take long for the same work.
-const PATIENCE = 20_000;
-
 const PICTURE = document.createElement('canvas').toDataURL('image/png').split(',')[1]!;
 
 const host = {
@@ -60,7 +57,7 @@ describe('the document viewer', () => {
     expect(await seriousFindings()).toEqual([]);
 
     await button('Print').click();
-    await vi.waitFor(() => expect(print.document).toHaveBeenCalledOnce(), PATIENCE);
+    await vi.waitFor(() => expect(print.document).toHaveBeenCalledOnce());
     expect(print.document.mock.calls[0]![0].pages).toHaveLength(2);
     await button('Download').click();
     expect(host.saveDocument).toHaveBeenCalledWith({ base64: file.base64, defaultFilename: 'Count.pdf' });
@@ -82,7 +79,7 @@ describe('the document viewer', () => {
     for (let step = 0; step < 3; step++) await button('Less magnification').click();
     await expect.element(page.getByText('1.5×')).toBeVisible();
     await page.getByRole('img', { name: 'x-ray.png' }).hover();
-    await vi.waitFor(() => expect(document.querySelector('.viewer-lens')).not.toBeNull(), PATIENCE);
+    await vi.waitFor(() => expect(document.querySelector('.viewer-lens')).not.toBeNull());
   });
 
   test('says why a file cannot be shown, and where it can', async () => {
@@ -102,7 +99,7 @@ describe('the document viewer', () => {
   test("without a host the system's browser shows the file", async () => {
     window.desktopBridge = { system: { openExternal: host.openExternal } } as unknown as DesktopBridge;
     const onClose = await open({ key: './scan.pdf' });
-    await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce(), PATIENCE);
+    await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
     expect(host.openExternal.mock.calls).toEqual([['./scan.pdf']]);
   });
 });
@@ -147,11 +144,11 @@ describe("a person's picture", () => {
     const { rerender } = await render(<AvatarImage src={key} alt="Grace" />);
     const picture = page.getByRole('img').element() as HTMLImageElement;
     const fallback = picture.src;
-    await vi.waitFor(() => expect(picture.src).toMatch(/^http:\/\/127\.0\.0\.1/), PATIENCE);
+    await vi.waitFor(() => expect(picture.src).toMatch(/^http:\/\/127\.0\.0\.1/));
     await picture.decode();
     await rerender(<AvatarImage src="https://elsewhere.example/spy.png" alt="Peter" />);
     expect(picture.src).toBe(fallback);
     await rerender(<AvatarImage src="./missing.png" alt="Rose" />);
-    await vi.waitFor(() => expect(picture.src).toBe(fallback), PATIENCE);
+    await vi.waitFor(() => expect(picture.src).toBe(fallback));
   });
 });
