@@ -154,8 +154,8 @@ export default routes({ read: 'patient:read', write: 'order:create' }, ehr => {
   ehr.for('patient:read').post('/imaging/requests', call => {
     const { table, body, user, facilityId } = call;
     // What a doctor asks for by telephone is written down by the imaging department.
-    const isOurs = isFor(call, 'imaging:update');
-    const patient = isOurs ? needAlive(call, body.patientId) : orderFor(call, body.patientId);
+    const isNoted = isFor(call, 'imaging:update') && !isFor(call, 'order:create');
+    const patient = isNoted ? needAlive(call, body.patientId) : orderFor(call, body.patientId);
     for (const name of ['modality', 'bodyPart', 'clinicalIndication'])
       if (!body[name]) refuse(400, `${name} should not be empty`);
     const now = new Date().toISOString();
@@ -164,7 +164,8 @@ export default routes({ read: 'patient:read', write: 'order:create' }, ehr => {
       requestNumber: `IMG-${String(9_000 + table('imaging-requests').size)}`,
       status: 'requested',
       patientId: patient._id,
-      doctorId: user._id,
+      // What is found has to reach who treats the patient, not who wrote the request down.
+      doctorId: isNoted ? presentEncounter(call, patient._id)?.doctorId : user._id,
       requestingClinicianName: `${String(user.firstName)} ${String(user.lastName)}`,
       facilityId,
       requestedAt: now,
