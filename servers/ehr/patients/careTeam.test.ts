@@ -30,3 +30,22 @@ test('an assignment without a department ends what an assignment began, and no t
   const open = (await world.records('ehr', 'department-enrolments')).filter(each => each.status === 'active');
   expect(open.map(({ _id }) => _id).sort()).toEqual(['elsewhere', 'expected', 'referred']);
 });
+
+test('whom the front desk has received is not in consultation before a doctor has begun', async () => {
+  const { facilityId } = desk;
+  await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  const startedAt = new Date().toISOString();
+  const whose = { patientId: 'ada', facilityId };
+  await world.put('ehr', 'encounters', [
+    { _id: 'visit', type: 'OPD', status: 'active', openedBy: 'assignment', startedAt, ...whose },
+  ]);
+  const stage = async () => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/patients/directory`, {
+      headers: { Authorization: `Bearer ${desk.token}` },
+    });
+    return /"activeEncounter":\{[^}]*?"status":"(\w+)"/.exec(await response.text())?.[1];
+  };
+  expect(await stage()).toBe('checked_in');
+  await world.put('ehr', 'appointments', [{ _id: 'now', status: 'in_progress', ...whose }]);
+  expect(await stage()).toBe('in_consultation');
+});

@@ -367,9 +367,20 @@ const counts = (call: Call) =>
   Object.fromEntries(Object.entries(directory(call)).map(([tab, rows]) => [tab, rows.length]));
 
 /** How far a visit is, in the words of the patients' lists. */
-function stageOf({ type, edStatus }: Encounter): string {
+function stageOf(call: Call, stay: Encounter): string {
+  const { type, edStatus, openedBy, isOpenVisit, draft } = stay;
   if (type === 'IPD') return 'admitted';
-  return type === 'ED' ? String(edStatus ?? 'treatment_in_progress') : 'in_consultation';
+  if (type === 'ED') return String(edStatus ?? 'treatment_in_progress');
+  // The front desk has opened it: a doctor may be far from seeing them.
+  const isSeen =
+    !openedBy ||
+    isOpenVisit ||
+    draft ||
+    call
+      .table('appointments')
+      .by('patientId', stay.patientId)
+      .some(({ status }) => status === 'in_progress' || status === 'paused');
+  return isSeen ? 'in_consultation' : 'checked_in';
 }
 
 /** The record with the visit or stay of now and everybody who looks after the patient. */
@@ -399,7 +410,7 @@ function directoryRow(call: Call, patient: Patient): Fields {
       _id: stay._id,
       id: stay._id,
       type: stay.type,
-      status: stageOf(stay),
+      status: stageOf(call, stay),
       wardName: stay.ward,
       bedNumber: stay.bedNumber,
       clinic: stay.type === 'OPD' ? row.department : undefined,
