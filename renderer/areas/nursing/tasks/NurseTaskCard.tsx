@@ -45,7 +45,9 @@ function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
   if (at === undefined) return 'No Due Date';
   const time = momentText(at);
   if (hasEnded(task)) return time;
-  return `${time}, ${at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`}`;
+  const length = at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`;
+  // A narrow column breaks before it, not between a number and its unit.
+  return `${time}, ${length.replaceAll(' ', '\u00a0')}`;
 }
 
 /** One task of the shift, with the press that does it. */
