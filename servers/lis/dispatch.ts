@@ -1,8 +1,9 @@
 import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '../kit/answers';
-import { paged } from '../kit/query';
+import { paged, startOfDay } from '../kit/query';
 import { type Call, routes } from '../kit/routes';
 import type { Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import {
   inTimeRange,
   laboratoryOf,
@@ -19,6 +20,7 @@ import {
 import { needControl } from '../shared/laboratoryControls';
 import { chargeTests } from '../shared/laboratoryPrices';
 import { isToTell, linesOf } from '../shared/laboratoryResults';
+import { mondayOf } from '../shared/roster/times';
 
 /** What the health records keep of a report: one line for each value. */
 function fileResults(call: Call, request: Request & Row): void {
@@ -77,9 +79,10 @@ function queue(call: Call) {
 function overview(call: Call) {
   const rows = ownRequests(call);
   const sent = rows.filter(each => each.dispatchedAt);
-  const since = (timeRange: string) => {
-    const inTime = inTimeRange({ ...call, query: { ...call.query, timeRange } } as Call);
-    return sent.filter(each => inTime(each.dispatchedAt));
+  const today = todayOf(call);
+  const since = (day: string) => {
+    const begin = startOfDay(day, call.query.tz);
+    return sent.filter(each => String(each.dispatchedAt) >= begin).length;
   };
   const by = (method: string) => sent.filter(each => each.dispatchMethod === method).length;
   const critical = resultsOf(call)
@@ -88,9 +91,9 @@ function overview(call: Call) {
     .filter(each => !each.laboratoryId || each.laboratoryId === laboratoryOf(call));
   return {
     pendingDispatch: rows.filter(isReady).length,
-    dispatchedToday: since('today').length,
-    dispatchedThisWeek: since('week').length,
-    dispatchedThisMonth: since('month').length,
+    dispatchedToday: since(today),
+    dispatchedThisWeek: since(mondayOf(today)),
+    dispatchedThisMonth: since(`${today.slice(0, 7)}-01`),
     dispatchedAllTime: sent.length,
     criticalValues: critical.length,
     awaitingVerification: rows.filter(each => each.status === 'in_progress').length,
