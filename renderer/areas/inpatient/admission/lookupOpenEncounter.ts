@@ -2,6 +2,7 @@ import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisits
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
 import { namedVisitOf } from '#areas/patients/services/patient';
+import { serverIdOf } from '#areas/patients/services/patientReads';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { asText } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
@@ -24,8 +25,8 @@ const CLOSED = [
 const PRESENT = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
 
 /** The patient's visit that is still open: the present one, else any that is not over. */
-function openVisitOf(visits: readonly Encounter[], patientId: string): string {
-  const own = visits.filter(visit => visit.patientId === patientId && !CLOSED.includes(visit.status));
+function openVisitOf(visits: readonly Encounter[], ids: readonly (string | undefined)[]): string {
+  const own = visits.filter(visit => ids.includes(visit.patientId) && !CLOSED.includes(visit.status));
   return (own.find(({ status }) => PRESENT.includes(status)) ?? own[0])?._id ?? '';
 }
 
@@ -34,9 +35,11 @@ const MOST = { limit: 100, _noMerge: true };
 /** A visit that can't be found leads to typing what brings the patient, so a failed read may count as none. */
 async function findOutpatientVisit(patientId: string, name: string): Promise<string> {
   const [word] = name.split(/\s+/);
+  // Somebody who was registered here has two identifiers while their record stays open.
+  const ids = [patientId, await serverIdOf(patientId)];
   const read = async (search?: string) => {
     const visits = outpatientVisitsService.getAllV2({ ...MOST, search }).then(encounterOf.list);
-    return openVisitOf(await visits.catch(() => []), patientId);
+    return openVisitOf(await visits.catch(() => []), ids);
   };
   return (word && (await read(word))) || read();
 }
