@@ -1,7 +1,7 @@
 import { ActionIcon, Button, Group, Progress, Text, UnstyledButton } from '@mantine/core';
 import { IconClock } from '@tabler/icons-react';
 import type { Bed } from '#areas/inpatient/services/bed';
-import { bedToneOf, isHeld } from '#areas/inpatient/shared/bedFacts';
+import { awayLabel, bedToneOf, isHeld } from '#areas/inpatient/shared/bedFacts';
 import { bedTone } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
@@ -44,11 +44,14 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
   const [first] = people;
   const patient = record && isHeld(record) ? record.patientName || 'Unknown Patient' : undefined;
   // Free and being cleaned are quiet; only a patient in danger is red.
-  const isWorrying = tone === 'critical' || tone === 'warning';
+  // Also while they are on their way from theatre: their nurse has to know before they are back.
+  const isInDanger = tone === 'critical' || (record && isHeld(record) && record.criticalFindings.length > 0);
+  const isWorrying = isInDanger || tone === 'warning';
+  const state = record && tone && (patient === undefined ? bedTone.label(tone) : awayLabel(record));
   return (
     <UnstyledButton
       className="nws-tile"
-      data-tone={tone}
+      data-tone={isInDanger ? 'critical' : tone}
       // An empty bed without a nurse is nobody's worry.
       data-alone={(!first && patient !== undefined) || undefined}
       disabled={!onOpen}
@@ -64,7 +67,7 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
             of={{ condition: record.patientCondition, criticalFindings: record.criticalFindings }}
           />
         ) : (
-          patient === undefined && tone && <small>{bedTone.label(tone)}</small>
+          state && <small>{state}</small>
         )}
       </span>
       {patient && <b>{patient}</b>}
