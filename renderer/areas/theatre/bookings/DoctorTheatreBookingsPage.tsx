@@ -188,10 +188,10 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
     [scope, userId],
   );
   /** What is over stands below what is to come, and colleagues' operations below one's own. */
-  const sinks = useMemo(
-    () => (row: TheatreBooking) => isOthers(row) || (view === 'upcoming' && isOver(row)),
-    [isOthers, view],
-  );
+  const [isDone, isOwn] = useMemo(() => {
+    const isPast = (row: TheatreBooking) => view === 'upcoming' && isOver(row);
+    return [isPast, (row: TheatreBooking) => !isOthers(row) && !isPast(row)];
+  }, [isOthers, view]);
   const verb = mode === 'book' ? 'Book' : 'Request';
   const total = register.loaded.data?.total;
   return (
@@ -222,7 +222,8 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
             }
           />
         }
-        done={sinks}
+        first={isOwn}
+        done={isDone}
         steps={steps}
         onOpen={row => {
           if (isOthers(row)) Toast.info("Another surgeon's case — view only");
