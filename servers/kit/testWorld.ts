@@ -69,9 +69,10 @@ export async function openWorld({ sample = false }: { sample?: boolean | 'large'
 
 export type TestWorld = Awaited<ReturnType<typeof openWorld>>;
 
+/** One of the local servers that run beside each other. */
 async function serversAddress(): Promise<string> {
-  const told = globalThis.process?.env?.VELTO_SERVERS;
-  if (told) return told;
-  const { inject } = await import('vitest');
-  return inject('servers' as never) as string;
+  const told =
+    globalThis.process?.env?.VELTO_SERVERS ?? ((await import('vitest')).inject('servers' as never) as string);
+  const addresses = told.split(' ');
+  return addresses[Math.floor(Math.random() * addresses.length)]!;
 }

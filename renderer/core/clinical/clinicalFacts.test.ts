@@ -53,7 +53,7 @@ const FACTS = `# Clinical facts that a hospital has to confirm
 
 Screens and local servers compare medicines, vaccines and results with these figures. They are limits for asking back, no
 advice for treatment, and come from published guidance: **a pharmacist and a physician of the hospital confirm each of them
-before use.** They stand in \`renderer/core/clinical\`; this list is made from them, by \`npx vitest run --project node
+before use.** They stand in \`renderer/core/clinical\`; this list is made from them, by \`npx vitest run --project rules
 renderer/core/clinical/clinicalFacts.test.ts -u\`.
 
 ## To be confirmed first
