@@ -21,8 +21,11 @@ beforeAll(async () => {
 });
 afterAll(() => world.close());
 
+/** A day is sent alone, or as its midnight in Greenwich. */
 const dayOf = (moment: unknown) =>
-  String(moment).length === 10 ? String(moment) : toIsoDay(new Date(String(moment)));
+  /^[\d-]+(T00:00:00\.000Z)?$/.test(String(moment))
+    ? String(moment).slice(0, 10)
+    : toIsoDay(new Date(String(moment)));
 const isThen = (moment: unknown) =>
   Boolean(moment) && dayOf(moment) >= days.start && dayOf(moment) <= days.end;
 

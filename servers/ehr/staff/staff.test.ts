@@ -244,9 +244,10 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   const { facilityId, user: desk } = await world.signIn('frontdesk');
   const doctor = (await world.records('ehr', 'staff')).find(each => each.username === 'doctor')!;
   const day = addDays(today(), 40);
-  const booked = { providerId: doctor.userId, status: 'scheduled', scheduledDate: `${day}T09:00:00.000Z` };
+  const scheduledDate = new Date(`${day}T09:00`).toISOString();
+  const booked = { providerId: doctor.userId, status: 'scheduled', scheduledDate };
   await world.put('ehr', 'appointments', [{ ...booked, _id: 'away', facilityId }]);
-  const operation = { surgeonId: doctor.userId, nursingStaff: [], scheduledStart: booked.scheduledDate };
+  const operation = { surgeonId: doctor.userId, nursingStaff: [], scheduledStart: scheduledDate };
   await world.put('ehr', 'theatre-bookings', [
     { ...operation, _id: 'op', status: 'scheduled', facilityId, patientId: 'p' },
   ]);

@@ -105,7 +105,7 @@ test('a return shows the lists that its department has, and an average only wher
 test('any board shows its first 30 patients', () => {
   const patients = Array.from({ length: 45 }, (_, at) => ({
     displayName: `P${at}`,
-    admittedAt: '2026-03-05T08:00:00Z',
+    admittedAt: '2026-03-05T08:00:00',
   }));
   const [card] = department('icu-outcomes', { patients }).cards;
   expect(card?.rows).toHaveLength(30);
