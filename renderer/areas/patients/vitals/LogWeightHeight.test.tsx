@@ -15,7 +15,7 @@ beforeEach(async () => {
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', facilityId, isActive: true }]);
   await world.put('ehr', 'encounters', [{ _id: 'v1', status: 'active', ...here }]);
   await world.put('ehr', 'patient-vitals', [
-    { _id: 'h1', kind: 'height', value: 175, unit: 'cm', recordedAt: '2026-03-01T08:00:00Z', ...here },
+    { _id: 'h1', kind: 'height', value: 175, unit: 'cm', recordedAt: '2026-03-01T08:00:00', ...here },
   ]);
 });
 
