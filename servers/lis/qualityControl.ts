@@ -86,7 +86,11 @@ function override(call: Call<'id'>) {
     overriddenAt: new Date().toISOString(),
   });
   // Nobody verifies these again, and the ward would go on taking them for wrong.
-  for (const result of resultsOf(call).by('doubtedBy', run._id)) {
+  // Where two controls had failed, a result names only the first.
+  const answered = controlsOf(call)
+    .all()
+    .filter(each => each.laboratoryId === run.laboratoryId && each.overridden);
+  for (const result of answered.flatMap(each => resultsOf(call).by('doubtedBy', each._id))) {
     const { _id, status, requestId, equipmentId, testId, resultedAt } = result;
     const isHeld = blockingControl(call, equipmentId, testId, resultedAt) !== undefined;
     if (status === 'verified' && !isHeld && requestsOf(call).get(requestId))

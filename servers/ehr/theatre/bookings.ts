@@ -350,7 +350,7 @@ function tellWaiting(
 function tellOfRoom(call: Call, booking: BookingRow): void {
   if (booking.isEmergency !== true || booking.status !== 'confirmed') return;
   const others = (bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[]).filter(
-    each => each.isEmergency === true && each.status === 'confirmed' && each._id !== booking._id,
+    each => each.isEmergency === true && isStillOn(each) && each._id !== booking._id,
   );
   const isFree = (waiting: BookingRow) => {
     const from = startOf(waiting);

@@ -167,7 +167,10 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
       };
     }),
     immunisations: has('immunizations')
-      ? rows('immunization')
+      ? // Doses go with the patient, whoever gave them.
+        call
+          .table('ehr:immunization')
+          .by('patientId', patient._id)
           .filter(each => !each.voidedAt)
           .map(each => ({
             text: text(each.vaccineName),
