@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { toIsoDay } from '#core/kit/dates';
 import { begin } from './kit';
 
 interface Visit {
@@ -41,10 +42,13 @@ test('a clerk checks the emergency return, saves two of its pages, then all of t
   // It opens with the last whole month, and counts what the hospital's records hold of it.
   await page.getByRole('heading', { name: 'Daily Attendance by Gender' }).waitFor();
   const now = new Date();
-  const month = new Date(now.getFullYear(), now.getMonth() - 1, 15).toISOString().slice(0, 7);
+  const month = toIsoDay(new Date(now.getFullYear(), now.getMonth() - 1, 15)).slice(0, 7);
   const { facilityId } = await world.signIn('admin');
   const visits = (await world.records<Visit>('ehr', 'encounters')).filter(
-    each => each.type === 'ED' && each.facilityId === facilityId && each.startedAt.startsWith(month),
+    each =>
+      each.type === 'ED' &&
+      each.facilityId === facilityId &&
+      toIsoDay(new Date(each.startedAt)).startsWith(month),
   );
   const total = page
     .getByRole('row', { name: /^Total/ })
