@@ -1,6 +1,8 @@
 import { type Call, named } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Department } from '../sample/places';
 import { readsSexualHealth } from './carers';
+import { accessIn } from './departmentAccess';
 import { isOfSexualHealth, tellsOfSexualHealth } from './referrals/scope';
 import { permissionsOf } from './rights';
 
@@ -45,15 +47,25 @@ export function withHiddenIllnesses(call: Call, before: Fields, changes: Fields)
 
 /** Of an order for a medicine what doesn't tell which one it is. */
 const ORDERED =
-  'id kind orderType status patientId encounterId facilityId doctorId doctorName createdAt prescribedAt startDate endDate'.split(
+  'id kind orderType status patientId encounterId facilityId doctorId doctorName createdAt prescribedAt startDate endDate duration durationUnit frequency isDispensed dispensedAt administeredAt'.split(
     ' ',
   );
+
+/** Its members compare what the clinic ordered with what the pharmacy has. */
+const isOfArtClinic = (call: Call): boolean =>
+  call
+    .table<Department>('ehr:departments')
+    .by('specialtyModule', 'hiv_care')
+    .some(each => each.facilityId === call.facilityId && accessIn(call, each).tabs.specialty !== 'none');
+
+const HANDLES = ['medication:dispense', 'order:create'];
 
 /** A medicine against HIV tells as much as a diagnosis: who neither treats nor dispenses reads that there is one. */
 export function medicinesAsRead(call: Call, orders: readonly Row[]): Row[] {
   if (
     readsSexualHealth(call) ||
-    permissionsOf(call, call.user).some(({ id }) => id === 'medication:dispense')
+    permissionsOf(call, call.user).some(({ id }) => HANDLES.includes(id)) ||
+    isOfArtClinic(call)
   )
     return [...orders];
   const unnamed = (order: Row): Row => ({

@@ -1,5 +1,6 @@
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
+import { treats } from './carers';
 import type { Request } from './laboratory';
 import { hearersOf } from './laboratoryCriticals';
 import { notify } from './notifications';
@@ -9,6 +10,8 @@ import { tellsOfSexualHealth } from './referrals/scope';
 interface News {
   title: string;
   text: string;
+  /** For whoever stands in and treats nobody. */
+  toOthers?: string;
   type: string;
   priority?: string;
 }
@@ -22,7 +25,7 @@ export function tellWhoWaits(call: Call, request: Row, facilityId: unknown, news
     if (hearer !== call.user._id)
       notify(call, hearer, {
         title: news.title,
-        message: `${String(patientName)}: ${news.text}`,
+        message: `${String(patientName)}: ${treats(call, hearer) ? news.text : (news.toOthers ?? news.text)}`,
         type: news.type,
         priority: news.priority ?? 'normal',
         patientId,
@@ -39,6 +42,20 @@ export function tellOfTests(call: Call, request: Request & Row, title: string, w
   tellWhoWaits(call, request, request.requestingFacilityId, news);
 }
 
-/** Bells also ring at those who stand in, and treat nobody. */
-export const medicineTold = (order: Row): string =>
-  tellsOfSexualHealth(order) ? 'a medicine' : String(order.medicationName);
+/** Which medicines come later or not at all: whoever treats the patient has to know, for the others some have no name. */
+export function tellOfMedicines(
+  call: Call,
+  orders: readonly [Row, ...Row[]],
+  facilityId: unknown,
+  title: string,
+  why: string,
+): void {
+  const listed = (nameOf: (order: Row) => string) => `${[...new Set(orders.map(nameOf))].join(', ')}: ${why}`;
+  tellWhoWaits(call, orders[0], facilityId, {
+    title,
+    text: listed(order => String(order.medicationName)),
+    toOthers: listed(order => (tellsOfSexualHealth(order) ? 'a medicine' : String(order.medicationName))),
+    type: 'prescription',
+    priority: 'high',
+  });
+}

@@ -1,4 +1,4 @@
-import { type AccountRow, roleName } from '../kit/accounts';
+import { type AccountRow, accountsOf, roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 
 const CARERS = /nurse|midwife|doctor|physician|medical officer/;
@@ -6,6 +6,12 @@ const CARERS = /nurse|midwife|doctor|physician|medical officer/;
 /** Those who treat patients: no right of a screen says who they are. */
 export const isCarer = ({ roles }: Pick<AccountRow, 'roles'>): boolean =>
   roles.some(role => CARERS.test(roleName(role)));
+
+/** The same of whoever hears of a patient: some only stand in. */
+export function treats(call: Call, userId: string): boolean {
+  const account = accountsOf(call.world).get(userId);
+  return account !== undefined && isCarer(account);
+}
 
 /** A doctor by their own role: administrators are none. */
 export const isDoctor = ({ roles }: Pick<AccountRow, 'roles'>): boolean =>

@@ -1,6 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
+import { treats } from './carers';
 import { hearersOf } from './laboratoryCriticals';
 import { notify } from './notifications';
 import { tellsOfSexualHealth } from './referrals/scope';
@@ -14,9 +15,7 @@ export const nameOfOrder = (call: Call, { patientId, patientName }: Fields): str
 
 /** Whoever ordered it, and who treats the patient by now; what is confidential stands on the bell of nobody else. */
 export const hearersOfItem = (call: Call, order: Row, name: unknown): string[] =>
-  tellsOfSexualHealth({ testName: name })
-    ? [order.doctorId].filter(Boolean).map(String)
-    : hearersOf(call, order);
+  hearersOf(call, order).filter(hearer => !tellsOfSexualHealth({ testName: name }) || treats(call, hearer));
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {

@@ -1,6 +1,7 @@
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
 import { noteActivity } from '#servers/shared/activity';
-import { medicineTold, tellWhoWaits } from '#servers/shared/calledOff';
+import { tellOfMedicines } from '#servers/shared/calledOff';
 import { endOrder, waitingByPharmacy } from '#servers/shared/prescriptions';
 import { groupsOf } from '#servers/shared/reports/days';
 
@@ -51,12 +52,13 @@ export default routes('everybody', ehr => {
       // A ward may wait for dozens of them: whoever hears of each by itself reads none.
       const lists = groupsOf(orders, ({ patientId, doctorId }) => `${patientId} ${doctorId}`);
       for (const own of lists.values())
-        tellWhoWaits(call, own[0]!, call.facilityId, {
-          title: own.length === 1 ? 'Prescription returned' : 'Prescriptions returned',
-          text: `${[...new Set(own.map(medicineTold))].join(', ')}: ${reason}`,
-          type: 'prescription',
-          priority: 'high',
-        });
+        tellOfMedicines(
+          call,
+          own as [Row, ...Row[]],
+          call.facilityId,
+          own.length === 1 ? 'Prescription returned' : 'Prescriptions returned',
+          reason,
+        );
       const resource = 'Waiting prescriptions';
       noteActivity(call, {
         action: 'update',

@@ -6,7 +6,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
-import { medicineTold, tellWhoWaits } from '#servers/shared/calledOff';
+import { tellOfMedicines } from '#servers/shared/calledOff';
 import { isEnded } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF, usableQuantity } from '#servers/shared/pharmacyShelves';
@@ -119,12 +119,7 @@ function hold(call: Call<'id'>): Row {
 
 /** The prescriber, and who looks after the patient by now: somebody waits for the medicine. */
 const tellPrescriber = (call: Call, order: Row, title: string, why: string) =>
-  tellWhoWaits(call, order, order.facilityId, {
-    title,
-    text: `${medicineTold(order)}: ${why}`,
-    type: 'prescription',
-    priority: 'high',
-  });
+  tellOfMedicines(call, [order], order.facilityId, title, why);
 
 const NOT_DISPENSED = 'the pharmacy will not dispense it';
 
