@@ -50,7 +50,7 @@ test('a saved weight with a slipped point opens no way to the doses of adults', 
   const { world } = await startWork('doctor');
   await world.put('ehr', 'patients', [child]);
   await world.put('ehr', 'encounters', [{ _id: 'e1', patientId: 'child-1', status: 'active' }]);
-  const slip = { value: 140, unit: 'kg', recordedAt: `${today()}T00:00:00Z` };
+  const slip = { value: 140, unit: 'kg', recordedAt: new Date(Date.now() - 60_000).toISOString() };
   await world.put('ehr', 'patient-vitals', [{ _id: 'w1', patientId: 'child-1', kind: 'weight', ...slip }]);
   await render(
     <VeltoProvider>
