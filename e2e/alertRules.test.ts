@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import { begin } from './kit';
 
 test('an officer makes a rule that fires, follows its alert, adds a tally, and maps a code', {
@@ -52,7 +53,18 @@ test('an officer makes a rule that fires, follows its alert, adds a tally, and m
   await dialog.getByRole('button', { name: 'Resolve', exact: true }).click();
   await expect.poll(state).toBe('resolved');
 
-  // A practice that has sent its tally of today is asked before more is added.
+  // A practice that has sent its tally of today is asked before more is added. After midnight none has, yet.
+  const captures = await held('gp-captures');
+  const newest = captures
+    .map(({ eventDate }) => String(eventDate))
+    .sort()
+    .at(-1);
+  const sent = captures.filter(({ eventDate }) => eventDate === newest);
+  await world.put(
+    'surveillance',
+    'gp-captures',
+    sent.map(({ _id }) => ({ _id, eventDate: today() })),
+  );
   await button('New GP Capture').click();
   const practice = await dialog.getByRole('article').last().locator('b').innerText();
   await button('New capture').click();

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { addDays, today } from '#core/kit/dates';
 import { begin } from './kit';
 
 type Fields = Record<string, unknown>;
@@ -35,7 +36,7 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
       !each.immunizationRecordId &&
       !ids.includes(each.patientId),
   );
-  const dueDate = `${new Date(Date.now() - 3 * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
+  const dueDate = `${addDays(today(), -3)}T00:00:00.000Z`;
   await world.put('ehr', 'vaccine-schedules', [{ ...planned, dueDate, originalDueDate: dueDate }]);
   // Old enough for it, and weeks after its birth doses: before, it would not count.
   const dateOfBirth = new Date(Date.now() - 50 * 86_400_000).toISOString();

@@ -113,7 +113,6 @@ test('an allergy that was recorded after the medicine was written is asked about
     .toBeVisible();
   expect(await ordered()).toEqual([]);
   await button(/^Edit metformin/i).click();
-  await button('Update Rx').click();
   await field('Why it is given all the same').fill('Only a bad taste');
   await button('Update Rx').click();
   await button('Continue').click();
