@@ -147,7 +147,12 @@ test('the medicine round: a second nurse signs, an allergy stops a dose, and a l
 
   await world.fail({ server: 'ehr', mode: 'down' });
   await button(page, 'Administer amlodipine 5 mg, oral').click();
-  await button(page, 'Record 5 mg given').click();
+  // At some hours the form asks whether the time is meant.
+  const record = button(page, 'Record 5 mg given');
+  await record.waitFor();
+  if (await record.isDisabled())
+    await page.getByRole('checkbox', { name: /^It is right to give it now/ }).check();
+  await record.click();
   await done
     .getByRole('listitem')
     .filter({ hasText: 'amlodipine' })

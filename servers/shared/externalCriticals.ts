@@ -14,8 +14,13 @@ export const nameOfOrder = (call: Call, { patientId, patientName }: Fields): str
   call.table<Patient>('ehr:patients').get(patientId)?.fullName ?? String(patientName);
 
 /** Whoever ordered it, and who treats the patient by now; what is confidential stands on the bell of nobody else. */
-export const hearersOfItem = (call: Call, order: Row, name: unknown): string[] =>
-  hearersOf(call, order).filter(hearer => !tellsOfSexualHealth({ testName: name }) || treats(call, hearer));
+export function hearersOfItem(call: Call, order: Row, name: unknown): string[] {
+  const all = hearersOf(call, order);
+  if (!tellsOfSexualHealth({ testName: name })) return all;
+  const carers = all.filter(hearer => treats(call, hearer) || hearer === String(order.doctorId));
+  // Rather whoever ordered it than nobody.
+  return carers.length > 0 ? carers : [order.doctorId].filter(Boolean).map(String);
+}
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {

@@ -1,5 +1,6 @@
 import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
+import { inSentence } from '#core/kit/words';
 import { fastsAt, isFastOn } from './bedMeal';
 import type { FastingBed, PatientDiet } from './cateringRecords';
 import type { DietBody } from './cateringService';
@@ -22,7 +23,7 @@ export function fastInWords(
   const parts = [begins ? `Fasting ${begins} ${moment(fastingFrom)}` : 'Fasting'];
   if (theatreAt && fastingUntilMode !== 'open' && !fastingUntil) parts.push(`theatre ${moment(theatreAt)}`);
   else if (fastingUntil) parts.push(`until ${moment(fastingUntil)}`);
-  else if (fastingReason) parts.push(fastingReason.charAt(0).toLowerCase() + fastingReason.slice(1));
+  else if (fastingReason) parts.push(inSentence(fastingReason));
   if (!fastingUntil && fastingUntilMode === 'open') parts.push('until a nurse restarts the diet');
   return parts.join(', ');
 }

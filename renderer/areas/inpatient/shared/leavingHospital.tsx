@@ -69,7 +69,7 @@ interface Findings {
   /** "Unresponsive": what the emergency department saw last. */
   signs: readonly string[];
   /** A risk of suicide, a swab that is missing: what the patient's head says and somebody has to act on. */
-  risks: readonly PatientWarning[];
+  risks?: readonly PatientWarning[];
 }
 
 function whereabouts(away: string): string {
@@ -85,7 +85,7 @@ function warningsOf({ results, vitals, away, signs, risks }: Findings): string[]
   const { open = [], missing = [] } = results ?? {};
   return [
     away && whereabouts(away),
-    ...risks.map(({ text }) => `${text}.`),
+    ...(risks ?? []).map(({ text }) => `${text}.`),
     open.length > 0 &&
       `Nobody has taken note of ${listed.format(
         open.map(({ name, value, resultedAt }) => withTime(`${name} ${value}`.trim(), resultedAt)),
@@ -97,6 +97,7 @@ function warningsOf({ results, vitals, away, signs, risks }: Findings): string[]
     !results && 'Nobody could be asked for critical results.',
     missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,
     !vitals && 'The vital signs could not be loaded.',
+    !risks && 'Warnings, such as a risk of suicide, could not be loaded.',
   ].filter((text): text is string => typeof text === 'string' && text !== '');
 }
 
@@ -106,15 +107,20 @@ function titleOf(name: string, { results, vitals, away, signs, risks }: Findings
       ? `Discharge ${name}, who is not back from theatre?`
       : `Discharge ${name} out of ${away}?`;
   const found = [
-    risks.some(({ kind }) => kind === 'suicide') && 'a risk of suicide',
-    risks.some(({ kind }) => kind !== 'suicide') && 'an open warning',
+    risks?.some(({ kind }) => kind === 'suicide') && 'a risk of suicide',
+    risks?.some(({ kind }) => kind !== 'suicide') && 'an open warning',
     results?.open.length && 'a critical result',
     (vitals?.length || signs.length > 0) && 'critical vital signs',
   ];
   const what = found.filter(text => typeof text === 'string');
   if (what.length > 0) return `Discharge ${name} with ${listed.format(what)}?`;
-  const isAsked = results !== undefined && results.missing.length === 0;
-  return `Discharge ${name} without knowing of ${isAsked ? 'critical vital signs' : 'critical results'}?`;
+  const unknown =
+    !results || results.missing.length > 0
+      ? 'critical results'
+      : vitals
+        ? 'warnings of the record'
+        : 'critical vital signs';
+  return `Discharge ${name} without knowing of ${unknown}?`;
 }
 
 const isLeavingMeant = (name: string, findings: Findings): Promise<boolean> =>
@@ -140,7 +146,8 @@ export function useLeavingHospital(patientId: string, name: string) {
         patientService.getById(patientId).catch(() => undefined),
       ]);
       // Critical results are told with their time.
-      const risks = patient?.warnings?.filter(({ kind, isUrgent }) => isUrgent && kind !== 'result') ?? [];
+      const risks =
+        patient && (patient.warnings?.filter(({ kind, isUrgent }) => isUrgent && kind !== 'result') ?? []);
       const findings = { results, vitals: measured, away: patient?.away, signs, risks };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },

@@ -203,6 +203,11 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
             : 'No doctor is assigned to this patient yet. Search for the one who should see this.'}
         </Text>
       )}
+      {isAlone && Boolean(onCall.error) && (
+        <Text size="sm" c="red.8" mt="xs">
+          The on-call list could not be loaded.
+        </Text>
+      )}
       {isAlone && onCall.data && onCall.data.length > 0 && (
         <Alert color="warning" p="xs" mt="xs" title="On call">
           <ul>

@@ -109,7 +109,11 @@ function registryProblem(server: ReviewDocument, instance: TemplateInstance): st
 }
 
 export function registrationText({ site, stage, registeredOn }: CancerRegistration): string {
-  return [site || 'Cancer', stage && `stage ${stage}`, registeredOn && `registered ${registeredOn}`]
+  return [
+    site || 'Cancer',
+    stage && `stage ${stage}`,
+    registeredOn && `registered ${formatDay(registeredOn)}`,
+  ]
     .filter(Boolean)
     .join(' · ');
 }

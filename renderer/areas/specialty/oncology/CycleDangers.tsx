@@ -5,6 +5,7 @@ import { CheckedMedicines } from '#areas/pharmacy/shared/CheckedMedicines';
 import { MedicineConcerns } from '#areas/pharmacy/shared/MedicineConcerns';
 import { useCheckedMedicines } from '#areas/pharmacy/shared/useCheckedMedicines';
 import { medicinesIn } from '#core/clinical/regimenText';
+import { LoadFailed } from '#ui/data/Loaded';
 
 /** Above the cycles that are still to come: a dangerous result of which nobody has taken note. */
 export function OpenCriticals({ patientId }: { patientId: string }) {
@@ -39,12 +40,14 @@ export const CycleDangers = (props: CycleDangersProps) => (
 
 /** Before the next cycle is hung: the counts that forbid it, beside what `OpenCriticals` names. */
 export function CountDangers(props: CycleDangersProps) {
-  const { medicines } = useCheckedRegimen(props);
+  const { medicines, isChecked, isChecking, checkAgain } = useCheckedRegimen(props);
   const open = useCriticalResults(props.patientId).data?.open ?? [];
   const isListed = (message = '') => open.some(({ name }) => name !== '' && message.startsWith(name));
   const told = medicines
     .flatMap(({ concerns }) => concerns)
     .filter(({ kind, message }) => kind === 'result' && !isListed(message));
+  if (medicines.length > 0 && !isChecked && !isChecking)
+    return <LoadFailed error={undefined} what="Blood counts could not be checked." onRetry={checkAgain} />;
   // Each medicine of the regimen says the same of one count.
   const counts = new Map(told.map(concern => [concern.message?.split(':')[0], concern]));
   return counts.size > 0 ? (
