@@ -48,7 +48,10 @@ export async function begin({
         const isAnswer = /\/api\/v1\//.test(url) && message.text().startsWith('Failed to load resource');
         // A live channel tries again and again while the test keeps the page offline.
         const isOffline = message.text().includes('ERR_INTERNET_DISCONNECTED');
-        if (message.type() === 'error' && !isAnswer && !isOffline) problems.push(`${message.text()} ${url}`);
+        // A live channel that is cut while it speaks: the browser tells it before the channel does.
+        const isCut = message.text().startsWith('WebSocket is already in CLOSING or CLOSED state');
+        if (message.type() === 'error' && !isAnswer && !isOffline && !isCut)
+          problems.push(`${message.text()} ${url}`);
       });
     },
     ...rest,

@@ -99,6 +99,13 @@ test('the medicine round: a second nurse signs, an allergy stops a dose, and a l
     { _id: 'penicillin', patientId, allergen: 'Penicillin', reaction: 'anaphylaxis', status: 'active' },
   ]);
   const own = (await rows('orders')).filter(each => each.patientId === patientId);
+  // At some hours one of these medicines was given a moment ago, and the form asks whether it is meant.
+  const before = (await rows('medication-administrations')).filter(each => each.patientId === patientId);
+  await world.put(
+    'ehr',
+    'medication-administrations',
+    before.map(each => ({ ...each, status: 'missed', reasonCode: 'away' })),
+  );
   await world.put('ehr', 'orders', [
     ...own.map(each => ({ ...each, status: 'completed' })),
     ...MEDICINES.map((medicine, at) => ({
@@ -147,12 +154,7 @@ test('the medicine round: a second nurse signs, an allergy stops a dose, and a l
 
   await world.fail({ server: 'ehr', mode: 'down' });
   await button(page, 'Administer amlodipine 5 mg, oral').click();
-  // At some hours the form asks whether the time is meant.
-  const record = button(page, 'Record 5 mg given');
-  await record.waitFor();
-  if (await record.isDisabled())
-    await page.getByRole('checkbox', { name: /^It is right to give it now/ }).check();
-  await record.click();
+  await button(page, 'Record 5 mg given').click();
   await done
     .getByRole('listitem')
     .filter({ hasText: 'amlodipine' })
