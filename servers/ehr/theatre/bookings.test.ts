@@ -150,31 +150,36 @@ test('an operation that nobody has completed keeps no patient from the next emer
   expect(started.status).toBeLessThan(300);
 });
 
-test('who has to wait for two emergencies hears that it goes on as planned when both are called off', async () => {
+test('who has to wait for emergencies hears when the theatre is free again, with the time for cleaning', async () => {
   const [theatre] = await world.records('ehr', 'operating-theatres');
-  await world.put('ehr', 'operating-theatres', [{ ...theatre!, _id: 'own', id: 'own' }]);
+  await world.put('ehr', 'operating-theatres', [{ ...theatre!, _id: 'own', id: 'own', bufferMinutes: 30 }]);
   const { user, facilityId } = await world.signIn('doctor');
   const same = { theatreId: 'own', facilityId, procedureNameSnapshot: 'Hernia repair', nursingStaff: [] };
+  const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
   const booked = (_id: string, at: number, minutes: number, durationMinutes: number, more: object) => ({
     ...same,
     _id,
     patientId: patients[at],
     durationMinutes,
-    scheduledStart: new Date(Date.now() + minutes * 60_000).toISOString(),
+    scheduledStart: inMinutes(minutes),
     ...more,
   });
   const emergency = { status: 'confirmed', isEmergency: true };
   await world.put('ehr', 'theatre-bookings', [
     booked('first', 0, 60, 60, emergency),
-    booked('second', 1, 150, 60, emergency),
-    booked('planned', 2, 90, 120, { status: 'scheduled', surgeonId: user.id }),
+    // Between it and the planned one there is no time for cleaning.
+    booked('second', 1, 260, 60, emergency),
+    booked('planned', 2, 90, 150, { status: 'scheduled', surgeonId: user.id }),
   ]);
-  const told = async (cancelled: string) => {
-    const change = { status: 'cancelled', cancelledReason: 'Better' };
-    await post(at.updateBookingStatus[1].replace(':id', cancelled), change, 'PATCH');
-    return (await world.records('ehr', 'notifications')).filter(
-      each => each.recipientUserId === user.id && each.title === 'The emergency was called off',
-    ).length;
-  };
-  expect([await told('first'), await told('second')]).toEqual([0, 1]);
+  const told = async () =>
+    (await world.records('ehr', 'notifications')).flatMap(each =>
+      each.recipientUserId === user.id && String(each.title).startsWith('The emergency') ? each.title : [],
+    );
+  const change = { status: 'cancelled', cancelledReason: 'Better' };
+  await post(at.updateBookingStatus[1].replace(':id', 'first'), change, 'PATCH');
+  expect(await told()).toEqual([]);
+  const later = { scheduledStart: inMinutes(3 * 1_440), durationMinutes: 60 };
+  const moved = await post(at.rescheduleBooking[1].replace(':id', 'second'), later, 'PATCH');
+  expect(moved.status).toBe(200);
+  expect(await told()).toEqual(['The emergency was moved']);
 });

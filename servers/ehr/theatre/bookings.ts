@@ -187,6 +187,10 @@ function request(call: Call) {
 const overlaps = (one: BookingRow, from: number, to: number) =>
   startOf(one) < to && startOf(one) + one.durationMinutes * MINUTE > from;
 
+/** How long a theatre is cleaned between two operations. */
+const cleaningOf = (call: Call, theatreId: unknown): number =>
+  Number(theatresOf(call).get(theatreId)?.bufferMinutes ?? 30) * MINUTE;
+
 /** What was planned in a theatre at that time, and now has to wait. */
 const plannedAt = (call: Call, theatreId: string, from: number, to: number): BookingRow[] =>
   (bookingsOf(call).by('theatreId', theatreId) as BookingRow[]).filter(
@@ -327,9 +331,9 @@ function tellWaiting(
   isMeant: (waiting: BookingRow) => boolean = () => true,
 ): void {
   const theatreId = String(emergency.theatreId);
-  const buffer = Number(theatresOf(call).get(theatreId)?.bufferMinutes ?? 30) * MINUTE;
-  const from = startOf(emergency);
-  const until = from + Number(emergency.durationMinutes) * MINUTE + buffer;
+  const cleaning = cleaningOf(call, theatreId);
+  const from = startOf(emergency) - cleaning;
+  const until = startOf(emergency) + Number(emergency.durationMinutes) * MINUTE + cleaning;
   for (const waiting of plannedAt(call, theatreId, from, until).filter(isMeant)) {
     const { surgeonId, anesthetistId, nursingStaff, patientId, procedureNameSnapshot } = waiting;
     // On the ward somebody fasts for it.
@@ -346,17 +350,23 @@ function tellWaiting(
   }
 }
 
-/** They heard that they may have to wait, and still do where another emergency has the theatre. */
-function tellOfRoom(call: Call, booking: BookingRow): void {
+/**
+ * They heard that they may have to wait, and still do where another emergency has the theatre, or this one after it was
+ * moved.
+ */
+function tellOfRoom(call: Call, booking: BookingRow, moved?: BookingRow): void {
   if (booking.isEmergency !== true || booking.status !== 'confirmed') return;
-  const others = (bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[]).filter(
-    each => each.isEmergency === true && isStillOn(each) && each._id !== booking._id,
-  );
+  const own = bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[];
+  const others = own.filter(each => each.isEmergency === true && isStillOn(each) && each._id !== booking._id);
+  if (moved && moved.theatreId === booking.theatreId) others.push(moved);
+  const cleaning = cleaningOf(call, booking.theatreId);
   const isFree = (waiting: BookingRow) => {
-    const from = startOf(waiting);
-    return !others.some(each => overlaps(each, from, from + waiting.durationMinutes * MINUTE));
+    const from = startOf(waiting) - cleaning;
+    const until = startOf(waiting) + waiting.durationMinutes * MINUTE + cleaning;
+    return !others.some(each => overlaps(each, from, until));
   };
-  tellWaiting(call, booking, 'The emergency was called off', 'goes on as planned.', isFree);
+  const title = moved ? 'The emergency was moved' : 'The emergency was called off';
+  tellWaiting(call, booking, title, 'goes on as planned.', isFree);
 }
 
 const tellRequester = (call: Call, booking: BookingRow, title: string, message: string) => {
@@ -563,6 +573,7 @@ function reschedule(call: Call<'id'>) {
   const moved = { ...booking, theatreId, scheduledStart, durationMinutes } as BookingRow;
   needFreeTheatre(call, moved);
   holdBedAnew(call, moved);
+  tellOfRoom(call, booking, moved);
   // A new time puts a postponed operation back on the list.
   const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
   // Breakfast may lie between. A new day alone says nothing: lists move across midnight.
