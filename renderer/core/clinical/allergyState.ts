@@ -129,6 +129,12 @@ export const allergyText = ({ substance, reaction, severity, isIntolerance }: Kn
   [substance, reaction || (severity && `${severity.toLowerCase()} reaction`)].filter(Boolean).join(': ') +
   (isIntolerance ? ' (intolerance)' : '');
 
+/** The names that a patient's own list holds by what is known; "No known allergies" is one of them. */
+export function allergyNames(state: AllergyState): string[] {
+  if (state.kind === 'named') return state.allergies.map(({ substance }) => substance);
+  return state.kind === 'none' ? [state.text] : [];
+}
+
 /** The state in words, for lists, prints and questions; the four never read alike. */
 export function allergiesInWords(state: AllergyState): string {
   switch (state.kind) {

@@ -1,44 +1,29 @@
 import { Box, Button, Text } from '@mantine/core';
 import { useState } from 'react';
+import { allergiesToSave } from '#areas/patients/services/allergyList';
 import { patientService } from '#areas/patients/services/patientService';
 import { AllergiesInput } from '#areas/patients/shared/CommonAllergensDatalist';
-import { allergyState } from '#core/clinical/allergyState';
-import { isOfflineError } from '#core/http/ApiError';
+import { allergyNames } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { AllergyEditorProps } from '#ui/people/allergyEditor';
 import { PatientTitle } from '#ui/people/PatientBar';
-import { changedNames, listedNames } from './allergyList';
 
 const NONE = 'No known allergies';
-
-/** What the record holds by now; without a connection the list is put together when it is sent. */
-async function namesOfNow(patientId: string, known: readonly string[]): Promise<readonly string[]> {
-  try {
-    const [entries, { allergies: listed }] = await Promise.all([
-      patientService.getAllergies(patientId),
-      patientService.getById(patientId),
-    ]);
-    return listedNames(allergyState({ entries, listed }));
-  } catch (error) {
-    if (isOfflineError(error)) return known;
-    throw error;
-  }
-}
 
 /** Writes down what somebody is allergic to, or that they were asked and know of none. */
 export function AllergiesDialog({ patient, allergies, onClose }: AllergyEditorProps) {
   // As it stood there when the dialog opened: what a colleague adds meanwhile was not taken away here.
-  const [before] = useState(() => listedNames(allergies));
+  const [before] = useState(() => allergyNames(allergies));
   const patientId = idOf(patient);
   const draft = useDraft({
     first: { names: before },
     check: ({ names }) => (names.length === 0 ? { names: `Name them, or choose “${NONE}”` } : {}),
     save: async ({ names }) => {
       const facilityId = getFacilityId();
-      const list = changedNames(await namesOfNow(patientId, before), before, names);
+      const list = await allergiesToSave(patientId, { before, after: names });
       const changes = { allergies: list, ...(facilityId && { facilityId }) };
       return patientService.update(patientId, changes, { allergies: before });
     },

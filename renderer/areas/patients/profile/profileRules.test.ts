@@ -5,8 +5,8 @@ import type { Fields } from '#core/kit/answers';
 import { namedVisitOf, patientOf } from '../services/patient';
 import { patientVisitOf } from '../services/patientVisit';
 import { outpatientVisitOf, placeOf, presentEncounter, presentVisit } from '../shared/presentVisit';
-import { allergyNames, conditionNames } from '../shared/record/healthLists';
-import { editFormOf, recordChanges, withField, withListChanges } from './edit/editRules';
+import { conditionNames } from '../shared/record/healthLists';
+import { editFormOf, recordChanges, withField } from './edit/editRules';
 import { buildProfileView, candidateIdsOf, type ProfileSources, splitProfileDateTime } from './profileView';
 import { bedEntry } from './sections/stayRules';
 
@@ -129,19 +129,6 @@ test.each<[string, boolean, Entered[], boolean]>([
   const before = editFormOf(patientOf({ _id: id, dateOfBirth: '1990-01-01', dateOfBirthEstimated }));
   const after = entered.reduce((form, [name, value]) => withField(before, form, name, value), before);
   expect(after.dateOfBirthEstimated).toBe(isEstimated);
-});
-
-test('only what is known to be over leaves the list of allergies', () => {
-  const entries = [
-    { allergen: 'Penicillin', status: 'unconfirmed' },
-    { allergen: 'Latex', clinicalStatus: 'resolved' },
-  ];
-  expect(allergyNames(entries, ['penicillin', 'Latex', 'Dust'])).toEqual(['Penicillin', 'Dust']);
-});
-
-test('an allergy that a colleague added meanwhile stays when the list is saved', () => {
-  const change = { before: ['Latex', 'Dust'], after: ['Dust', 'Aspirin'] };
-  expect(withListChanges(['latex', 'Dust', 'Penicillin'], change)).toEqual(['Dust', 'Penicillin', 'Aspirin']);
 });
 
 test('what is recorded now belongs to the visit of now, which says where that is', () => {

@@ -1,3 +1,4 @@
+import { allergyNames, allergyState } from '#core/clinical/allergyState';
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
@@ -6,7 +7,7 @@ import { kilograms } from '../services/latestWeight';
 import { type Patient, patientOf } from '../services/patient';
 import { PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
 import { PLACEHOLDER_AVATAR } from '../shared/lastAddedPatient';
-import { allergyNames, conditionNames, namesIn } from '../shared/record/healthLists';
+import { conditionNames, namesIn } from '../shared/record/healthLists';
 import type { LatestVitals } from '../shared/vitals/latestVitals';
 import { centimetres } from '../shared/vitals/vitalNumbers';
 
@@ -65,7 +66,7 @@ export function buildProfileView(sources: ProfileSources): ProfilePatientView {
     mrn: patient.mrn || row.mrn,
     veltoId: patient.veltoId || row.veltoId,
     profilePhoto: photo === PLACEHOLDER_AVATAR ? '' : photo,
-    allergies: allergyNames(allergies, patient.allergies ?? row.allergies ?? []),
+    allergies: allergyNames(allergyState({ entries: allergies, listed: patient.allergies ?? row.allergies })),
     chronicConditions: conditionNames(conditions, patient.chronicConditions).join(', '),
     diagnosis: patient.diagnosis || told(clinical.activeDiagnosis),
     procedure: patient.procedure || told(firstOf(clinical.recentProcedure, clinical.recentProcedures)),

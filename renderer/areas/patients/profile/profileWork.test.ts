@@ -3,12 +3,13 @@ import { apiClient } from '#core/http/apiClient';
 import { eachOnce } from '#core/kit/eachOnce';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
+import { allergiesToSave } from '../services/allergyList';
 import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { treatmentLogService } from '../services/treatmentLogService';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
 import { confirmAssignStaff } from './assignStaff';
-import { allergiesToSave, readAllergies, saveConditions, saveRecord } from './edit/saveEditPatient';
+import { saveConditions, saveRecord } from './edit/saveEditPatient';
 import type { EncounterContext } from './encounterId';
 import { resolveProfilePatient } from './resolvePatient';
 
@@ -78,7 +79,7 @@ test('allergies are saved as the patient’s own list, which keeps what is known
     { _id: 'a1', patientId, facilityId, allergen: 'Latex', reaction: 'rash', status: 'active' },
     { _id: 'a2', patientId, facilityId, allergen: 'Dust', status: 'active' },
   ]);
-  const before = await readAllergies(patientId, []);
+  const before = ['Latex', 'Dust'];
   // A colleague finds another one while the dialog is open.
   await world.put('ehr', 'allergies', [
     { _id: 'a3', patientId, facilityId, allergen: 'Penicillin', status: 'active' },

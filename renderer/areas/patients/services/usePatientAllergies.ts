@@ -14,6 +14,7 @@ interface PatientAllergies {
 /** The records of somebody's allergies, kept up to date while the screen is open. */
 export const useAllergyRecords = (patientId: string): LoadedState<Fields[]> =>
   useLoaded({
+    shared: 'allergies of a patient',
     choice: [patientId],
     when: patientId !== '',
     load: signal => patientService.getAllergies(patientId, signal),

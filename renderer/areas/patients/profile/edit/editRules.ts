@@ -140,16 +140,6 @@ export function checkEdit(form: PatientEditForm, before: PatientEditForm): EditP
   return undefined;
 }
 
-/** The list as it is now, with what one person added and without what they took out. */
-export function withListChanges(
-  now: readonly string[],
-  { before, after }: { before: readonly string[]; after: readonly string[] },
-): string[] {
-  const has = (names: readonly string[], name: string) => names.some(each => isSameText(each, name));
-  const kept = now.filter(name => has(after, name) || !has(before, name));
-  return [...kept, ...after].filter((name, at, all) => all.findIndex(each => isSameText(each, name)) === at);
-}
-
 /** A condition that has been saved meanwhile gets its record's identifier, so that it is not saved again. */
 export const withSavedIds = (
   list: readonly ListedDiagnosis[],

@@ -1,12 +1,10 @@
-import { isOfflineError, statusOf } from '#core/http/ApiError';
+import { statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientService } from '../../services/patientService';
 import { diagnosisChanges, type ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { storePatientPhoto } from '../../shared/pendingPhotos';
-import { allergyNames } from '../../shared/record/healthLists';
-import { withListChanges } from './editRules';
 
 const PHOTO_WAITS =
   'You’re offline — the photo will upload automatically once you’re back online. The rest of your changes were saved.';
@@ -36,23 +34,6 @@ export async function savePhoto(patientId: string, file: File): Promise<SavedPho
 interface Change<T> {
   before: readonly T[];
   after: readonly T[];
-}
-
-/** The allergies that hold; `listed` is what the patient's own list names. */
-export const readAllergies = async (patientId: string, listed: readonly string[], signal?: AbortSignal) =>
-  allergyNames(await patientService.getAllergies(patientId, signal), listed);
-
-/**
- * The whole list, as the server takes it. What somebody else has added since the dialog was opened stays in it:
- * only this person's own changes are made.
- */
-export async function allergiesToSave(patientId: string, change: Change<string>): Promise<string[]> {
-  const now = await readAllergies(patientId, change.before).catch(error => {
-    // Without a connection the list is put together when it is sent; any other failure would lose what was added.
-    if (isOfflineError(error)) return change.before;
-    throw error;
-  });
-  return withListChanges(now, change);
 }
 
 /** Saves the record's own fields; nothing is sent when none was changed. */

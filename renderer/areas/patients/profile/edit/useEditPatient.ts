@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react';
+import { allergyNames, allergyState } from '#core/clinical/allergyState';
 import { storageService } from '#core/files/storageService';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { Toast } from '#ui/feedback/Toast';
+import { allergiesToSave } from '../../services/allergyList';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
 import { activeRecords } from '../../shared/record/healthLists';
@@ -19,14 +21,7 @@ import {
   withSavedIds,
 } from './editRules';
 import { isNobodyElse } from './samePerson';
-import {
-  allergiesToSave,
-  readAllergies,
-  type SavedPhoto,
-  saveConditions,
-  savePhoto,
-  saveRecord,
-} from './saveEditPatient';
+import { type SavedPhoto, saveConditions, savePhoto, saveRecord } from './saveEditPatient';
 
 interface EditPatientOptions {
   patientId: string;
@@ -54,7 +49,13 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
   });
   const allergies = useLoaded({
     choice: [patientId],
-    load: signal => readAllergies(patientId, view.allergies, signal),
+    load: async signal =>
+      allergyNames(
+        allergyState({
+          entries: await patientService.getAllergies(patientId, signal),
+          listed: view.allergies,
+        }),
+      ),
   });
 
   // What a first try has saved must not be saved again.

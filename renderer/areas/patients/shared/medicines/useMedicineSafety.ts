@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { ADMINISTRATIONS, loadPatientMedicines } from '#areas/nursing/services/medicationAdministrations';
+import { ADMINISTRATIONS, loadDoseSources } from '#areas/nursing/services/medicationAdministrations';
 import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
@@ -19,17 +19,23 @@ export interface MedicineSafety {
   lastDose: (order: MedicationOrder) => string;
 }
 
-export function useMedicineSafety(patientId: string, allergies: AllergyState): MedicineSafety {
+export function useMedicineSafety(
+  patientId: string,
+  allergies: AllergyState,
+  /** All of the patient's medicines, once they are loaded. */
+  orders: readonly MedicationOrder[] | undefined,
+): MedicineSafety {
   const doses = useLoaded({
-    // The medicine round has the same answer.
-    remember: 'nursing.medicines',
     choice: [patientId],
     when: patientId !== '',
-    load: signal => loadPatientMedicines(patientId, signal),
+    load: signal => loadDoseSources(patientId, signal),
     changes: [ADMINISTRATIONS, 'medications'],
   });
   const pregnancy = usePatientRecord(patientId).data?.pregnancy;
-  const texts = useMemo(() => doses.data && lastDoseTexts(doses.data, patientId), [doses.data, patientId]);
+  const texts = useMemo(
+    () => doses.data && orders && lastDoseTexts({ orders, sources: doses.data }, patientId),
+    [doses.data, orders, patientId],
+  );
   const isMissing = Boolean(doses.error) && !doses.data;
   return useMemo(
     () => ({

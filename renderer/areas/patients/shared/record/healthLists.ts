@@ -1,6 +1,5 @@
 import { isEndedAllergy } from '#core/clinical/allergyState';
 import { asText, type Fields, firstOf, inside, isRecord, nameIn } from '#core/kit/answers';
-import { isSameText } from '#core/kit/words';
 import { cleanText } from '../../services/patientVisit';
 
 /** The names once each, without regard to case, as they were first written. */
@@ -25,16 +24,6 @@ const conditionOf = (record: Fields): string => asText(firstOf(record.condition,
 /** Records that are not known to be over; the same words end an illness and an allergy. */
 export const activeRecords = (records: readonly Fields[]): Fields[] =>
   records.filter(record => !isEndedAllergy(record));
-
-/**
- * The names that the patient's own list is to hold: what the records say today, and what else that list names.
- * "No known allergies" is one of them. An allergy that has ended stays ended, though the list may still name it.
- */
-export function allergyNames(entries: readonly Fields[], listed: readonly string[]): string[] {
-  const nameOf = (entry: Fields) => asText(firstOf(entry.allergen, entry.name, entry.substance)).trim();
-  const others = listed.filter(name => !entries.some(entry => isSameText(nameOf(entry), name)));
-  return distinctNames([...activeRecords(entries).map(nameOf), ...others]);
-}
 
 /**
  * The illnesses of a patient: their records, and what else the patient's own text names. Names may hold commas,

@@ -55,7 +55,7 @@ export function useRecordPieces({ patientId, patient, named, summary, loadVisits
     [patient, summary, latest.data],
   );
   const allergyState = useAllergyState(allergies, listed);
-  const safety = useMedicineSafety(patientId, allergyState);
+  const safety = useMedicineSafety(patientId, allergyState, medicines.data);
 
   const { encounter, visit } = useMemo(() => {
     const sources = {

@@ -21,8 +21,14 @@ export const resultRank = ({ flag }: Pick<LabResult, 'flag'>): number =>
   isCriticalFlag(flag) ? 2 : isAbnormalFlag(flag) ? 1 : 0;
 
 /** "7.4 mmol/L", kept on one line. */
-export const resultValue = ({ value, unit }: Pick<LabResult, 'value' | 'unit'>): string =>
-  readableUnits([value, value && !value.endsWith(unit) && unit].filter(Boolean).join('\u00a0'));
+export const resultValue = ({
+  value,
+  unit,
+  isDoubtful,
+}: Pick<LabResult, 'value' | 'unit' | 'isDoubtful'>): string => {
+  const found = readableUnits([value, value && !value.endsWith(unit) && unit].filter(Boolean).join('\u00a0'));
+  return isDoubtful ? `${found}, may be wrong` : found;
+};
 
 /** Who was told of a critical result, as far as the record says it: nobody may take a call for made that was not. */
 export function criticalCallText({ notifiedTo, notifiedAt, readBackBy }: LabResult): string {

@@ -1,0 +1,40 @@
+import { allergyNames, allergyState, isNoKnownAllergy } from '#core/clinical/allergyState';
+import { isOfflineError } from '#core/http/ApiError';
+import { isSameText } from '#core/kit/words';
+import { patientService } from './patientService';
+
+interface Change {
+  /** As it stood there when the person began. */
+  before: readonly string[];
+  after: readonly string[];
+}
+
+const has = (names: readonly string[], name: string) => names.some(each => isSameText(each, name));
+
+/** This person's own changes, made to the list of now; "none known" doesn't stay beside a named allergy. */
+export function changedNames(now: readonly string[], { before, after }: Change): string[] {
+  const kept = now.filter(name => has(after, name) || !has(before, name));
+  const names = [...kept, ...after.filter(name => !has(kept, name))];
+  const known = names.filter(name => !isNoKnownAllergy(name));
+  return known.length > 0 ? known : names;
+}
+
+/**
+ * The whole list, as `patientService.update` takes it. What somebody else has added since the person began stays in it;
+ * without a connection the list is put together when it is sent.
+ */
+export async function allergiesToSave(patientId: string, change: Change): Promise<string[]> {
+  const read = async () => {
+    const [entries, { allergies: listed }] = await Promise.all([
+      patientService.getAllergies(patientId),
+      patientService.getById(patientId),
+    ]);
+    return allergyNames(allergyState({ entries, listed }));
+  };
+  const now = await read().catch(error => {
+    // Any other failure would lose what was added.
+    if (isOfflineError(error)) return change.before;
+    throw error;
+  });
+  return changedNames(now, change);
+}
