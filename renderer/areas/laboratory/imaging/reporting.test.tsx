@@ -55,6 +55,11 @@ test('a critical report without a connection says whom to tell, waits, and arriv
   await expect
     .poll(held)
     .toMatchObject({ status: 'reported', resultStatus: 'critical', impression: 'Perforation' });
+
+  await button('Amend report').click();
+  await page.getByLabelText('Amendment').fill('The air is in the bowel');
+  await button('Sign amendment').click();
+  await expect.element(page.getByText('Say whether this is normal.')).toBeVisible();
 });
 
 test('what somebody writes stays when a colleague signs first', async () => {

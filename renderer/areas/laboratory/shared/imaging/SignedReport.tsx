@@ -57,7 +57,7 @@ export function SignedReport({ report, onAmend }: SignedReportProps) {
       </dl>
       {onAmend &&
         (isAmending ? (
-          <Amendment report={report} onAmend={onAmend} onClose={() => setIsAmending(false)} />
+          <Amendment onAmend={onAmend} onClose={() => setIsAmending(false)} />
         ) : (
           <div>
             <Button variant="default" onClick={() => setIsAmending(true)}>
@@ -69,13 +69,14 @@ export function SignedReport({ report, onAmend }: SignedReportProps) {
   );
 }
 
-interface AmendmentProps extends Required<Pick<SignedReportProps, 'report' | 'onAmend'>> {
+interface AmendmentProps extends Required<Pick<SignedReportProps, 'onAmend'>> {
   onClose: () => void;
 }
 
-function Amendment({ report, onAmend, onClose }: AmendmentProps) {
+function Amendment({ onAmend, onClose }: AmendmentProps) {
   const draft = useDraft({
-    first: { addition: '', resultStatus: report.resultStatus ?? '' },
+    // What is added may take back that the picture was normal.
+    first: { addition: '', resultStatus: '' },
     check: ({ addition, resultStatus }) => ({
       ...(!addition.trim() && { addition: 'Write what has to be added.' }),
       ...(!resultStatus && { resultStatus: 'Say whether this is normal.' }),
