@@ -30,6 +30,7 @@ function fileResults(call: Call, request: Request & Row): void {
   for (const result of resultsOf(call).by('requestId', request._id))
     for (const { testName, testCode, value, unit, referenceRange, flag } of linesOf(call, result))
       call.table('ehr:lab-results').add({
+        resultId: result._id,
         testName,
         testCode,
         value,

@@ -162,6 +162,15 @@ test('a failed control is told once to whoever got results since the last good o
   const { doubted } = data as { doubted: Fields[] };
   expect(doubted.map(({ _id }) => _id)).toContain('r2');
   expect(doubted.map(({ _id }) => _id)).not.toContain('r1');
+  // Who opens the report later has read no notice.
+  const doctor = await as('doctor', 'ehr');
+  for (const [request, isDoubtful] of [
+    ['before', false],
+    ['after', true],
+  ])
+    expect((await doctor('GET', `/laboratory/requests/${request}/report`)).data).toMatchObject({
+      tests: [{ value: 4, isDoubtful }],
+    });
 
   // Good in another run, it fails once more in the former one: what was found in between is told, too.
   const now = new Date().toISOString();

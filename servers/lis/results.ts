@@ -19,7 +19,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
-import { blockingControl, type ControlRun, needControl } from '../shared/laboratoryControls';
+import { blockingControl, type ControlRun, isDoubtful, needControl } from '../shared/laboratoryControls';
 import { hearerInstead, hearersOf } from '../shared/laboratoryCriticals';
 import {
   fieldsOf,
@@ -51,7 +51,12 @@ function report(call: Call, request: (Request & Row) | undefined): Fields {
     isInside || !blockingControl(call, equipmentId, testId, resultedAt, laboratoryId);
   const verified = resultsFor(call, request).filter(each => each.status === 'verified');
   const found = verified.filter(isOut);
-  const tests = verified.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
+  const linesNow = (result: Result & Row) =>
+    linesOf(call, result).map(line => ({
+      ...line,
+      isDoubtful: isDoubtful(call, result._id, line.testName),
+    }));
+  const tests = verified.length > 0 ? found.flatMap(linesNow) : (request.results ?? []);
   const laboratory = call.table<{ name: string; address?: string; phone?: string }>('lis:laboratories');
   const [sample] = samplesOf(call).by('requestId' as '_id', request._id);
   return {
@@ -158,7 +163,8 @@ function tellWard(
     const before = withUnit({ value: line.correctedFrom, unit: line.unit });
     if (!result.values) return `${line.testName} ${before} does not count, the sample was unusable`;
     if (line.value === undefined || line.value === '') return `${line.testName} ${before} was wrong`;
-    const now = `${line.testName} ${withUnit(line)}`;
+    const doubt = isDoubtful(call, result._id, line.testName) ? ', may be wrong' : '';
+    const now = `${line.testName} ${withUnit(line)}${doubt}`;
     return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
   });
   const title = `${result.isCritical ? 'Critical' : 'Corrected'} laboratory result`;

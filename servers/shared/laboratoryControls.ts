@@ -78,19 +78,32 @@ function failureOf(call: Call, run: ControlRun & Row): (foundAt?: string) => boo
   };
 }
 
+const valuesOf = (call: Call, laboratory: string, testId: unknown): string[] =>
+  (testOf(call, laboratory, testId)?.fieldDefinitions ?? []).flatMap(({ fieldName, label }) => [
+    fieldName,
+    label,
+  ]);
+
 /** Whether a control speaks of a test: its own, or a panel with its value. */
-function tellsOf(call: Call, laboratory: string, testId: unknown): (run: ControlRun) => boolean {
-  const fields = testOf(call, laboratory, testId)?.fieldDefinitions ?? [];
-  const test = {
-    testId: String(testId),
-    values: fields.flatMap(({ fieldName, label }) => [fieldName, label]),
-  };
+function tellsOf(
+  call: Call,
+  laboratory: string,
+  testId: unknown,
+  values: readonly string[] = valuesOf(call, laboratory, testId),
+): (run: ControlRun) => boolean {
+  const test = { testId: String(testId), values };
   // A panel calls its value "ALT" where the control is of "Alanine aminotransferase".
   return run => {
     const testCode = testOf(call, laboratory, run.testId)?.testCode;
     return controlTellsOf({ testId: run.testId, testName: run.testName, testCode }, test);
   };
 }
+
+const failedOn = (call: Call, laboratory: string, equipmentId: unknown): (ControlRun & Row)[] =>
+  controlsOf(call)
+    .by('laboratoryId', laboratory)
+    .filter(run => run.status === 'failed' && !run.overridden)
+    .filter(run => !equipmentId || run.equipmentId === equipmentId);
 
 /**
  * The failed control that keeps results of a test, or of a panel with its value, on an instrument back: now, or what was
@@ -106,11 +119,19 @@ export function blockingControl(
 ): (ControlRun & Row) | undefined {
   if (!testId) return undefined;
   const isControlledBy = tellsOf(call, laboratory, testId);
-  return controlsOf(call)
-    .by('laboratoryId', laboratory)
-    .filter(run => run.status === 'failed' && !run.overridden)
-    .filter(run => (!equipmentId || run.equipmentId === equipmentId) && isControlledBy(run))
+  return failedOn(call, laboratory, equipmentId)
+    .filter(isControlledBy)
     .find(run => failureOf(call, run)(foundAt));
+}
+
+/** Whether one value of a result, that somebody reads already, was found while its control had failed. */
+export function isDoubtful(call: Call, resultId: unknown, valueName: unknown): boolean {
+  const result = resultsOf(call).get(resultId);
+  if (!result?.resultedAt) return false;
+  const { equipmentId, testId, resultedAt, laboratoryId = '' } = result;
+  return failedOn(call, laboratoryId, equipmentId)
+    .filter(run => tellsOf(call, laboratoryId, testId, [String(valueName)])(run))
+    .some(run => failureOf(call, run)(resultedAt));
 }
 
 /** What the ward could read already and was found while the instrument could not be trusted. */

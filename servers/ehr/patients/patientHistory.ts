@@ -11,6 +11,7 @@ import { patientNotes } from '#servers/sample/notes';
 import type { Patient } from '#servers/sample/patients';
 import { medicinesAsRead } from '#servers/shared/asRead';
 import { icd10Of } from '#servers/shared/codeSets';
+import { isDoubtful } from '#servers/shared/laboratoryControls';
 import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
@@ -131,7 +132,10 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
   );
   ehr.get(`${history}/timeline`, call => paged(timeline(call) as Row[], call.query, { limit: 1000 }));
   ehr.get(`${history}/lab-results`, call =>
-    paged(newestFirst(rowsOf(call, 'lab-results'), 'resultedAt'), call.query, { limit: 1000 }),
+    paged(newestFirst(rowsOf(call, 'lab-results'), 'resultedAt'), call.query, {
+      show: row => ({ ...row, isDoubtful: isDoubtful(call, row.resultId, row.testName) }),
+      limit: 1000,
+    }),
   );
   ehr.get(`${history}/notes`, call =>
     newestFirst(rowsOf(call, 'patient-notes').filter(note => note.type === 'soap')),

@@ -277,6 +277,7 @@ export interface CriticalResultItem {
   id: string;
   name: string;
   value: string;
+  isDoubtful?: boolean;
   unit: string;
   domain: string;
   patientId: string;
@@ -297,6 +298,7 @@ export const labCritical = (alert: CriticalLabAlert): CriticalResultItem => ({
   id: asText(alert.id),
   name: alert.testName || 'Lab Result',
   value: asText(alert.value),
+  isDoubtful: alert.isDoubtful,
   unit: '',
   domain: 'lab',
   patientId: asText(alert.patientId),
@@ -337,5 +339,10 @@ export const newestResults = (items: readonly CriticalResultItem[]): CriticalRes
   items.toSorted((a, b) => (momentOf(a) === momentOf(b) ? 0 : momentOf(b) - momentOf(a)));
 
 /** "6.8 mmol/L" */
-export const valueText = ({ value, unit }: { value?: unknown; unit?: unknown }): string =>
-  readableUnits([asText(value), asText(unit)].filter(Boolean).join('\u00a0'));
+export const valueText = ({
+  value,
+  unit,
+  isDoubtful,
+}: Pick<CriticalField, 'value' | 'unit' | 'isDoubtful'>) =>
+  readableUnits([asText(value), asText(unit)].filter(Boolean).join('\u00a0')) +
+  (isDoubtful ? ', may be wrong' : '');

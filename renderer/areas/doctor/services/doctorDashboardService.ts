@@ -24,6 +24,8 @@ export interface CriticalField {
   unit?: string;
   referenceRange?: string;
   flag?: string;
+  /** Its instrument has measured wrongly. */
+  isDoubtful?: boolean;
 }
 
 /** A critical result of the laboratory that nobody has taken note of. */
@@ -32,6 +34,7 @@ export interface CriticalLabAlert {
   acknowledgedAt?: string;
   testName?: string;
   value?: unknown;
+  isDoubtful?: boolean;
   patientId?: string;
   patientName?: string;
   room?: string;

@@ -54,7 +54,7 @@ async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<Cr
         source: 'laboratory' as const,
         patientId: about.patientId,
         name: each.testName || about.testName,
-        value: withUnit(each.value || about.value, each.unit),
+        value: `${withUnit(each.value || about.value, each.unit)}${each.isDoubtful ? ', may be wrong' : ''}`,
         referenceRange: each.referenceRange,
         resultedAt: about.resultedAt,
         orderedBy: about.orderedBy,

@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
-import { type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { flag, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { nameIn } from './labPerson';
 import { judge, rangeIn, rangeText } from './resultJudgement';
 
@@ -69,6 +69,8 @@ export const labResultOf = recordReader(
     unit: result => unitIn(result) || asText(marksOf(result).unit),
     referenceRange: rangeOf,
     flag: flagOf,
+    /** Its instrument has measured wrongly: it may have to be measured again. */
+    isDoubtful: flag('isDoubtful'),
     /** Preliminary until the laboratory has released it. */
     status: text('status'),
     resultedAt: text('resultedAt', 'resultDate', 'date', 'createdAt'),

@@ -28,7 +28,7 @@ export function ResultFlagTag({ flag }: { flag: unknown }) {
 }
 
 function ResultLine({ result }: { result: LabResult }) {
-  const { testName, value, unit, flag, referenceRange, comment } = result;
+  const { testName, value, unit, flag, isDoubtful, referenceRange, comment } = result;
   return (
     <Table.Tr>
       <Table.Td>
@@ -41,6 +41,7 @@ function ResultLine({ result }: { result: LabResult }) {
       </Table.Td>
       <Table.Td fw={600}>
         {value || '—'} {readableUnits(unit)} <ResultFlagTag flag={flag} />
+        {isDoubtful && <Tag color="warning">may be wrong</Tag>}
       </Table.Td>
       <Table.Td>{referenceRange || '—'}</Table.Td>
     </Table.Tr>
