@@ -7,7 +7,7 @@ import { todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
 import { isBeforeEnd, isInMonth, type ReturnMonth } from './clinicReturns';
-import { clinicPatients, clinicRow, noteClinic } from './clinics';
+import { clinicPatients, clinicRow, keptOf, keptRow, noteClinic } from './clinics';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 import { type BookingRow, bookingsOf, HOLDS_THEATRE, startOf } from './theatre';
 
@@ -110,16 +110,17 @@ const STATUSES = ['waiting', 'scheduled', 'done', 'removed'];
 const newestFirst = (a: WaitingRow, b: WaitingRow) =>
   STATUSES.indexOf(a.status) - STATUSES.indexOf(b.status) || b.addedOn.localeCompare(a.addedOn);
 
-export const entriesOf = (call: Call, { _id }: Enrolment): Fields[] =>
-  (waitingOf(call).by('enrolmentId', _id) as WaitingRow[])
+const listedFor = (call: Call, enrolment: Enrolment): WaitingRow[] =>
+  keptOf<WaitingOperation>(call, 'surgical-waitlist', enrolment);
+
+export const entriesOf = (call: Call, enrolment: Enrolment): Fields[] =>
+  listedFor(call, enrolment)
     .toSorted(newestFirst)
     .map(each => shownEntry(call, each));
 
 /** For what somebody still waits who is about to leave the department. */
-export const openEntry = (call: Call, { _id }: Enrolment): WaitingRow | undefined =>
-  (waitingOf(call).by('enrolmentId', _id) as WaitingRow[]).find(each =>
-    ['waiting', 'scheduled'].includes(nowOf(call, each).status),
-  );
+export const openEntry = (call: Call, enrolment: Enrolment): WaitingRow | undefined =>
+  listedFor(call, enrolment).find(each => ['waiting', 'scheduled'].includes(nowOf(call, each).status));
 
 const RECENT_DAYS = 90;
 
@@ -132,7 +133,8 @@ export function waitingHere(call: Call, departmentId: string): Fields[] {
     .flatMap(enrolment =>
       entriesOf(call, enrolment)
         .filter(each => each.status !== 'removed' && (each.status !== 'done' || String(each.doneOn) >= since))
-        .map(each => ({ ...clinicRow(call, enrolment), ...each })),
+        // It may have been listed before they left and came again: their record of now is opened.
+        .map(each => ({ ...each, ...clinicRow(call, enrolment) })),
     )
     .sort((a: Fields, b: Fields) => rank(a) - rank(b) || Number(b.waitingDays) - Number(a.waitingDays));
 }
@@ -151,7 +153,7 @@ export function addEntry(call: Call, enrolment: Enrolment, procedures: readonly 
   if (known.hasSides && known.code !== 'other' && side === 'na')
     refuse(422, `${procedureLabel}: say on which side`, { code: 'SIDE_MISSING' });
   if (!URGENCIES.includes(urgency!)) refuse(400, 'There is no such urgency');
-  const twice = (waitingOf(call).by('enrolmentId', enrolment._id) as WaitingRow[])
+  const twice = listedFor(call, enrolment)
     .map(each => nowOf(call, each))
     .find(
       each =>
@@ -179,8 +181,12 @@ export function addEntry(call: Call, enrolment: Enrolment, procedures: readonly 
 }
 
 export function changeEntry(call: Call, enrolment: Enrolment): Fields {
-  const entry = waitingOf(call).need((call.params as Fields).entry) as WaitingRow;
-  if (entry.enrolmentId !== enrolment._id) refuse(404, 'This belongs to another patient');
+  const entry = keptRow<WaitingOperation>(
+    call,
+    'surgical-waitlist',
+    (call.params as Fields).entry,
+    enrolment,
+  );
   const { status, scheduledFor, doneOn, removedReason, theatreBookingId, clearTheatreBooking } =
     call.body as Record<string, string | boolean | undefined>;
   const now = nowOf(call, entry);

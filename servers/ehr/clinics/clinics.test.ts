@@ -77,6 +77,18 @@ test('a tooth that was marked as missing by mistake has its treatment planned ag
   expect(await clinic.dentalTreatmentPlan(...at)).toMatchObject({ itemsOutstanding: 2 });
 });
 
+test('an extraction that was planned on the wrong tooth is begun by nobody who still sees it', async () => {
+  const { at } = await enrolled('Dental');
+  const planned = await clinic.addDentalEntry(...at, {
+    kind: 'procedure',
+    code: 'extraction',
+    toothNumber: 46,
+  });
+  await clinic.voidDentalEntry(...at, String(planned._id), 'It is 36');
+  const start = clinic.updateDentalEntry(...at, String(planned._id), { status: 'in_progress' });
+  await expect(start).rejects.toThrow('46 · Extraction was voided: It is 36');
+});
+
 type Place = readonly [departmentId: string, enrolmentId: string];
 test.each<[string, (at: Place) => Promise<unknown>, (at: Place) => Promise<unknown>, object]>([
   [
@@ -88,8 +100,29 @@ test.each<[string, (at: Place) => Promise<unknown>, (at: Place) => Promise<unkno
   [
     'Cancer Clinic',
     at => clinic.saveTumour(...at, undefined, { topography: 'C50.9', diagnosisDate: today() }),
-    at => clinic.oncologyPatient(...at),
-    { tumours: [{ topography: 'C50.9' }] },
+    async at => {
+      const { entries } = await clinic.oncologyRegistry(at[0], {});
+      const row = listOf<Fields>(entries).find(({ enrolmentId }) => enrolmentId === at[1]);
+      return { ...(await clinic.oncologyPatient(...at)), row };
+    },
+    { tumours: [{ topography: 'C50.9' }], row: { topography: 'C50.9' } },
+  ],
+  [
+    'Surgery',
+    async at => {
+      const { _id } = await clinic.addToSurgeryWaitlist(...at, {
+        procedure: 'hernia',
+        side: 'left',
+        urgency: 'soon',
+      });
+      await clinic.updateSurgeryWaitlist(...at, String(_id), { status: 'done', doneOn: today() });
+    },
+    async at => {
+      const { entries } = await clinic.surgeryBoard(at[0], {});
+      const row = listOf<Fields>(entries).find(({ enrolmentId }) => enrolmentId === at[1]);
+      return { ...(await clinic.surgeryPatientWaitlist(...at)), row };
+    },
+    { entries: [{ procedure: 'hernia', status: 'done' }], row: { procedure: 'hernia' } },
   ],
   [
     'Outpatients',
@@ -208,6 +241,24 @@ test('a cycle of chemotherapy is delayed with its visit, and given once', async 
   await change(given);
   await expect(change(given)).rejects.toThrow('already');
   expect((await followUps(at[1])).at(-1)).toEqual(['done', later]);
+});
+
+test('no cycle is put off to the day of the next one, or past it', async () => {
+  const { at } = await enrolled('Cancer Clinic');
+  const course = { modality: 'chemotherapy', regimen: 'Paclitaxel' };
+  const plan = String((await clinic.saveTreatmentCourse(...at, undefined, course))._id);
+  const [first, second] = [
+    await clinic.addCycle(...at, plan, { scheduledDate: today() }),
+    await clinic.addCycle(...at, plan, { scheduledDate: addDays(today(), 21) }),
+  ];
+  const putOff = (cycle: Fields, days: number) =>
+    clinic.updateCycle(...at, plan, String(cycle._id), {
+      status: 'delayed',
+      scheduledDate: addDays(today(), days),
+    });
+  for (const days of [21, 28]) await expect(putOff(first, days)).rejects.toThrow('Cycle 2 is due on');
+  await putOff(second, 42);
+  await putOff(first, 21);
 });
 
 test.each([1, 2, 3])('whatever two people do, each open cycle expects its patient once (%i)', async seed => {

@@ -202,6 +202,9 @@ function changeEntry(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const entry = entryAsked(call, enrolment);
   const { estimatedCost, visitNumber, status, xrayStudyId } = call.body;
+  // Who still sees it would begin what was planned on the wrong tooth.
+  if (entry.voidedAt)
+    refuse(409, `${labelOf(entry)} was voided: ${String(entry.voidReason)}`, { code: 'ALREADY_DECIDED' });
   if (xrayStudyId === undefined && !isOpen(entry))
     refuse(409, `${labelOf(entry)} is done already`, { code: 'ALREADY_DECIDED' });
   if (estimatedCost !== undefined && !(Number(estimatedCost) >= 0)) refuse(400, 'The cost is at least 0');

@@ -1,4 +1,4 @@
-import { addDays } from '#core/kit/dates';
+import { addDays, formatDay } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -51,6 +51,7 @@ const cyclesOf = (call: Call, courseId: string) =>
     .by('courseId', courseId)
     .sort((a, b) => a.cycleNumber - b.cycleNumber);
 const isOpen = ({ status }: TreatmentCycle) => status === 'scheduled' || status === 'delayed';
+const takesCycles = ({ status }: TreatmentCourse) => status === 'planned' || status === 'in_progress';
 
 const shownTumour = (tumour: Tumour) => ({
   ...tumour,
@@ -79,20 +80,24 @@ function registry(call: Call) {
   );
   const all = kept.map(enrolment => {
     const courses = inCare.has(enrolment._id) ? coursesOf(call, enrolment) : [];
-    const cycles = courses
-      .filter(({ status }) => status === 'planned' || status === 'in_progress')
-      .flatMap(({ _id }) => cyclesOf(call, _id));
+    const cycles = courses.filter(takesCycles).flatMap(({ _id }) => cyclesOf(call, _id));
     const next = cycles
       .filter(isOpen)
       .map(({ scheduledDate }) => scheduledDate)
       .sort()[0];
-    const latest = cycles.filter(({ status }) => status === 'given').at(-1);
+    // Of each course the last: what another one has done since takes nothing back.
+    const latest = courses.filter(takesCycles).flatMap(
+      ({ _id }) =>
+        cyclesOf(call, _id)
+          .filter(({ status }) => status === 'given')
+          .at(-1) ?? [],
+    );
     return {
       enrolment,
       tumours: tumoursOf(call, enrolment),
       modalities: courses.filter(({ status }) => status === 'in_progress').map(({ modality }) => modality),
       next,
-      isToxic: latest?.toxicities.some(({ grade }) => grade >= 3) ?? false,
+      isToxic: latest.some(({ toxicities }) => toxicities.some(({ grade }) => grade >= 3)),
     };
   });
   const monthAgo = addDays(today, -30);
@@ -125,8 +130,9 @@ function registry(call: Call) {
           ['M', tumour.tnmM],
         ];
         return {
-          ...common,
           ...shown,
+          // The tumour may have been registered before they left and came again: their record of now is opened.
+          ...common,
           tnm: tnm
             .filter(([, value]) => value)
             .map(([letter, value]) => `${letter}${value}`)
@@ -167,7 +173,6 @@ function saveTumour(call: Call) {
   );
 }
 
-const takesCycles = ({ status }: TreatmentCourse) => status === 'planned' || status === 'in_progress';
 const noteOf = ({ regimen }: TreatmentCourse, cycle: number) => `${regimen}, cycle ${cycle}`;
 
 const visitOf = (call: Call, enrolment: Enrolment, { _id }: TreatmentCycle) =>
@@ -185,6 +190,15 @@ function expectCycles(call: Call, enrolment: Enrolment, course: TreatmentCourse)
   }
 }
 
+/** Whoever prepares for a visit reads the regimen as it was corrected. */
+function renameVisits(call: Call, enrolment: Enrolment, course: TreatmentCourse): void {
+  for (const cycle of cyclesOf(call, course._id)) {
+    const visit = visitOf(call, enrolment, cycle);
+    const notes = noteOf(course, cycle.cycleNumber);
+    if (visit) call.table<FollowUp>('enrolment-follow-ups').update(visit._id, { notes });
+  }
+}
+
 function saveCourse(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const id = (call.params as Fields).plan;
@@ -196,6 +210,7 @@ function saveCourse(call: Call) {
     const before = keptRow<TreatmentCourse>(call, 'treatment-courses', id, enrolment);
     const course = table.update(before._id, fields);
     if (takesCycles(before) !== takesCycles(course)) expectCycles(call, enrolment, course);
+    else if (before.regimen !== course.regimen) renameVisits(call, enrolment, course);
     return course;
   }
   return table.add({
@@ -256,6 +271,20 @@ function changeCycle(call: Call) {
   }
   if (status === 'delayed') {
     if (!scheduledDate) refuse(400, 'Choose the new day');
+    // Two cycles at once would be a double dose.
+    const next = cyclesOf(call, course._id).find(
+      each =>
+        isOpen(each) &&
+        each._id !== cycle._id &&
+        (each.scheduledDate === scheduledDate ||
+          (each.cycleNumber > cycle.cycleNumber && each.scheduledDate < scheduledDate)),
+    );
+    if (next)
+      refuse(
+        409,
+        `Cycle ${next.cycleNumber} is due on ${formatDay(next.scheduledDate)}. Put that one off first.`,
+        { code: 'NEXT_CYCLE' },
+      );
     if (visit) visits.update(visit._id, { status: 'rescheduled' });
     if (takesCycles(course))
       expectAgain(call, enrolment, scheduledDate, noteOf(course, cycle.cycleNumber), { cycleId: cycle._id });

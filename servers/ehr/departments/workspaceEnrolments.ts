@@ -6,7 +6,6 @@ import type { Appointment } from '#servers/sample/appointments';
 import { contacts, enrolments, followUps, riskFactors, treatmentPlans } from '#servers/sample/departmentWork';
 import type { Encounter } from '#servers/sample/encounters';
 import type { StaffMember } from '#servers/sample/staff';
-import { keptOf } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import {
   activeIn,
@@ -29,15 +28,13 @@ import {
   patientOfEnrolment,
   runningEnrolment,
 } from '#servers/shared/enrolments';
-import type { Pregnancy } from '#servers/shared/maternity';
 import { notify } from '#servers/shared/notifications';
+import { openDanger } from '#servers/shared/openDanger';
 import { needAlive } from '#servers/shared/patientNow';
 import { needForms } from '#servers/shared/requiredForms';
 import { recordFactors, riskSheet } from '#servers/shared/riskFactors';
 import { tellingOfRisk } from '#servers/shared/riskNews';
-import { shortDay } from '#servers/shared/roster/times';
 import { endingWithDeath, needNoBed, recordClinicDeath } from '#servers/shared/stays';
-import { suicideRiskOf } from '#servers/shared/suicideRisk';
 import { openEntry } from '#servers/shared/surgicalWaitlist';
 
 const OF_PART = {
@@ -82,25 +79,6 @@ const needFormsOf = (call: Call, { patientId, _id, departmentId }: Enrolment) =>
   needForms(call, { patientId, encounterId: _id, encounterType: 'ENROLMENT', departmentId });
 
 const closingOf = ({ _id }: Enrolment) => `end of enrolment ${_id}`;
-
-/** What this department has found, and nobody may look after once the enrolment is closed. */
-function openDanger(call: Call, enrolment: Enrolment): string | undefined {
-  const isPregnant = keptOf<Pregnancy>(call, 'pregnancies', enrolment).some(
-    ({ status }) => status === 'active',
-  );
-  if (isPregnant) return 'Her pregnancy goes on';
-  const factors = call.table<{ enrolmentId: string; factorCode: string }>('enrolment-risk-factors');
-  const isFoundHere =
-    keptOf(call, 'psych-measures', enrolment).length > 0 ||
-    keptOf(call, 'psych-risk-assessments', enrolment).length > 0 ||
-    factors.by('enrolmentId', enrolment._id).some(({ factorCode }) => factorCode === 'suicidal');
-  const risk = isFoundHere ? suicideRiskOf(call, enrolment.patientId) : undefined;
-  if (!risk) return undefined;
-  const since = shortDay(risk.since.slice(0, 10));
-  return risk.level === 'high'
-    ? `High risk of suicide, assessed ${since}`
-    : `Thoughts of suicide since ${since}, not assessed yet`;
-}
 
 /** What a status changes: nobody waits any more for whoever has left. */
 function closing(call: Call, enrolment: Enrolment, status: string): Fields {

@@ -19,7 +19,10 @@ test('an assignment without a department ends what an assignment began, and no t
     { ...enrolment, _id: 'expected' },
     { ...enrolment, _id: 'referred', sourceRecordType: 'referral' },
     { ...enrolment, _id: 'elsewhere', facilityId: 'another' },
+    { ...enrolment, _id: 'waiting', departmentId: 'surgery' },
   ]);
+  const operation = { enrolmentId: 'waiting', procedureLabel: 'Hernia repair', status: 'waiting' };
+  await world.put('ehr', 'surgical-waitlist', [operation]);
   await world.put('ehr', 'enrolment-follow-ups', [{ _id: 'f', enrolmentId: 'expected', status: 'due' }]);
   const response = await fetch(`${world.settings.apiBaseUrl}/patients/ada/clear-department-enrolments`, {
     method: 'POST',
@@ -28,7 +31,7 @@ test('an assignment without a department ends what an assignment began, and no t
   });
   expect(response.ok).toBe(true);
   const open = (await world.records('ehr', 'department-enrolments')).filter(each => each.status === 'active');
-  expect(open.map(({ _id }) => _id).sort()).toEqual(['elsewhere', 'expected', 'referred']);
+  expect(open.map(({ _id }) => _id).sort()).toEqual(['elsewhere', 'expected', 'referred', 'waiting']);
 });
 
 test('whom the front desk has received is not in consultation before a doctor has begun', async () => {

@@ -8,9 +8,11 @@ import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { endForgottenVisits } from '#servers/shared/emergencyVisits';
 import { enrolmentsOf } from '#servers/shared/enrolments';
+import { openDanger } from '#servers/shared/openDanger';
 import { enrolAt, receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { visitAsRead } from '#servers/shared/recordRows';
+import { openEntry } from '#servers/shared/surgicalWaitlist';
 
 type OfPatient = Call<'id'>;
 
@@ -165,7 +167,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const open = enrolmentsOf(call)
       .by('patientId', call.params.id)
       .filter(each => each.status === 'active' && each.facilityId === call.facilityId)
-      .filter(each => each.sourceRecordType === 'care_assignment' && !isExpected(each._id));
+      .filter(each => each.sourceRecordType === 'care_assignment' && !isExpected(each._id))
+      .filter(each => !openEntry(call, each) && !openDanger(call, each));
     const closed = { status: 'completed', closedAt: new Date().toISOString() };
     for (const each of open)
       enrolmentsOf(call).update(each._id, { ...closed, closeReason: String(call.body.reason ?? '') });
