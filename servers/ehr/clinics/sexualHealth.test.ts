@@ -308,6 +308,46 @@ test('after the signature a visit takes the results that were still to come, and
     await expect(save(refused)).rejects.toThrow('signed');
 });
 
+test('a positive result stands on the board before anybody has opened it', async () => {
+  const { enrolmentId } = await client('female');
+  const visitId = await firstVisit(enrolmentId);
+  const test = 'vdrl';
+  await clinic.orderStiLabs(sti, enrolmentId, visitId, { tests: [{ test, lisTestCode: 'VDRL' }] });
+  await clinic.updateStiVisit(sti, enrolmentId, visitId, { diagnoses: [{ syndrome: 'ASYMPTOMATIC' }] });
+  const [{ visits }] = (await stiRecord(enrolmentId)).episodes as [StiEpisode];
+  const requestId = visits[0]!.labs[0]!.serviceRequestId;
+  const waiting = async () =>
+    stiBoardOf(await clinic.stiBoard(sti, {})).results.filter(each => each.enrolmentId === enrolmentId);
+  expect(await waiting()).toEqual([]);
+  const [request] = (await world.records<Fields>('lis', 'requests')).filter(({ _id }) => _id === requestId);
+  await world.put('lis', 'requests', [{ ...request, dispatchedAt: new Date().toISOString() }]);
+  await world.put('lis', 'results', [
+    { requestId, testCode: 'VDRL', status: 'verified', values: { result: 'Reactive' } },
+  ]);
+  expect(await waiting()).toMatchObject([{ lisValue: 'Reactive' }]);
+  await clinic.syncStiLabs(sti, enrolmentId, visitId, {});
+  expect(await waiting()).toHaveLength(1);
+  await clinic.createContactLog(sti, enrolmentId, { channel: 'phone', outcome: 'reached' });
+  expect(await waiting()).toEqual([]);
+});
+
+test('the number of a partner card names nobody who is a client of another hospital', async () => {
+  const [patient] = await world.put('ehr', 'patients', [{ fullName: 'Secret Client', gender: 'male' }]);
+  const [elsewhere] = await world.put('ehr', 'department-enrolments', [
+    { patientId: patient!._id, departmentId: 'their clinic', facilityId: 'theirs', deptRegNo: 'STI-0001' },
+  ]);
+  await world.put('ehr', 'sti-episodes', [
+    { enrolmentId: elsewhere!._id, episodeNo: 1, status: 'open', partnerCardIssued: 'P-7777' },
+  ]);
+  const { enrolmentId } = await client('female');
+  await clinic.openStiEpisode(sti, enrolmentId, {
+    visitDate: today(),
+    episode: { sexRecorded: 'F', reasonForVisit: 'contact', partnerCardCode: 'p 7777' },
+  });
+  const { index } = (await stiRecord(enrolmentId)).episodes[0]!;
+  expect(index).toMatchObject({ name: expect.stringMatching(/^somebody at/), deptRegNo: 'name not told' });
+});
+
 test('a referral comes from the clinic that sends it, not from where its doctor works else', async () => {
   const { patientId } = await client('female');
   const refer = (more: Fields) =>

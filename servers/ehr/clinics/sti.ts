@@ -116,8 +116,14 @@ const shownVisit = (call: Call, visit: Visit, patientId: string): Fields => ({
   hct: hctOf(call, visit._id),
 });
 
-const who = (call: Call, enrolmentId: string) => {
+const facilityNameOf = (call: Call, facilityId: unknown) =>
+  String(call.table<{ name: string }>('facilities').get(facilityId)?.name ?? '');
+
+/** Of another clinic's client only where they came: a number on a card must not tell who has an infection there. */
+const who = (call: Call, { enrolmentId }: Episode, departmentId: string) => {
   const enrolment = enrolmentsOf(call).need(enrolmentId);
+  if (enrolment.departmentId !== departmentId)
+    return { name: `somebody at ${facilityNameOf(call, enrolment.facilityId)}`, deptRegNo: 'name not told' };
   const { displayName, deptRegNo } = clinicRow(call, enrolment);
   return { name: displayName, deptRegNo };
 };
@@ -129,7 +135,7 @@ const cardOf = (code: unknown): string =>
     .replace(/[^A-Z0-9]/g, '');
 
 /** Episodes name each other by the card that one client got and another brought. */
-function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
+function shownEpisode(call: Call, episode: Episode, { patientId, departmentId }: Enrolment): Fields {
   const [issued, brought] = [cardOf(episode.partnerCardIssued), cardOf(episode.partnerCardCode)];
   const others = episodesTable(call).all();
   const index = brought && others.find(each => cardOf(each.partnerCardIssued) === brought);
@@ -138,8 +144,8 @@ function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
     ...episode,
     id: episode._id,
     visits: visitsOf(call, episode._id).map(each => shownVisit(call, each, patientId)),
-    contacts: contacts.map(each => ({ ...who(call, each.enrolmentId), createdAt: each.openedOn })),
-    ...(index && { index: { ...who(call, index.enrolmentId), episodeNo: index.episodeNo } }),
+    contacts: contacts.map(each => ({ ...who(call, each, departmentId), createdAt: each.openedOn })),
+    ...(index && { index: { ...who(call, index, departmentId), episodeNo: index.episodeNo } }),
   };
 }
 
@@ -216,7 +222,7 @@ function clientRecord(call: Call) {
     nuicApplies: true,
     defaultSex: { male: 'M', female: 'F' }[patient.gender] ?? '',
     canPrescribe: mayPrescribe(call),
-    episodes: episodesOf(call, enrolment).map(each => shownEpisode(call, each, patient._id)),
+    episodes: episodesOf(call, enrolment).map(each => shownEpisode(call, each, enrolment)),
     dosesDue: expected(call, enrolment._id, DOSE),
     clinicianReviews: expected(call, enrolment._id, REVIEW),
   };
@@ -583,18 +589,13 @@ const RESULT_WORDS: Readonly<Record<string, RegExp>> = {
   positive: /^(positive|seen)$/i,
 };
 
-/** Takes over what the laboratory has released; what it words in its own way is left to a person. */
-function takeResults(call: Call) {
-  const { enrolment } = clinicPatient(call, 'edit');
-  const visit = visitAsked(call, enrolment);
-  const updated: string[] = [];
-  const needsReview: string[] = [];
-  const labs = visit.labs.map(lab => {
+/** A visit's tests with what the laboratory has released by now; what it words in its own way is left to a person. */
+const labsNow = (call: Call, visit: Visit): StoredStiLab[] =>
+  visit.labs.map(lab => {
     const released = isAwaited(lab) && releasedValue(call, lab.serviceRequestId, lab.lisTestCode);
     if (!released) return lab;
     const results = STI_LAB_TESTS.find(({ value }) => value === lab.test)?.results ?? [];
     const result = results.find(each => RESULT_WORDS[each]?.test(released.value.trim()));
-    (result ? updated : needsReview).push(lab.test);
     const more = {
       lisValue: released.value,
       observationId: released.id,
@@ -604,9 +605,16 @@ function takeResults(call: Call) {
     };
     return { ...lab, ...more, result: result ?? null, needsReview: !result };
   });
-  if (updated.length + needsReview.length > 0)
-    visitsTable(call).update(visit._id, { labs, updatedAt: now() });
-  return { updated, needsReview };
+
+function takeResults(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = visitAsked(call, enrolment);
+  const labs = labsNow(call, visit);
+  const taken = labs.filter((lab, at) => lab !== visit.labs[at]);
+  if (taken.length > 0) visitsTable(call).update(visit._id, { labs, updatedAt: now() });
+  const tests = (isToReview: boolean) =>
+    taken.filter(({ needsReview }) => needsReview === isToReview).map(({ test }) => test);
+  return { updated: tests(false), needsReview: tests(true) };
 }
 
 function prescribe(call: Call) {
@@ -715,7 +723,8 @@ function board(call: Call) {
     keptOf<StiVisitRow>(call, 'sti-visits', enrolment)
       .filter(({ voided }) => !voided)
       .flatMap(visit =>
-        visit.labs
+        // Also what nobody has opened yet: it would wait for the client's next visit.
+        labsNow(call, visit)
           .filter(lab => lab.needsReview || isUntold(call, visit, lab))
           .map(({ test, lisValue, result }) => ({
             ...row,
@@ -849,9 +858,6 @@ function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth)
     ],
   };
 }
-
-const facilityNameOf = (call: Call, facilityId: unknown) =>
-  String(call.table<{ name: string }>('facilities').get(facilityId)?.name ?? '');
 
 /** Nobody's partner stands on it: the paper goes with the client, and to others. */
 async function visitPaper(call: Call) {
