@@ -31,11 +31,9 @@ import { type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf } from '#servers/shared/hivCare';
 import {
   gestationOn,
-  latestPressure,
   nextContactOf,
   POST_TERM_WEEKS,
   type Pregnancy,
-  riskFlagsOf,
   SEVERE_PRESSURE_FLAG,
 } from '#servers/shared/maternity';
 import {
@@ -47,6 +45,7 @@ import {
 } from '#servers/shared/mentalHealth';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { birthOf, riskAfterBirth } from '#servers/shared/pregnancyNow';
+import { risksNow } from '#servers/shared/pregnancyRisks';
 import { LABORATORY, readingsOf } from '#servers/shared/readings';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
@@ -112,7 +111,7 @@ function obstetrics(call: Call) {
         lastVisitDate: visits.at(-1),
         nextContact,
         ancOverdue: nextContact !== undefined && nextContact.date < today,
-        riskFlags: riskFlagsOf(pregnancy, mother, today, latestPressure(call, pregnancy)),
+        riskFlags: risksNow(call, pregnancy),
       };
     })
     // Whoever has to be treated within the hour stands before those who are due.
@@ -223,7 +222,7 @@ function gynaecology(call: Call) {
       fpLapsed: count(planned, ({ planning }) => planning!.nextDueOn < today),
       activeFpUsers: services.length,
     },
-    positiveUntreated: positive.map(({ row, screen }) => ({ ...row, ...screen, id: screen!._id })),
+    positiveUntreated: positive.map(({ row, screen }) => ({ ...screen, ...row, id: screen!._id })),
     screeningDue: due.sort((a, b) => a.nextDueOn.localeCompare(b.nextDueOn)),
     familyPlanningDue: planned
       .sort((a, b) => a.planning!.nextDueOn.localeCompare(b.planning!.nextDueOn))
@@ -259,7 +258,8 @@ function paediatrics(call: Call) {
     const isLighter = !isNewborn && Number(last?.weight) < Number(before?.weight);
     const years = yearsOf(patient);
     const muacAt = measured.find(({ muac }) => muac);
-    const isMeasurable = years >= 0.5 && years < 5;
+    // Whose age nobody knows is measured, too.
+    const isMeasurable = !(years < 0.5 || years >= 5);
     const muac =
       !muacAt || !isMeasurable
         ? undefined

@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { BirthEntry } from '#servers/sample/births';
 import type { Patient } from '#servers/sample/patients';
+import { tellWhoWaits } from '#servers/shared/calledOff';
 import {
   clinicPatient,
   endExpected,
@@ -13,17 +14,11 @@ import {
   noteClinic,
 } from '#servers/shared/clinics';
 import { answering } from '#servers/shared/departmentRoutes';
-import {
-  type AncVisit,
-  gestationOn,
-  latestPressure,
-  nextContactOf,
-  type Pregnancy,
-  riskFlagsOf,
-  termOf,
-} from '#servers/shared/maternity';
+import type { Enrolment } from '#servers/shared/enrolments';
+import { type AncVisit, gestationOn, nextContactOf, type Pregnancy, termOf } from '#servers/shared/maternity';
 import { ancVisitsExpected, endPregnancy } from '#servers/shared/pregnancyEnd';
 import { riskAfterBirth } from '#servers/shared/pregnancyNow';
+import { harmfulMedicines, risksNow } from '#servers/shared/pregnancyRisks';
 
 const pregnanciesOf = (call: Call, patientId: string) =>
   (call.table<Pregnancy>('pregnancies').by('patientId', patientId) as (Pregnancy & Row)[]).sort((a, b) =>
@@ -46,7 +41,7 @@ const babiesOf = (call: Call, { birthIds = [] }: Pregnancy): Fields[] =>
             : 'live birth',
     }));
 
-function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields {
+function shown(call: Call, pregnancy: Pregnancy & Row): Fields {
   const { gravida, para, status } = pregnancy;
   const today = todayOf(call);
   const isOpen = status === 'active';
@@ -60,9 +55,7 @@ function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields 
       gestationalAgeWeeks: gestationOn(pregnancy, visit.visitDate).weeks,
     })),
     babies: babiesOf(call, pregnancy),
-    riskFlags: isOpen
-      ? riskFlagsOf(pregnancy, mother, today, latestPressure(call, pregnancy))
-      : riskAfterBirth(call, pregnancy),
+    riskFlags: isOpen ? risksNow(call, pregnancy) : riskAfterBirth(call, pregnancy),
     ...(isOpen && {
       gestation: gestationOn(pregnancy, today),
       nextContact: nextContactOf(pregnancy),
@@ -75,8 +68,8 @@ function mother(call: Call) {
   const all = pregnanciesOf(call, patient._id);
   const current = all.find(({ status }) => status === 'active');
   return {
-    current: current ? shown(call, current, patient) : null,
-    previous: all.filter(each => each !== current).map(each => shown(call, each, patient)),
+    current: current ? shown(call, current) : null,
+    previous: all.filter(each => each !== current).map(each => shown(call, each)),
     stillbirths: all
       .filter(({ stillbirths }) => (stillbirths ?? 0) > 0)
       .map(each => {
@@ -87,6 +80,18 @@ function mother(call: Call) {
         };
       }),
   };
+}
+
+/** Whoever has ordered what harms the child did not know of it. */
+function tellOfMedicines(call: Call, { patientId, facilityId }: Enrolment): void {
+  for (const { order, concern } of harmfulMedicines(call, patientId))
+    tellWhoWaits(call, order, facilityId, {
+      title: 'Pregnant: a medicine harms the child',
+      text: `${concern.message} ${concern.advice}`,
+      toOthers: 'is pregnant, and takes a medicine that harms the child',
+      type: 'prescription',
+      priority: 'high',
+    });
 }
 
 function register(call: Call) {
@@ -109,7 +114,8 @@ function register(call: Call) {
     ...(gravida !== undefined && { gravida: Number(gravida) }),
     ...(para !== undefined && { para: Number(para) }),
   });
-  return shown(call, made, patient);
+  tellOfMedicines(call, enrolment);
+  return shown(call, made);
 }
 
 function openPregnancy(call: Call) {
@@ -118,7 +124,7 @@ function openPregnancy(call: Call) {
   if (pregnancy.patientId !== patient._id) refuse(404, 'This belongs to another patient');
   if (pregnancy.status !== 'active')
     refuse(409, 'This pregnancy is closed already', { code: 'ALREADY_DECIDED' });
-  return { enrolment, patient, pregnancy };
+  return { enrolment, pregnancy };
 }
 
 const MEASURED = [
@@ -129,7 +135,7 @@ const MEASURED = [
 ] as const;
 
 function recordVisit(call: Call) {
-  const { enrolment, patient, pregnancy } = openPregnancy(call);
+  const { enrolment, pregnancy } = openPregnancy(call);
   const today = todayOf(call);
   const { visitDate = today, notes, nextVisitDate } = call.body as Record<string, string | undefined>;
   if (visitDate > today) refuse(422, 'This day has not come yet');
@@ -160,16 +166,16 @@ function recordVisit(call: Call) {
   const planned = ancVisits.at(-1) === visit ? nextVisitDate : undefined;
   endExpected(call, ancVisitsExpected(call, pregnancy), visitDate, planned ? 'rescheduled' : undefined);
   if (planned) expectAgain(call, enrolment, planned, 'Antenatal visit', { pregnancyId: pregnancy._id });
-  return shown(call, call.table<Pregnancy>('pregnancies').update(pregnancy._id, { ancVisits }), patient);
+  return shown(call, call.table<Pregnancy>('pregnancies').update(pregnancy._id, { ancVisits }));
 }
 
 function close(call: Call) {
-  const { enrolment, patient, pregnancy } = openPregnancy(call);
+  const { enrolment, pregnancy } = openPregnancy(call);
   const { status, notes } = call.body as Record<string, string>;
   if (!['terminated', 'delivered'].includes(status!)) refuse(400, 'Say how the pregnancy ended');
   if ((notes ?? '').trim().length < 3) refuse(400, 'Say what happened');
   noteClinic(call, enrolment, 'update', 'Pregnancy');
-  return shown(call, endPregnancy(call, pregnancy, { status, closingNotes: notes }), patient);
+  return shown(call, endPregnancy(call, pregnancy, { status, closingNotes: notes }));
 }
 
 /** One mother's pregnancies; the board of all stands with the other boards. */

@@ -153,7 +153,7 @@ function Current({ of: pregnancy }: { of: PregnancyRecord }) {
       tools={
         <div className="pg-risks">
           {riskFlags.map(flag => (
-            <Tag key={flag} color={/pressure/i.test(flag) ? 'critical' : 'warning'}>
+            <Tag key={flag} color={/pressure|harms/i.test(flag) ? 'critical' : 'warning'}>
               {flag}
             </Tag>
           ))}

@@ -1,0 +1,41 @@
+import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import { type MedicineConcern, pregnancyConcerns } from '#core/clinical/medicineChecks';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
+import type { Patient } from '../sample/patients';
+import { latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
+import { currentMedicinesOf } from './medicines';
+import { pregnancyNow } from './pregnancyNow';
+
+interface HarmfulMedicine {
+  order: Row;
+  name: string;
+  concern: MedicineConcern;
+}
+
+/** What a pregnant woman takes and must not: most of it was ordered before anybody knew. */
+export function harmfulMedicines(call: Call, patientId: string): HarmfulMedicine[] {
+  const pregnancy = pregnancyNow(call, patientId);
+  if (!pregnancy) return [];
+  return currentMedicinesOf(call, patientId).flatMap(row => {
+    const order = medicationOrderOf(row);
+    const { name } = medicineFactsOf(order);
+    const concern = pregnancyConcerns(
+      { medicationName: name, form: order.form, route: order.route },
+      pregnancy,
+    ).find(({ severity }) => severity === 'critical');
+    return concern ? [{ order: row, name, concern }] : [];
+  });
+}
+
+/** Why a running pregnancy needs more than the usual care, as things stand now. */
+export function risksNow(call: Call, pregnancy: Pregnancy): string[] {
+  const mother = call.table<Patient>('ehr:patients').get(pregnancy.patientId);
+  const taken = harmfulMedicines(call, pregnancy.patientId).map(({ name }) => name);
+  return [
+    ...[...new Set(taken)].map(name => `Takes ${name}: harms the child`),
+    ...riskFlagsOf(pregnancy, mother, todayOf(call), latestPressure(call, pregnancy)),
+  ];
+}
