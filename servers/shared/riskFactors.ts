@@ -69,6 +69,19 @@ const ASSESSED: Readonly<Record<string, RiskLevel>> = {
   high: 'high',
 };
 
+/** Thoughts of suicide that a clinic has noted count until Mental Health has assessed them; then its word does. */
+function severityNow(call: Call, factor: RecordedFactor): RiskLevel | undefined {
+  const severity = severityOf(factor);
+  if (factor.factorCode !== 'suicidal' || !severity) return severity;
+  const { patientId = '' } =
+    call.table<{ patientId: string }>('ehr:department-enrolments').get(factor.enrolmentId) ?? {};
+  const latest = latestRisk(
+    call.table<RiskAssessment>('ehr:psych-risk-assessments').by('patientId', patientId),
+  );
+  const isAssessed = latest && latest.createdAt >= factor.recordedAt && !suicideRiskOf(call, patientId);
+  return isAssessed ? ASSESSED[latest.riskToSelf] : severity;
+}
+
 /** What a clinic has found with its own questions counts in its own lists. */
 function foundHere(call: Call, enrolmentId: string): RiskLevel | undefined {
   const enrolments = call.table<{ patientId: string; departmentId: string }>('ehr:department-enrolments');
@@ -89,7 +102,7 @@ function foundHere(call: Call, enrolmentId: string): RiskLevel | undefined {
 export function riskLevelOf(call: Call, enrolmentId: string): RiskLevel | undefined {
   const levels = [
     foundHere(call, enrolmentId),
-    ...factorsOf(call, enrolmentId).map(each => severityOf(each) ?? 'low'),
+    ...factorsOf(call, enrolmentId).map(each => severityNow(call, each) ?? 'low'),
   ].filter(level => level !== undefined);
   return LEVELS[Math.max(...levels.map(level => LEVELS.indexOf(level)))];
 }
@@ -97,7 +110,7 @@ export function riskLevelOf(call: Call, enrolmentId: string): RiskLevel | undefi
 export const riskSheet = (call: Call, enrolmentId: string): Fields => ({
   riskLevel: riskLevelOf(call, enrolmentId),
   definitions: RISK_FACTORS.map(({ severityOf: _rule, ...definition }) => definition),
-  current: factorsOf(call, enrolmentId).map(each => ({ ...each, severity: severityOf(each) })),
+  current: factorsOf(call, enrolmentId).map(each => ({ ...each, severity: severityNow(call, each) })),
 });
 
 /** Records what was changed; null takes a factor back. */

@@ -150,6 +150,19 @@ test('somebody with thoughts of suicide leaves a department only with a reason',
   expect(await workspace.getEnrolment(medicine, _id)).toMatchObject({ status: 'lost_to_follow_up' });
 });
 
+test('thoughts of suicide that Mental Health has assessed as a low risk since are critical nowhere', async () => {
+  const { rows } = await workspace.listEnrolments(medicine, { limit: 200 });
+  const { _id, patientId } = rows.find(({ isDeceased, riskLevel }) => !isDeceased && !riskLevel)!;
+  expect(await workspace.setRiskFactors(medicine, _id, { suicidal: true })).toMatchObject({
+    riskLevel: 'critical',
+  });
+  const createdAt = new Date(Date.now() + 1000).toISOString();
+  const assessment = { patientId, assessedOn: createdAt.slice(0, 10), riskToSelf: 'low', overall: 'low' };
+  await world.put('ehr', 'psych-risk-assessments', [{ ...assessment, createdAt }]);
+  expect(await workspace.getEnrolment(medicine, _id)).toMatchObject({ riskLevel: 'low' });
+  await workspace.setRiskFactors(medicine, _id, { suicidal: null });
+});
+
 test('the level of risk follows from what was recorded', async () => {
   const { rows } = await workspace.listEnrolments(medicine, { limit: 200 });
   const nobodyLooked = rows.find(({ riskLevel }) => !riskLevel)!._id;
