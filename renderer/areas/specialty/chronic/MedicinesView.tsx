@@ -1,7 +1,10 @@
 import { Button, Text } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { Enrolment } from '#areas/departments/services/enrolment';
 import { PrescriptionComposer } from '#areas/doctor/shared/orderDialogs';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { MedicineNotes } from '#areas/patients/shared/medicines/MedicineNotes';
+import { type MedicineSafety, useMedicineSafety } from '#areas/patients/shared/medicines/useMedicineSafety';
 import { useMedicineSteps } from '#areas/patients/shared/medicines/useMedicineSteps';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
@@ -29,7 +32,7 @@ interface MedicineRow extends NcdMedicine {
 
 const isStopped = ({ stoppedAt }: NcdMedicine) => stoppedAt !== '';
 
-const COLUMNS: Column<MedicineRow>[] = [
+const columnsOf = (safety: MedicineSafety): Column<MedicineRow>[] => [
   {
     id: 'name',
     title: 'Medicine',
@@ -37,6 +40,7 @@ const COLUMNS: Column<MedicineRow>[] = [
     cell: row => (
       <CellLines>
         <MedicineLine of={medicineFactsOf(medicationOrderOf(row.row))} quiet={isStopped(row)} />
+        <MedicineNotes orders={[medicationOrderOf(row.row)]} safety={safety} />
         {row.stoppedAt && (
           <small>
             Stopped {formatDay(row.stoppedAt)}
@@ -58,6 +62,7 @@ const COLUMNS: Column<MedicineRow>[] = [
   dayColumn('start', 'Started', row => row.startedAt, { width: 120 }),
   dayColumn('last', 'Last prescribed', row => row.lastPrescribedAt, { missing: 'Never', width: 140 }),
 ];
+
 /** The medicines for chronic conditions are the patient's prescriptions: what is stopped here is stopped for everybody. */
 export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
   const { enrolment, catalogue, patient, canEdit, reload, onChanged } = props;
@@ -65,6 +70,13 @@ export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
   const [prescribing, setPrescribing] = useState<{ instead?: NcdMedicine }>();
   const mayPrescribe = usePermissions().has('order', 'create') && canEdit;
   const prompt = usePrompt();
+  const { patientId } = enrolment;
+  const orders = useMemo(
+    () => patient.medications.map(({ row }) => medicationOrderOf(row)),
+    [patient.medications],
+  );
+  const { allergies } = usePatientAllergies({ _id: patientId });
+  const safety = useMedicineSafety(patientId, allergies, orders);
   const reloadAll = {
     reload: async () => {
       await Promise.all(reload.map(each => each.reload()));
@@ -132,7 +144,7 @@ export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
         label="Medicines"
         people
         rows={rows}
-        columns={COLUMNS}
+        columns={columnsOf(safety)}
         done={isStopped}
         empty="No medicine for a chronic condition is prescribed."
         actions={medicine => {
