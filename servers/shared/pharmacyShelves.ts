@@ -1,3 +1,4 @@
+import { batchKey } from '#areas/pharmacy/services/batchNumbers';
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { plainText } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
@@ -63,7 +64,7 @@ export function recalledSince(
       recall =>
         recall.status === 'open' &&
         (!recall.batchNumbers?.length ||
-          recall.batchNumbers.some(batch => plainText(batch) === plainText(batchNumber))),
+          recall.batchNumbers.some(batch => batchKey(batch) === batchKey(batchNumber))),
     )
     .map(({ raisedAt = '' }) => raisedAt)
     .sort()[0];

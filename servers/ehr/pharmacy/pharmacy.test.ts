@@ -62,7 +62,7 @@ beforeEach(async () => {
     batch('BAD', '2089-01-31', 500),
   ]);
   await world.put('ehr', 'stock-recalls', [
-    { _id: 'r', drugCode: aspirin, status: 'open', batchNumbers: ['bad'] },
+    { _id: 'r', drugCode: aspirin, status: 'open', batchNumbers: ['ba-d'] },
   ]);
 });
 

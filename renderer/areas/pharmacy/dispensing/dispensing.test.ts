@@ -131,12 +131,12 @@ test('the shelf offers what expires first, without expired and recalled batches'
     quantity,
   });
   const recalls = recalledStockKeys([
-    { drugCode: 'DRUG-p1', batchNumbers: ['Bad'] },
+    { drugCode: 'DRUG-p1', batchNumbers: ['Ba-d 1'] },
     { drugCode: 'X', status: 'closed' },
   ]);
   const stock = [
     batch('LATE', '2091-01-01', 5),
-    batch('BAD', '2088-01-01', 9),
+    batch('BAD1', '2088-01-01', 9),
     batch('OLD', '2020-01-01', 9),
     batch('SOON', '2090-01-01', 7),
   ];

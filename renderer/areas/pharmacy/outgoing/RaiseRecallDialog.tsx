@@ -1,9 +1,11 @@
 import { TagsInput, Text, Textarea } from '@mantine/core';
 import { asText } from '#core/kit/answers';
+import { isSameText } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { batchKey } from '../services/batchNumbers';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
@@ -25,14 +27,17 @@ interface RaiseRecallDialogProps {
 
 /** What the shelf says against it: a batch that lies there under another medicine alone. */
 async function otherMedicineOf(batchNumber: string, drug: StockResult): Promise<string> {
-  const isSame = (text: unknown, other: string) =>
-    asText(text).trim().toLowerCase() === other.trim().toLowerCase();
-  // What can't be read must not hold up a recall.
-  const { rows } = await pharmacyService
-    .getAllStock({ search: batchNumber, limit: 100 })
-    .catch(() => ({ rows: [] }));
-  const there = rows.filter(row => isSame(row.batchNumber, batchNumber)).map(stockResultOf);
-  const isKnown = there.some(({ drugCode }) => isSame(drugCode, drug.drugCode));
+  const found = await Promise.all(
+    [...new Set([batchNumber, batchKey(batchNumber)])].map(search =>
+      // What can't be read must not hold up a recall.
+      pharmacyService.getAllStock({ search, limit: 100 }).catch(() => ({ rows: [] })),
+    ),
+  );
+  const there = found
+    .flatMap(({ rows }) => rows)
+    .filter(row => batchKey(row.batchNumber) === batchKey(batchNumber))
+    .map(stockResultOf);
+  const isKnown = there.some(({ drugCode }) => isSameText(drugCode, drug.drugCode));
   return !isKnown && there[0] ? `${batchNumber} is ${there[0].medicineName} here.` : '';
 }
 

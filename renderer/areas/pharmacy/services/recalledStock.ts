@@ -1,5 +1,6 @@
 import { readAllPages } from '#core/kit/allPages';
 import { asText, isRecord } from '#core/kit/answers';
+import { batchKey } from './batchNumbers';
 import { type StockRecall, stockProcurementApi } from './stockProcurementApi';
 
 /** What must not be given: "code" for a whole medicine, "code::batch" for one batch. */
@@ -10,7 +11,7 @@ const drugKey = (code: unknown): string => plain(code).replace(/^drug-/, '');
 
 const batchesOf = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
   (batchNumbers?.length ? batchNumbers : (affectedBatches ?? []))
-    .map(batch => plain(isRecord(batch) ? batch.batchNumber : batch))
+    .map(batch => batchKey(asText(isRecord(batch) ? batch.batchNumber : batch)))
     .filter(Boolean);
 
 export function recalledStockKeys(recalls: readonly StockRecall[]): RecalledStockKeys {
@@ -35,10 +36,10 @@ export async function readOpenRecalls(signal?: AbortSignal): Promise<RecalledSto
 
 /** For stores that know no codes: a lot number is given once. */
 export const isRecalledLot = (keys: RecalledStockKeys, batchNumber: unknown): boolean =>
-  plain(batchNumber) !== '' && [...keys].some(key => key.endsWith(`::${plain(batchNumber)}`));
+  batchKey(batchNumber) !== '' && [...keys].some(key => key.endsWith(`::${batchKey(batchNumber)}`));
 
 /** Whether a medicine, or the batch of it that one is speaking of, is recalled. */
 export function isRecalled(keys: RecalledStockKeys, drugCode: unknown, batchNumber?: unknown): boolean {
   const key = drugKey(drugCode);
-  return key !== '' && (keys.has(key) || keys.has(`${key}::${plain(batchNumber)}`));
+  return key !== '' && (keys.has(key) || keys.has(`${key}::${batchKey(batchNumber)}`));
 }
