@@ -1,4 +1,5 @@
 import { newestAmendment } from '#areas/laboratory/services/amendments';
+import { pregnancyAnswerOf, reachesWomb } from '#areas/laboratory/services/radiation';
 import { withSide } from '#areas/laboratory/services/studySide';
 import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
@@ -7,7 +8,8 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { tellWhoWaits } from '#servers/shared/calledOff';
-import { hearersOf } from '#servers/shared/laboratoryCriticals';
+import { hearersOf, orStandIns } from '#servers/shared/laboratoryCriticals';
+import { mayBePregnant } from '#servers/shared/mayBePregnant';
 import { notify } from '#servers/shared/notifications';
 import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
@@ -18,10 +20,18 @@ const DAY = 86_400_000;
 const REQUESTS = 'imaging-requests';
 const EVENTS = 'imaging-events';
 
+const now = () => new Date().toISOString();
+const WAITING = ['requested', 'scheduled', 'no_show'];
+const BEGUN = ['in_progress', 'completed'];
+const SIGNED = ['reported', 'dispatched'];
+
 const shown = (call: Call, request: Row): Fields => ({
   ...request,
   patient: {
     ...shownPatient(call, request.patientId),
+    // Only where the rays would reach a child that nobody knows of.
+    ...(WAITING.includes(String(request.status)) &&
+      reachesWomb(request) && { mayBePregnant: mayBePregnant(call, request.patientId) }),
     // Whoever takes the picture asks before rays reach a child, and stays with whoever may take their life.
     pregnancy: pregnancyNow(call, request.patientId),
     suicideWarnings: suicideWarnings(call, String(request.patientId)),
@@ -63,11 +73,6 @@ function tellOfAbsence(call: Call, request: Row): void {
     });
 }
 
-const now = () => new Date().toISOString();
-const WAITING = ['requested', 'scheduled', 'no_show'];
-const BEGUN = ['in_progress', 'completed'];
-const SIGNED = ['reported', 'dispatched'];
-
 /** What a radiologist has signed stays; more can be added under it. */
 function report(call: Call<'id'>) {
   const { body } = call;
@@ -99,10 +104,11 @@ function report(call: Call<'id'>) {
   // Somebody may be treating what is taken back.
   const isUrgent = isCritical || (isSigned && request.resultStatus === 'critical');
   // What is dangerous, or was acted on and reads otherwise now, reaches whoever looks after the patient by now.
+  const { doctorId } = request;
   const hearers =
-    isCritical || isSigned
+    isCritical || isSigned || !doctorId
       ? [...hearersOf(call, request), request.criticalAcknowledgedBy].filter(Boolean).map(String)
-      : [request.doctorId].filter(Boolean).map(String);
+      : orStandIns(call, [doctorId], doctorId);
   const what = isCritical ? 'Critical imaging result' : 'Imaging report';
   for (const hearer of new Set(hearers)) {
     const whose = call.table<Patient>('patients').get(request.patientId);
@@ -184,9 +190,11 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, ehr => 
     const action = need(call).status === 'scheduled' ? 'rescheduled' : 'scheduled';
     return step(call, WAITING, action, { status: 'scheduled', scheduledAt, ...place });
   });
-  ehr.patch('/imaging/requests/:id/mark-performed', call =>
-    step(call, WAITING, 'marked_performed', { status: 'in_progress', performedAt: now() }),
-  );
+  ehr.patch('/imaging/requests/:id/mark-performed', call => {
+    const { pregnancyAnswer } = call.body;
+    const begun = { status: 'in_progress', performedAt: now(), pregnancyAnswer };
+    return step(call, WAITING, 'marked_performed', begun, pregnancyAnswerOf(pregnancyAnswer));
+  });
   ehr.patch('/imaging/requests/:id/no-show', call => {
     const missed = step(call, ['scheduled'], 'no_show', { status: 'no_show' });
     tellOfAbsence(call, need(call));

@@ -1,3 +1,4 @@
+import { pregnancyAnswerOf } from '#areas/laboratory/services/radiation';
 import { accountName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
@@ -72,9 +73,11 @@ export default routes({ read: 'imaging:read', write: 'imaging:update' }, ehr => 
     const { scheduledAt } = call.body;
     return step(call, call.params.id, BOOKED, { status: 'scheduled', scheduledAt }, 'Moved');
   });
-  ehr.patch(`${PORTAL}/appointments/:id/complete`, call =>
-    step(call, call.params.id, BOOKED, { status: 'in_progress', performedAt: now() }),
-  );
+  ehr.patch(`${PORTAL}/appointments/:id/complete`, call => {
+    const { pregnancyAnswer } = call.body;
+    const begun = { status: 'in_progress', performedAt: now(), pregnancyAnswer };
+    return step(call, call.params.id, BOOKED, begun, pregnancyAnswerOf(pregnancyAnswer));
+  });
 
   ehr.get(`${PORTAL}/results`, call => list(call, ['in_progress', 'resulted']));
   ehr.post(`${PORTAL}/results/:id/submit`, call => {

@@ -7,7 +7,7 @@ import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
-import { radiationDoubt } from '../services/radiation';
+import { PREGNANCY_ANSWERS, radiationDoubt } from '../services/radiation';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { doubtAboutTime } from './appointments/appointmentRules';
@@ -106,10 +106,10 @@ const begin = {
   label: 'Start',
   tone: 'main',
   warn: false,
-  send: (row: WorklistRow) =>
+  send: (row: WorklistRow, { pregnancy }: { pregnancy?: string } = {}) =>
     isReferred(row)
-      ? radiologyPortalService.completePortalAppointment(row.id)
-      : imagingRequestsService.markPerformed(row.id),
+      ? radiologyPortalService.completePortalAppointment(row.id, pregnancy)
+      : imagingRequestsService.markPerformed(row.id, pregnancy),
   done: ({ patientName }: WorklistRow) => `Procedure started for ${patientName}.`,
   failed: NOT_UPDATED,
 } as const;
@@ -118,17 +118,31 @@ const isAskedAbout = (row: WorklistRow) =>
   needsContrast(row) ||
   row.suicideWarnings.length > 0 ||
   radiationDoubt(row.modality, row.patient.pregnancy) !== '';
-const start = step({ ...begin, when: row => !isAskedAbout(row) });
-const startWithQuestion = step({
+const questioned = {
   ...begin,
-  when: isAskedAbout,
-  show: row => [
+  show: (row: WorklistRow) => [
     createElement(AloneQuestion, { key: 'alone', row }),
     createElement(RadiationQuestion, { key: 'rays', row }),
     needsContrast(row) && createElement(ContrastQuestion, { key: 'contrast', patient: { ...row.patient } }),
   ],
   submit: 'Start the examination',
-});
+} as const;
+/** Of these a row offers one: most examinations begin with one press. */
+const start = [
+  step({ ...begin, when: row => !isAskedAbout(row) && !row.isPregnancyOpen }),
+  step({ ...questioned, when: row => isAskedAbout(row) && !row.isPregnancyOpen }),
+  step({
+    ...questioned,
+    when: row => row.isPregnancyOpen,
+    ask: {
+      pregnancy: {
+        kind: 'choice',
+        label: 'Pregnancy not ruled out. Ask her before the examination.',
+        options: PREGNANCY_ANSWERS,
+      },
+    },
+  }),
+];
 
 const noShow = step({
   label: 'No show',
@@ -197,19 +211,14 @@ type Steps = Readonly<Record<string, readonly StatusAction<WorklistRow>[]>>;
 
 const OWN: Steps = {
   // Most X-rays are taken at once, without an appointment.
-  requested: [
-    scheduleOwn,
-    { ...start, tone: undefined },
-    { ...startWithQuestion, tone: undefined },
-    cancelRequest,
-  ],
-  scheduled: [start, startWithQuestion, reschedule, noShow, cancelAppointment],
+  requested: [scheduleOwn, ...start.map(each => ({ ...each, tone: undefined })), cancelRequest],
+  scheduled: [...start, reschedule, noShow, cancelAppointment],
   no_show: [scheduleOwn, cancelRequest],
 };
 const REFERRED: Steps = {
   new: [accept, reject],
   accepted: [scheduleReferred, reject],
-  scheduled: [start, reschedule, noShow, cancelAppointment],
+  scheduled: [...start, reschedule, noShow, cancelAppointment],
   no_show: [{ ...reschedule, tone: 'main' }, cancelAppointment],
 };
 

@@ -62,6 +62,27 @@ test('a critical report without a connection says whom to tell, waits, and arriv
   await expect.element(page.getByText('Say whether this is normal.')).toBeVisible();
 });
 
+test('who may be pregnant is asked before rays reach her belly, and her answer stays with the picture', async () => {
+  const patient = (await world.records('ehr', 'patients')).find(
+    each => each.gender === 'female' && each.facilityId === request.facilityId && !each.isDeceased,
+  )!;
+  // Of somebody whose age nobody knows.
+  await world.put('ehr', 'patients', [{ _id: patient._id, dateOfBirth: '' }]);
+  const { _id, facilityId } = request;
+  const belly = { modality: 'ct_scan', bodyPart: 'Abdomen', status: 'requested', performedAt: '' };
+  await world.put('ehr', 'imaging-requests', [{ _id, facilityId, patientId: patient._id, ...belly }]);
+  await show();
+  await page.getByRole('searchbox').fill(String(request.requestNumber));
+  await expect.poll(() => page.getByRole('row').elements()).toHaveLength(2);
+  await row().getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Start' }).click();
+  await button('Start the examination').click();
+  await expect.element(page.getByText('Please choose.')).toBeVisible();
+  await page.getByLabelText('Not pregnant').click();
+  await button('Start the examination').click();
+  await expect.poll(held).toMatchObject({ status: 'in_progress', pregnancyAnswer: 'not_pregnant' });
+});
+
 test('what somebody writes stays when a colleague signs first', async () => {
   await show();
   await beginReport();

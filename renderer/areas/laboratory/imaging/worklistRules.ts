@@ -6,6 +6,7 @@ import { isWaiting } from '#ui/messaging/conversation/conversationRules';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
+import { pregnancyAnswerOf, reachesWomb } from '../services/radiation';
 import type { PortalAuditEvent, RadiologyPortalItem } from '../services/radiologyPortalService';
 import { withSide } from '../services/studySide';
 import { IMAGING_REQUEST_STATUSES } from '../shared/imaging/imagingWords';
@@ -21,6 +22,8 @@ export interface WorklistRow {
   patientName: string;
   /** Who must not be left alone, also while they wait: "High risk of suicide". */
   suicideWarnings: readonly string[];
+  /** Rays would reach a child, and nobody knows whether there is one. */
+  isPregnancyOpen: boolean;
   /** Who asked for it. */
   sourceLabel: string;
   refId: string;
@@ -73,11 +76,13 @@ const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
 
 /** What has happened to an examination, as far as its dates tell. */
 const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
-  MOMENTS.flatMap(([field, title]) => {
+  MOMENTS.flatMap(([field, title]): TimelineEvent[] => {
     const at = asText(request[field]);
     if (!at) return [];
     // Of an appointment its own time is known, and not when somebody made it.
-    return [field === 'scheduledAt' ? { title, detail: `for ${formatDateTime(at)}` } : { title, at }];
+    if (field === 'scheduledAt') return [{ title, detail: `for ${formatDateTime(at)}` }];
+    const detail = field === 'performedAt' ? pregnancyAnswerOf(request.pregnancyAnswer) : undefined;
+    return [{ title, at, detail }];
   });
 
 function orderedBesides({ bodyPart, studyDescription = '', ...request }: ImagingRequest): string[] {
@@ -103,6 +108,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     patient: { _id: asText(request.patientId), ...embedded, name: patientName },
     patientName,
     suicideWarnings: suicideWarningsOf(request),
+    isPregnancyOpen: embedded?.mayBePregnant === true,
     sourceLabel: clinicianOf(request),
     refId: request.requestNumber || '—',
     modality: request.modality || 'x_ray',
@@ -149,6 +155,11 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     patient: { name: patientName, mrn: item.patientId },
     patientName,
     suicideWarnings: [],
+    // Of these people nothing else is known, not even their sex.
+    isPregnancyOpen: reachesWomb({
+      modality: item.modality,
+      bodyPart: firstOf(item.bodyPart, item.studyDescription, item.notes),
+    }),
     sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
     refId: item.requestNumber || '—',
     modality: item.modality || '--',

@@ -125,8 +125,12 @@ export const imagingRequestsService = {
   ) => step(id, 'schedule', body, { status: 'scheduled' }, known),
   addReport: (id: string, report: ImagingReport) =>
     step(id, 'report', report, { status: 'reported', reportedAt: new Date().toISOString() }),
-  markPerformed: (id: string) =>
-    step(id, 'mark-performed', {}, { status: 'in_progress', performedAt: new Date().toISOString() }),
+  /** With what somebody said who may be pregnant, where they had to be asked. */
+  markPerformed: (id: string, pregnancyAnswer?: string) =>
+    step(id, 'mark-performed', pregnancyAnswer ? { pregnancyAnswer } : {}, {
+      status: 'in_progress',
+      performedAt: new Date().toISOString(),
+    }),
   markNoShow: (id: string, known?: KnownAppointment) => step(id, 'no-show', {}, { status: 'no_show' }, known),
   dispatchResult: (id: string) => step(id, 'dispatch', {}, { status: 'dispatched' }),
   /** Names the pictures of a request: by the archive's identifier of the study, or by a body of its own. */

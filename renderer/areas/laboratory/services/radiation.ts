@@ -1,11 +1,41 @@
 import { type PregnancyNow, pregnancyText } from '#core/clinical/pregnancy';
-import { isRecord } from '#core/kit/answers';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { inSentence } from '#core/kit/words';
 
-const WITH_RAYS = ['x_ray', 'ct_scan', 'mammography', 'fluoroscopy', 'pet_scan', 'bone_scan'];
+/** What is injected collects in the bladder, whatever part is looked at. */
+const INJECTED = ['pet_scan', 'bone_scan'];
+const WITH_RAYS = ['x_ray', 'ct_scan', 'mammography', 'fluoroscopy', ...INJECTED];
 
 /** What has to be asked before somebody pregnant is examined with rays; empty for everybody else. */
 export function radiationDoubt(modality: string, pregnancy: unknown): string {
   const known = isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined;
   if (!known || known.bornAt || !WITH_RAYS.includes(modality)) return '';
   return `${pregnancyText(known)}: the rays can harm the child. Would ultrasound or MRI answer the question?`;
+}
+
+const LOWER_PARTS =
+  /abdom|belly|pelvi|\bhips?\b|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)/i;
+const OF_LOWER_PARTS =
+  /(whole|full).?body|skelet|\bkub\b|\biv[up]\b|urogra|cystogra|enema|barium (meal|follow)|salping|\bhsg\b/i;
+const UPPER_SPINE = /cervic|thorac|dorsal|neck|\b[ct].?spine/i;
+
+/** Whether the rays of an examination reach the womb: not at chest, arms, legs or head. */
+export function reachesWomb({ modality, bodyPart, studyDescription }: Fields): boolean {
+  const kind = asText(modality) || 'x_ray';
+  if (!WITH_RAYS.includes(kind) || kind === 'mammography') return false;
+  const part = `${asText(bodyPart)} ${asText(studyDescription)}`;
+  const isLowerSpine = /\bspin(e|al)\b/i.test(part) && !UPPER_SPINE.test(part);
+  return INJECTED.includes(kind) || LOWER_PARTS.test(part) || OF_LOWER_PARTS.test(part) || isLowerSpine;
+}
+
+/** What can be answered where a pregnancy is not ruled out: some can't be asked, and can't wait. */
+export const PREGNANCY_ANSWERS = [
+  { value: 'not_pregnant', label: 'Not pregnant' },
+  { value: 'cannot_wait', label: 'Not ruled out: the doctor wants it done now' },
+] as const;
+
+/** The answer as it stands in the course of an examination; nothing where it was not asked. */
+export function pregnancyAnswerOf(given: unknown): string | undefined {
+  const answer = PREGNANCY_ANSWERS.find(({ value }) => value === given);
+  return answer && `Asked about a pregnancy: ${inSentence(answer.label)}`;
 }

@@ -176,8 +176,14 @@ export const radiologyPortalService = {
       known,
     ),
   /** The patient has come: the examination is under way from here on. */
-  completePortalAppointment: (itemId: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/complete`, {}, 'in_progress'),
+  completePortalAppointment: (itemId: string, pregnancyAnswer?: string) =>
+    change(
+      APPOINTMENTS,
+      itemId,
+      path`/appointments/${itemId}/complete`,
+      pregnancyAnswer ? { pregnancyAnswer } : {},
+      'in_progress',
+    ),
 
   listPortalResults: (query?: Query, signal?: AbortSignal) => list('results', query, signal),
   submitPortalResult: (itemId: string, result: PortalResult) =>

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { reachesWomb } from './radiation';
+
+test.each([
+  [true, 'ct_scan', 'Abdomen and pelvis'],
+  [true, 'ct_scan', 'Chest', 'Chest, abdomen CT Scan Axial'],
+  [true, 'ct_scan', 'Whole body'],
+  [true, 'x_ray', 'Left hip'],
+  [true, 'x_ray', 'Thoracolumbar spine'],
+  [true, undefined, 'Pelvis AP'],
+  [true, 'fluoroscopy', 'Barium enema'],
+  [true, 'bone_scan', 'Skull'],
+  [false, 'x_ray', 'Chest', 'Chest X-Ray PA/Lateral'],
+  [false, 'x_ray', 'Cervical spine'],
+  [false, 'x_ray', 'Right wrist'],
+  [false, 'ct_scan', 'Head'],
+  [false, 'fluoroscopy', 'Barium swallow'],
+  [false, 'mammography', 'Both breasts'],
+  [false, 'ultrasound', 'Pelvis'],
+  [false, 'mri', 'Lumbar spine'],
+])('%s: rays of %s, %s, reach the womb', (isReached, modality, bodyPart, studyDescription = bodyPart) => {
+  expect(reachesWomb({ modality, bodyPart, studyDescription })).toBe(isReached);
+});
