@@ -6,15 +6,15 @@ import { hearersOf } from './laboratoryCriticals';
 import { notify } from './notifications';
 import { tellsOfSexualHealth } from './referrals/scope';
 
-const CRITICAL = ['HH', 'LL'];
-export const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
+const isCritical = ({ flag }: Fields) => ['HH', 'LL'].includes(String(flag));
+const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
 
 /** Whoever was nameless when it was ordered may have a name by now. */
 export const nameOfOrder = (call: Call, { patientId, patientName }: Fields): string =>
   call.table<Patient>('ehr:patients').get(patientId)?.fullName ?? String(patientName);
 
 /** Whoever ordered it, and who treats the patient by now; what is confidential stands on the bell of nobody else. */
-export function hearersOfItem(call: Call, order: Row, name: unknown): string[] {
+function hearersOfItem(call: Call, order: Row, name: unknown): string[] {
   const all = hearersOf(call, order);
   if (!tellsOfSexualHealth({ testName: name })) return all;
   const carers = all.filter(hearer => treats(call, hearer) || hearer === String(order.doctorId));
@@ -22,26 +22,48 @@ export function hearersOfItem(call: Call, order: Row, name: unknown): string[] {
   return carers.length > 0 ? carers : [order.doctorId].filter(Boolean).map(String);
 }
 
+/**
+ * Whoever ordered it, or treats the patient by now, may have acted on a former value, dangerous or not. A blood count that
+ * was typed in wrongly is one notice; a value that is dangerous before and after waits to be read back once more.
+ */
+export function tellCorrections(
+  call: Call,
+  order: Row,
+  results: readonly { name: unknown; before: Fields; result: Fields }[],
+): void {
+  const told = new Map<string, { text: string; wasCritical: boolean }[]>();
+  for (const { name, before, result } of results) {
+    const wasCritical = isCritical(before);
+    const isSame = before.value === result.value;
+    if (!before.value || (wasCritical ? isCritical(result) : isSame)) continue;
+    const now = `${String(name)}: ${withUnit(result)}`;
+    const text = isSame ? `${now} is not critical` : `${now} (${withUnit(before)} was wrong)`;
+    for (const hearer of hearersOfItem(call, order, name))
+      told.set(hearer, [...(told.get(hearer) ?? []), { text, wasCritical }]);
+  }
+  const patientName = nameOfOrder(call, order);
+  for (const [hearer, corrections] of told) {
+    const isUrgent = corrections.some(({ wasCritical }) => wasCritical);
+    notify(call, hearer, {
+      title: isUrgent ? 'Critical result corrected' : 'Result corrected',
+      message: `${patientName} · ${corrections.map(({ text }) => text).join(', ')}`,
+      type: isUrgent ? 'critical_result' : 'result',
+      priority: isUrgent ? 'urgent' : 'high',
+      patientId: order.patientId,
+      patientName,
+    });
+  }
+}
+
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {
   const criticals = call.table('external-criticals');
-  if (!CRITICAL.includes(String(result.flag))) {
-    const wrong = criticals.get(item.id);
-    if (!wrong) return;
-    // Nobody reads back what was wrong, but whoever may have acted on it has to hear of that.
-    criticals.remove(item.id);
-    for (const hearer of hearersOfItem(call, order, item.name))
-      notify(call, hearer, {
-        title: 'Critical result corrected',
-        message: `${nameOfOrder(call, order)} · ${String(item.name)}: ${withUnit(result)} (${withUnit(wrong)} was wrong)`,
-        type: 'critical_result',
-        priority: 'urgent',
-        patientId: order.patientId,
-        patientName: nameOfOrder(call, order),
-      });
+  const { id, name, domain } = item;
+  if (!isCritical(result)) {
+    // Nobody reads back what was wrong.
+    if (criticals.get(id)) criticals.remove(id);
     return;
   }
-  const { id, name, domain } = item;
   const { patientId, patientName, placerOrderNumber, doctorId } = order;
   const about = { name, domain, patientId, patientName, placerOrderNumber, doctorId };
   const fields = { ...about, value: result.value, unit: result.unit, resultedAt: new Date().toISOString() };

@@ -44,18 +44,21 @@ test('a blood count that was typed in wrongly is one notice, with each value', a
   await world.put('ehr', 'diagnostic-orders', [
     { _id: 'count', ...patient, doctorId, facilityId, status: 'ordered', items },
   ]);
-  const values = (platelets: string, neutrophils: string) => ({
+  const values = (platelets: string, neutrophils: string, flag = '') => ({
     results: [
-      { itemId: 'Platelets', value: platelets },
+      { itemId: 'Platelets', value: platelets, flag },
       { itemId: 'Neutrophils', value: neutrophils },
     ],
   });
-  await enter('count', values('18', '0.3'));
+  await enter('count', values('18', '0.3', 'LL'));
   await enter('count', values('180', '3'));
   const told = (await world.records('ehr', 'notifications')).filter(
     each => each.recipientUserId === doctorId && each.patientId === 'ada',
   );
-  expect(told.map(({ message }) => message)).toEqual([
-    'Ada Low · Platelets: 180 (18 was wrong), Neutrophils: 3 (0.3 was wrong)',
+  expect(told).toMatchObject([
+    {
+      title: 'Critical result corrected',
+      message: 'Ada Low · Platelets: 180 (18 was wrong), Neutrophils: 3 (0.3 was wrong)',
+    },
   ]);
 });

@@ -6,9 +6,8 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { providersHere } from '#servers/shared/diagnosticsProviders';
-import { askForReadBack, hearersOfItem, nameOfOrder, withUnit } from '#servers/shared/externalCriticals';
+import { askForReadBack, nameOfOrder, tellCorrections } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
-import { notify } from '#servers/shared/notifications';
 import { readable } from '#servers/shared/recordRows';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -154,32 +153,6 @@ function tracking(call: Call) {
   return paged(rows, call.query, { limit: 20 });
 }
 
-/**
- * Whoever ordered it, or treats the patient by now, may have acted on a former value, dangerous or not. A blood count that
- * was typed in wrongly is one notice.
- */
-function tellCorrections(call: Call, order: Order & Row, items: readonly Item[]): void {
-  const told = new Map<string, string[]>();
-  for (const { id, name, result = {} } of items) {
-    const before = order.items.find(each => each.id === id)?.result;
-    // Of a dangerous one they hear by itself.
-    const isTold = ['HH', 'LL'].includes(String(before?.flag));
-    if (!before?.value || isTold || before.value === result.value) continue;
-    const correction = `${name}: ${withUnit(result)} (${withUnit(before)} was wrong)`;
-    for (const hearer of hearersOfItem(call, order, name))
-      told.set(hearer, [...(told.get(hearer) ?? []), correction]);
-  }
-  for (const [hearer, corrections] of told)
-    notify(call, hearer, {
-      title: 'Result corrected',
-      message: `${nameOfOrder(call, order)} · ${corrections.join(', ')}`,
-      patientId: order.patientId,
-      patientName: nameOfOrder(call, order),
-      type: 'result',
-      priority: 'high',
-    });
-}
-
 /** What the pictures show stays; the summary of the whole order follows, once. */
 function reportOf(own: unknown, summary: unknown): string | undefined {
   const [text, whole] = [own, summary].map(each => String(each ?? '').trim());
@@ -206,7 +179,11 @@ function enterResults(call: Call<'id'>) {
     askForReadBack(call, order, item, whole);
     return { ...item, status: 'resulted', result: whole };
   });
-  tellCorrections(call, order, items);
+  const corrected = items.flatMap(({ id, name, result = {} }) => {
+    const before = order.items.find(each => each.id === id)?.result;
+    return before ? [{ name, before, result }] : [];
+  });
+  tellCorrections(call, order, corrected);
   const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));
   const status = isDone ? 'resulted' : 'in_progress';
   const invoice = isDone ? billOutsideWork(call, { ...order, items }) : {};
