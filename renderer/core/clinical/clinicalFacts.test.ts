@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { DOSES } from './doseTable';
 import { HIV_DOSES, INFANT_DOSES } from './hivDoses';
 import { INTERACTIONS } from './interactions';
+import { MEDICINE_CLASSES } from './medicineClasses';
 import { IN_PREGNANCY } from './medicineChecks';
 import { wordedDose, wordedFrequency } from './medicineFacts';
 import { NOT_DAILY } from './notDaily';
@@ -101,7 +102,13 @@ ${table(
   ]),
 )}
 
-## Medicines that make an open critical result worse
+## What the classes of these tables hold
+
+${table(['Class', 'Medicines'], Object.entries(MEDICINE_CLASSES))}
+
+## Medicines that make a critical result worse
+
+They are asked about until it has been measured again, whoever has taken note of it.
 
 ${table(
   ['Result', 'Medicines', 'What they do', 'What to do', 'Source'],

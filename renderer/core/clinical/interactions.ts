@@ -1,14 +1,6 @@
 import { capital } from '#core/kit/words';
-import { substancesIn } from './allergyComparison';
 import type { MedicineConcern } from './medicineChecks';
-import { medicineKey } from './medicineWords';
-
-/** A medicine as far as others beside it matter. */
-export interface MetMedicine {
-  name: string;
-  /** The formulary's word for its family. */
-  drugClass?: string;
-}
+import { isOneOf, type MetMedicine } from './medicineClasses';
 
 /** Whether the patient has it already, or gets it with the one that is looked at. */
 export interface OtherMedicine extends MetMedicine {
@@ -158,24 +150,6 @@ export const INTERACTIONS: readonly Interaction[] = [
   },
 ];
 
-type Test = (medicine: MetMedicine) => boolean;
-let tests: Test[][] | undefined;
-/** Read when it is first needed. */
-function readTests(): Test[][] {
-  const testOf = (names: string): Test => {
-    const all = names.split(', ');
-    const classes = new Set(all.map(name => name.toLowerCase()));
-    // "NSAIDs" is a class alone: aspirin is one by what the formulary says.
-    const keys = all.map(name => medicineKey(name));
-    return ({ name, drugClass = '' }) => {
-      if (classes.has(drugClass.toLowerCase())) return true;
-      const holds = substancesIn(name);
-      return keys.some(key => holds.has(key));
-    };
-  };
-  return INTERACTIONS.map(({ between }) => between.map(testOf));
-}
-
 const listInWords = new Intl.ListFormat('en');
 
 function whereIn(met: readonly OtherMedicine[]): string {
@@ -191,9 +165,9 @@ function whereIn(met: readonly OtherMedicine[]): string {
 }
 
 /** Those who fill the other places of a rule, each with somebody else; of a pair everybody who does. */
-function partners(places: readonly Test[], others: readonly OtherMedicine[]): OtherMedicine[][] {
-  const [first, ...rest] = places as [Test, ...Test[]];
-  const found = others.filter(first);
+function partners(places: readonly string[], others: readonly OtherMedicine[]): OtherMedicine[][] {
+  const [first = '', ...rest] = places;
+  const found = others.filter(each => isOneOf(first, each));
   if (rest.length === 0) return found.map(each => [each]);
   for (const each of found) {
     const [more] = partners(
@@ -215,17 +189,15 @@ export function interactionConcerns(
   ageDays?: number,
 ): MedicineConcern[] {
   if (others.length === 0) return [];
-  tests ??= readTests();
-  return INTERACTIONS.flatMap(({ harm, advice, isAsked, underDays }, rule) => {
+  return INTERACTIONS.flatMap(({ between, harm, advice, isAsked, underDays }) => {
     if (underDays !== undefined && !(ageDays !== undefined && ageDays < underDays)) return [];
-    const places = tests![rule]!;
-    const own = places.findIndex(fits => fits(wanted));
+    const own = between.findIndex(names => isOneOf(names, wanted));
     if (own < 0) return [];
     return partners(
-      places.filter((_, at) => at !== own),
+      between.filter((_, at) => at !== own),
       others,
     ).map(met => {
-      const harmful = own === places.length - 1 ? wanted : met.at(-1)!;
+      const harmful = own === between.length - 1 ? wanted : met.at(-1)!;
       return {
         kind: 'interaction',
         severity: isAsked ? 'warning' : 'critical',

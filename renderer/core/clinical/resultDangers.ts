@@ -1,9 +1,7 @@
 import { readableUnits } from '#core/display/measures';
 import { capital } from '#core/kit/words';
-import { substancesIn } from './allergyComparison';
-import type { MetMedicine } from './interactions';
 import type { MedicineConcern } from './medicineChecks';
-import { medicineKey } from './medicineWords';
+import { isOneOf, type MetMedicine } from './medicineClasses';
 
 export interface DangerousResult {
   name: string;
@@ -102,8 +100,7 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     test: /glucose|blood sugar/i,
     middle: [[100, /mg/i], [6]],
     side: 'low',
-    medicines:
-      'insulins, insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, gliclazide, glibenclamide',
+    medicines: 'insulins, gliclazide, glibenclamide',
     harm: 'lowers it further.',
     advice: 'Give glucose first.',
     source: 'BNF',
@@ -140,10 +137,7 @@ function isOnSide({ middle, side }: ResultDanger, value: string): boolean {
 /** NaN where nothing was counted: "clotted". */
 const countIn = (value: string) => Number(/^[<≤]?\s*(\d+(?:\.\d+)?)/.exec(value)?.[1]);
 
-const holdsCytotoxic = (holds: ReadonlySet<string>): boolean =>
-  CYTOTOXIC.split(', ').some(each => holds.has(medicineKey(each)));
-
-export const isCytotoxic = (name: string): boolean => holdsCytotoxic(substancesIn(name));
+export const isCytotoxic = (name: string): boolean => isOneOf(CYTOTOXIC, { name });
 
 /** What the newest counts say against a cytotoxic medicine: "Platelets 62 ×10⁹/L: under 100 a cycle waits." */
 export const countConcerns = (newest: readonly DangerousResult[]): MedicineConcern[] =>
@@ -175,28 +169,25 @@ export const uncountedConcerns = (results: readonly DangerousResult[]): Medicine
         },
       ];
 
+/** Whether a dangerous result of this name could speak against a medicine at all. */
+export const isWatchedFor = (medicine: MetMedicine, name: string): boolean =>
+  RESULT_DANGERS.some(danger => danger.test.test(name) && isOneOf(danger.medicines, medicine));
+
 /** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(
-  { name, drugClass = '' }: MetMedicine,
+  medicine: MetMedicine,
   results: readonly DangerousResult[],
 ): MedicineConcern[] {
   if (results.length === 0) return [];
-  const holds = substancesIn(name);
-  // Whoever gives a cycle is seldom who has noted the counts, and they forbid it until they have risen.
-  const counting = results.filter(({ isNoted }) => !isNoted || holdsCytotoxic(holds));
-  const isMeant = ({ medicines }: ResultDanger) =>
-    medicines
-      .split(', ')
-      .some(each => each.toLowerCase() === drugClass.toLowerCase() || holds.has(medicineKey(each)));
-  return RESULT_DANGERS.filter(isMeant).flatMap(danger =>
-    counting
+  return RESULT_DANGERS.filter(danger => isOneOf(danger.medicines, medicine)).flatMap(danger =>
+    results
       .filter(result => danger.test.test(result.name) && isOnSide(danger, result.value))
       .map(
         result =>
           ({
             kind: 'result',
             severity: 'critical',
-            message: `${result.name} ${readableUnits(result.value)}, and nobody has ${result.isNoted ? 'measured again' : 'taken note'}: ${capital(name)} ${danger.harm}`,
+            message: `${result.name} ${readableUnits(result.value)}, and nobody has ${result.isNoted ? 'measured again' : 'taken note'}: ${capital(medicine.name)} ${danger.harm}`,
             advice: danger.advice,
           }) as const,
       ),

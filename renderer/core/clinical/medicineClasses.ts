@@ -1,0 +1,42 @@
+import { substancesIn } from './allergyComparison';
+import { medicineKey } from './medicineWords';
+
+/** A medicine as far as others beside it, or a result, matter. */
+export interface MetMedicine {
+  name: string;
+  /** The formulary's word for its family. Whoever gives a dose, or types a name freely, has none. */
+  drugClass?: string;
+}
+
+/** What the classes hold that rules name, so that a name alone will do. A hospital's pharmacist has to confirm each row. */
+export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
+  anticoagulants:
+    'warfarin, acenocoumarol, heparin, enoxaparin, dalteparin, tinzaparin, nadroparin, fondaparinux, rivaroxaban, apixaban, edoxaban, dabigatran',
+  NSAIDs:
+    'aspirin, ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib',
+  'ACE inhibitors': 'enalapril, lisinopril, ramipril, captopril, perindopril',
+  'angiotensin blockers': 'losartan, candesartan, irbesartan, olmesartan, telmisartan, valsartan',
+  diuretics:
+    'furosemide, bumetanide, torasemide, hydrochlorothiazide, chlortalidone, indapamide, amiloride, spironolactone, mannitol',
+  insulins:
+    'insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, insulin aspart, insulin lispro, insulin detemir, insulin degludec',
+  nitrates: 'glyceryl trinitrate, isosorbide dinitrate, isosorbide mononitrate',
+  statins: 'atorvastatin, simvastatin, rosuvastatin, pravastatin',
+};
+
+function readNames(names: string) {
+  const all = names.split(', ');
+  const medicines = all.flatMap(name => MEDICINE_CLASSES[name]?.split(', ') ?? name);
+  return { classes: new Set(all.map(name => name.toLowerCase())), keys: medicines.map(medicineKey) };
+}
+
+const read = new Map<string, ReturnType<typeof readNames>>();
+
+/** Whether a medicine is one of those that a rule names, medicines and classes with commas between. */
+export function isOneOf(names: string, { name, drugClass = '' }: MetMedicine): boolean {
+  const { classes, keys } = read.get(names) ?? readNames(names);
+  if (!read.has(names)) read.set(names, { classes, keys });
+  if (classes.has(drugClass.toLowerCase())) return true;
+  const holds = substancesIn(name);
+  return keys.some(key => holds.has(key));
+}
