@@ -247,10 +247,10 @@ test('an observation holds what somebody looked at, and no impossible value', ()
 });
 
 test.each([
-  [true, ['BP 165/100']],
-  [false, []],
-])('who leaves recovery is judged by the last readings and the pregnancy (%s)', (isPregnant, critical) => {
-  const seen = [{ heartRate: 150 }, { systolicBP: 165, diastolicBP: 100 }, {}];
+  [true, ['HR 150', 'BP 165/100']],
+  [false, ['HR 150']],
+])('who leaves recovery is judged by the last of each sign and the pregnancy (%s)', (isPregnant, critical) => {
+  const seen = [{ spO2: 80 }, { heartRate: 150, spO2: 97 }, { systolicBP: 165, diastolicBP: 100 }, {}];
   const observations = seen.map(vitalSigns => recoveryObservationOf({ vitalSigns }));
   expect(criticalAtLast(observations, { isPregnant })).toEqual(critical);
 });

@@ -68,10 +68,14 @@ export function vitalsIn(
 ) {
   const pressure = { systolic: systolicBP, diastolic: diastolicBP };
   return [
-    { text: `BP ${systolicBP ?? '?'}/${diastolicBP ?? '?'}`, judged: judgeVital('bp', pressure, context) },
-    { text: `HR ${heartRate}`, judged: judgeVital('heartRate', heartRate, context) },
-    { text: `SpO2 ${spO2}%`, judged: judgeVital('spo2', spO2, context) },
-    { text: `${temperature}C`, judged: judgeVital('temp', temperature, context) },
+    {
+      sign: 'bp',
+      text: `BP ${systolicBP ?? '?'}/${diastolicBP ?? '?'}`,
+      judged: judgeVital('bp', pressure, context),
+    },
+    { sign: 'heartRate', text: `HR ${heartRate}`, judged: judgeVital('heartRate', heartRate, context) },
+    { sign: 'spo2', text: `SpO2 ${spO2}%`, judged: judgeVital('spo2', spO2, context) },
+    { sign: 'temp', text: `${temperature}C`, judged: judgeVital('temp', temperature, context) },
   ].filter(({ judged }) => judged !== undefined);
 }
 
@@ -81,15 +85,15 @@ export const vitalsText = (observation: RecoveryObservation): string =>
     .map(({ text }) => text)
     .join(', ') || NOT_MEASURED;
 
-/** "BP 70/40", "HR 150": what was critical when somebody measured last. */
-export const criticalAtLast = (
+/** "BP 70/40", "HR 150": what was critical when somebody measured it last. Not each sign is measured each time. */
+export function criticalAtLast(
   observations: readonly RecoveryObservation[],
   context?: VitalContext,
-): string[] =>
-  observations
-    .map(each => vitalsIn(each, context))
-    .findLast(signs => signs.length > 0)
-    ?.flatMap(({ text, judged }) => (judged?.level === 'critical' ? text : [])) ?? [];
+): string[] {
+  const signs = observations.flatMap(each => vitalsIn(each, context));
+  const newest = new Map(signs.map(each => [each.sign, each]));
+  return [...newest.values()].flatMap(({ text, judged }) => (judged?.level === 'critical' ? text : []));
+}
 
 const score = (value: number | undefined) => `${value ?? '---'}/10`;
 
