@@ -95,14 +95,18 @@ test('where a brand is recalled or has run out, another one of the same medicine
   const other = { ...first, genericName: 'Doxycycline', medicineName: 'Vibramycin', batchNumber: 'v1' };
   await world.put('ehr', 'pharmacy-stock', [
     { ...other, _id: 'v0', drugCode: 'VI0', strength: '50 mg' },
-    { ...other, _id: 'v1', drugCode: 'VI1' },
+    { ...other, _id: 'v1', drugCode: 'VI1', brandName: 'Vibra' },
   ]);
   const codeWith = async (...batchNumbers: string[]) => {
     const recalls = recalledStockKeys([{ drugCode: 'DX1', batchNumbers, status: 'open' }]);
     return matchQueueRowToStock(line!, recalls);
   };
   expect(await codeWith('f1')).toMatchObject({ drugCode: 'DX1', isExact: true });
-  expect(await codeWith('f1', '5ec0')).toMatchObject({ drugCode: 'VI1', isExact: false });
+  expect(await codeWith('f1', '5ec0')).toMatchObject({
+    drugCode: 'VI1',
+    isExact: false,
+    stockName: expect.stringMatching(/, VIBRA$/),
+  });
 });
 
 test("a colleague's dispensing is never taken for one's own whose answer was lost", async () => {

@@ -138,7 +138,9 @@ export async function matchQueueRowToStock(
     const [first] = found.batches;
     if (first && found.drugCode !== drugCode) {
       const own = { drugCode: found.drugCode, batchNumber: '', expiryDate: '', unit };
-      return { ...own, stockName: shelfName(first), isExact: false };
+      // Another brand has the same name and strength: only its own name tells what was changed.
+      const stockName = [shelfName(first), asText(first.brandName).toUpperCase()].filter(Boolean).join(', ');
+      return { ...own, stockName, isExact: false };
     }
     const other = otherThanOrdered(line, found.batches);
     const stockName = other || name;
