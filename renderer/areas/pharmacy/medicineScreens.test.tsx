@@ -2,6 +2,7 @@ import { type ComponentType, Suspense } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { db } from '#core/offline/database';
 import { retryRefusedWrites } from '#core/offline/refusedWrites';
 import { processSyncQueue } from '#core/offline/syncEngine';
@@ -198,6 +199,28 @@ test('an approval that is refused names its prescription, whose dialog has gone'
   await expect
     .element(page.getByText(/^RX-20900 for .+ was not approved: This order is returned already/))
     .toBeVisible();
+});
+
+test('a pregnancy that becomes known while a prescription is reviewed speaks against it', async () => {
+  const { world, show } = await work('pharmacist');
+  const patients = await world.records('ehr', 'patients');
+  const patient = patients.find(({ gender, isDeceased }) => gender === 'female' && !isDeceased)!;
+  const model = (await world.records('ehr', 'orders')).find(
+    each => each.prescriptionId && each.status === 'confirmed',
+  )!;
+  const order = { _id: 'doxy', id: 'doxy', medicationName: 'Doxycycline', orderNumber: 'RX-DOXY' };
+  const waits = { prescriptionId: 'doxy', status: 'pending', patientId: patient._id };
+  await world.put('ehr', 'orders', [{ ...model, ...order, ...waits }]);
+  await show(PrescriptionsPage);
+  await page.getByRole('searchbox').fill('RX-DOXY');
+  await button('Review RX-DOXY').click();
+  await expect.element(button('Approve')).toBeEnabled();
+  const estimatedDeliveryDate = new Date(Date.now() + 70 * 86_400_000).toISOString().slice(0, 10);
+  const pregnancy = { patientId: patient._id, status: 'active', ancVisits: [], estimatedDeliveryDate };
+  await world.put('ehr', 'pregnancies', [{ _id: 'known now', ...pregnancy }]);
+  emitDataChanged('prescriptions');
+  await expect.element(page.getByText(/^Pregnant, week 30: doxycycline harms/)).toBeVisible();
+  await expect.element(button('Approve')).toBeDisabled();
 });
 
 test('a medicine that a colleague has left out is not approved by whoever had the prescription open', async () => {

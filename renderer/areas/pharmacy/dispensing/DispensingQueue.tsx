@@ -29,7 +29,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
     isWhole: !state.isSearching && state.missing === 0,
   });
   const steps = useQueueSteps(state.queue);
-  const decisions = usePrescriptionActions({ reload: [state.queue] });
+  const decisions = usePrescriptionActions({ reload: [state.queue], rows: state.rows });
   const isBench = view === 'bench';
   const filters = (
     <>

@@ -44,7 +44,7 @@ function WorkingBench() {
   const { queue, recalls } = state;
   const dispensing = useDispense({ user: USER, queue, recalls, isWhole: true });
   const steps = useQueueSteps(queue);
-  const decisions = usePrescriptionActions({ reload: [queue] });
+  const decisions = usePrescriptionActions({ reload: [queue], rows });
   return (
     <Bench
       state={state}

@@ -68,7 +68,7 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
       ),
     changes: ['orders', 'prescriptions'],
   });
-  const actions = usePrescriptionActions({ reload: [list, figures] });
+  const actions = usePrescriptionActions({ reload: [list, figures], rows: list.data?.rows });
   const { data } = list;
   const save = useAction(
     async () => {

@@ -15,6 +15,8 @@ import { blocksApproval, byGravity, cdsAlertTier } from './cdsAlertTier';
 
 interface PrescriptionReviewProps {
   row: PharmacyPrescriptionRow;
+  /** The same by now: a pregnancy that became known since it was opened speaks against it, too. */
+  now: PharmacyPrescriptionRow;
   busy: boolean;
   onApprove: (orderIds: string[]) => void;
   onReturn: () => void;
@@ -22,23 +24,26 @@ interface PrescriptionReviewProps {
 }
 
 /** All that a pharmacist looks at before a prescription may be dispensed. */
-export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: PrescriptionReviewProps) {
+export function PrescriptionReview(props: PrescriptionReviewProps) {
+  const { row, now, busy, onApprove, onReturn, onClose } = props;
   const opened = useMemo((): Fields => ({ ...row.person, _id: row.patientId }), [row]);
   const patient = useWholePatient(opened);
   const { allergies } = usePatientAllergies(patient);
   const [left, setLeft] = useState<readonly string[]>([]);
-  const [isCleared, setIsCleared] = useState(false);
+  const [cleared, setCleared] = useState<ReadonlySet<string>>();
   const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
   const known = chosen.flatMap(line => ownAllergyWarnings(line, allergies));
   const own = notTold(
     known,
-    row.detectedIssues.map(issue => issue.detail),
+    now.detectedIssues.map(issue => issue.detail),
   );
   const issues = [
     ...own.map(detail => ({ tier: 'contraindicated', detail })),
-    ...byGravity(row.detectedIssues),
+    ...byGravity(now.detectedIssues),
   ];
-  const blocks = blocksApproval(row) || own.length > 0;
+  const blocks = blocksApproval(now) || own.length > 0;
+  // What has come up since the box was ticked is not settled with it.
+  const isCleared = cleared !== undefined && issues.every(({ detail }) => cleared.has(detail));
   const tick = (orderId: string, on: boolean) =>
     setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
   return (
@@ -105,7 +110,9 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
         <Checkbox
           my="md"
           checked={isCleared}
-          onChange={event => setIsCleared(event.currentTarget.checked)}
+          onChange={event =>
+            setCleared(event.currentTarget.checked ? new Set(issues.map(({ detail }) => detail)) : undefined)
+          }
           label="I have settled this with the prescriber"
         />
       )}

@@ -75,7 +75,7 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
     changes: ['orders', 'prescriptions', 'dispensing'],
   });
   const { tab } = register.filters;
-  const actions = usePrescriptionActions({ reload: [register] });
+  const actions = usePrescriptionActions({ reload: [register], rows: register.rows });
   const isPending = tab === 'pending';
   const openPatient = (patientId: string) =>
     onNavigate('patient-profile', { patientId, returnTo: 'prescriptions' });

@@ -32,6 +32,8 @@ type Open = { kind: 'review' | 'return' | 'refer' | 'refill'; rows: readonly Row
 
 interface Lists {
   reload: readonly { reload: () => Promise<void> }[];
+  /** Those of the list as it is now. */
+  rows: readonly Row[] | undefined;
 }
 
 const QUEUED: Record<Decision, string> = {
@@ -96,7 +98,7 @@ async function approveAtOnce(decided: readonly Decided[]): Promise<BatchActionRe
 }
 
 /** What a pharmacist decides about prescriptions, on whichever list they stand. */
-export function usePrescriptionActions({ reload }: Lists) {
+export function usePrescriptionActions({ reload, rows = [] }: Lists) {
   const { permissions } = usePharmacyCapabilities();
   const [open, setOpen] = useState<Open>();
   const [notice, setNotice] = useState('');
@@ -257,6 +259,7 @@ export function usePrescriptionActions({ reload }: Lists) {
           <PrescriptionReview
             key={first.id}
             row={first}
+            now={rows.find(({ id }) => id === first.id) ?? first}
             busy={approve.busy}
             onApprove={orderIds => approve.run(first, orderIds)}
             onReturn={() => setOpen({ kind: 'return', rows: [first] })}
