@@ -12,6 +12,7 @@ import { countBeds } from '#servers/shared/beds';
 import { died, discharged, presentStays } from '#servers/shared/census';
 import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { allergiesOf, latestOf, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
+import { awayNow } from '#servers/shared/whereNow';
 
 type Stay = Encounter & Row;
 
@@ -140,6 +141,7 @@ export function worklistRow(call: Call, stay: Stay, patient: Patient & Row): Fie
     startedAt: stay.startedAt,
     ward: stay.ward,
     bed: stay.bedNumber,
+    away: isOpen ? awayNow(call, _id)?.name : undefined,
     department: stay.department,
     diagnosis: stay.diagnosis,
     doctorId: stay.doctorId,

@@ -10,6 +10,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
+import { awayNow } from '#servers/shared/whereNow';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
@@ -86,6 +87,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
     encounterId: stay?._id,
     wardName: stay?.ward,
     bedNumber: stay?.bedNumber,
+    away: awayNow(call, patientId)?.name,
     edStatus: stay?.edStatus,
     latestVitals: vitalsOfStay(call, stay),
     pregnancy: pregnancyNow(call, patientId),

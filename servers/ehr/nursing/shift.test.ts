@@ -57,6 +57,21 @@ test('a nurse has patients, hands them over once, and has none when her shift ha
   expect((await ask('GET', `/nurses/${nurseId}/beds?${query}`)).data.beds).toEqual([]);
 });
 
+test('who is on the operating table is said to be there, wherever nurses and doctors look for them', async () => {
+  const beds = async () => (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data.beds;
+  type Placed = { patient?: { id: string; away?: string } };
+  const patientId = ((await beds()) as Placed[]).flatMap(bed => bed.patient?.id ?? [])[0];
+  const [theatre] = await world.records('ehr', 'operating-theatres');
+  const began = { status: 'in_progress', actualStartTime: new Date().toISOString() };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'now', patientId, theatreId: theatre!._id, ...began }]);
+  const inBed = ((await beds()) as Placed[]).find(({ patient }) => patient?.id === patientId);
+  expect(inBed?.patient?.away).toBe(theatre!.name);
+  const rows = (await ask('GET', '/nurse/overview/patients?view=assigned')).data.rows as unknown;
+  const { data: active } = await ask('GET', '/dashboard/patients/active?type=IPD&limit=500');
+  for (const list of [rows, active])
+    expect(list).toContainEqual(expect.objectContaining({ patientId, away: theatre!.name }));
+});
+
 test('a view shows what she was granted, and nothing wider', async () => {
   const view = async (level: string) => {
     const { scope, rows, counts } = (await ask('GET', `/nurse/overview/patients?view=${level}`)).data;

@@ -12,6 +12,7 @@ import { news2 } from '#servers/shared/news2';
 import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
+import { awayNow } from '#servers/shared/whereNow';
 import { dosesToGive } from './drugRounds';
 import { ofNurse, shiftHours, withoutBed } from './nurseWardAssignments';
 
@@ -119,6 +120,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
       allergies,
       diagnosis: stay?.diagnosis,
       pregnancy: pregnancyNow(call, _id),
+      away: awayNow(call, _id)?.name,
       ...placeInDelivery(patient),
     },
     criticalFindings: dangersOf(call, patient),

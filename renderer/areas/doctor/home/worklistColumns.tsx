@@ -28,10 +28,10 @@ const hasFindings = ({ criticalFindings = [] }: DoctorPatient) => criticalFindin
 export const isCriticalRow = (row: DoctorPatient) =>
   hasFindings(row) || conditionClass(row.condition) === 'critical';
 
-/** "MW-03, Medical Ward" */
-export function placeOf({ ward, bed, department }: DoctorPatient): string {
+/** "MW-03, Medical Ward"; of who is not there, "MW-03, Recovery". */
+export function placeOf({ ward, bed, department, away }: DoctorPatient): string {
   const number = typeof bed === 'object' ? '' : asText(bed);
-  return [number, ward].filter(Boolean).join(', ') || asText(department) || '—';
+  return [number, away || ward].filter(Boolean).join(', ') || asText(department) || '—';
 }
 
 /** The two most worrying signs; without readings that can be judged, what the server wrote of them. */

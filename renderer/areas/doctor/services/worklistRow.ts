@@ -11,6 +11,8 @@ export interface DoctorPatient extends EncounterRow {
   pregnancy?: unknown;
   allergies?: string | string[];
   department?: string;
+  /** In theatre, in recovery or between the two: "Recovery". */
+  away?: string;
   startedAt?: string;
   /** The latest readings, as lists judge them. */
   latestVitals?: unknown;
@@ -59,6 +61,7 @@ export function doctorPatientOf(source: Fields): DoctorPatient {
     pregnancy: source.pregnancy ?? patient.pregnancy,
     allergies: firstOf(source.allergies, source.allergyFlags, patient.allergies) as string[] | undefined,
     department: given(source.department, source.departmentName),
+    away: given(source.away, patient.away),
     startedAt: given(source.startedAt, source.admissionDate, source.date),
     latestVitals,
     criticalFindings: listOf<unknown>(source.criticalFindings).map(asText).filter(Boolean),

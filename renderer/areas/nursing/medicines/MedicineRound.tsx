@@ -147,7 +147,7 @@ function OpenPatient({ id, stop, gone, actions }: OpenPatientProps) {
   });
   const patient = record.data ?? (known && isIdentified(known) ? known : undefined);
   if (!patient) return <SkeletonRows />;
-  const place = stop && `${stop.wardName}, ${stop.bed}`;
+  const place = stop && [patient.away, `${stop.wardName}, ${stop.bed}`].filter(Boolean).join(' · ');
   return (
     <div>
       {gone && (

@@ -69,7 +69,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
       <span>{bed}</span>
       <strong>{nameWithMark(patientName(patient), patient)}</strong>
       <small>
-        {[patientAge(patient), texts[state]].filter(Boolean).join(' · ')}{' '}
+        {[patientAge(patient), patient.away, texts[state]].filter(Boolean).join(' · ')}{' '}
         {late > 0 && <span className="mr-late">{late} late</span>}
       </small>
       {state === 'done' && <IconCircleCheckFilled size={14} aria-hidden />}

@@ -23,6 +23,8 @@ export interface PatientTableRow
   /** Bed and ward; empty for whoever lies in none. */
   bed: string;
   ward: string;
+  /** In theatre, in recovery or between the two: "Recovery". */
+  away: string;
   raw: Fields;
 }
 
@@ -50,6 +52,7 @@ export function toPatientTableRow(source: Fields): PatientTableRow {
     triage,
     bed: row.bedNumber,
     ward: row.ward,
+    away: row.away,
     id: row._id,
     name: row.name || 'Unknown Patient',
     mrn: row.mrn || UNKNOWN,

@@ -103,6 +103,8 @@ const rowOf = recordReader('patient', {
     ...['bed.bedNumber', 'bed.name', 'bed.number', 'bed', 'bedAssignment.bed', 'bedAssignment.bedNumber'],
     'bedNumber',
   ),
+  /** In theatre, in recovery or between the two: "Recovery". */
+  away: text('away', 'patient.away'),
   doctorName: person(
     ...['activeEncounter.assignedDoctor', 'assignedDoctor', 'doctorName', 'attendingDoctor', 'primaryDoctor'],
     ...['doctor', 'consultingDoctor', 'assignedDoctorName', 'activeEncounter.doctorName'],

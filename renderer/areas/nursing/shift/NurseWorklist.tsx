@@ -69,7 +69,10 @@ const columnsOf = (onDo: NurseWorklistProps['onDo'], isRosterKnown: boolean): Co
     id: 'bed',
     title: 'Bed',
     value: row => row.bedNumber || row.ward,
-    cell: row => row.bedNumber || <span className="ns-quiet">{row.ward || '—'}</span>,
+    cell: row => {
+      const place = row.bedNumber || <span className="ns-quiet">{row.ward || '—'}</span>;
+      return row.away ? <TwoLines under={row.away}>{place}</TwoLines> : place;
+    },
   },
   { id: 'patient', title: 'Patient', value: row => row.name, cell: row => <PatientOfRow row={row} /> },
   { id: 'vitals', title: 'Vitals', cell: row => <VitalsOfRow row={row} /> },

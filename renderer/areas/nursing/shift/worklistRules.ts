@@ -1,5 +1,5 @@
 import { needsTriage as isUntriaged } from '#areas/emergency/services/emergencyRules';
-import type { Fields } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
 import {
@@ -36,6 +36,7 @@ function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
     shiftBed: bed,
     bedNumber: bed.bedNumber || row.bedNumber,
     ward: bed.wardName || row.ward,
+    away: row.away || asText(bed.patient?.away),
     latestVitals: row.latestVitals ?? bed.vitals,
     allergies: bed.patient?.allergies ?? row.allergies,
   };

@@ -7,11 +7,11 @@ import { badgeColumn, patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType } from './activePatients';
 
-/** The bed, and below it the ward; who has no bed is in a department. */
-function placeOf({ type, visit }: ActivePatient): [first: string, second: string] {
+/** The bed, and below it the ward, or where they are meanwhile; who has no bed is in a department. */
+function placeOf({ type, visit, away }: ActivePatient): [first: string, second: string] {
   const { bed, ward, department } = visit;
-  if (bed) return [bed, ward];
-  return [ward || (type === 'IPD' ? 'No bed yet' : department), ''];
+  if (bed) return [bed, away || ward];
+  return [away || ward || (type === 'IPD' ? 'No bed yet' : department), ''];
 }
 
 function Place({ of: row }: { of: ActivePatient }) {
