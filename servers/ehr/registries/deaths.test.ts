@@ -166,6 +166,8 @@ test('whoever is alive after all lies in their bed again, or has one asked for; 
     const place = { bedId: `bed-${id}`, bedNumber: `MW-${id}`, startedAt, facilityId };
     await world.put('ehr', 'encounters', [{ ...stay, ...place, _id: `stay-${id}`, patientId: id }]);
     await world.put('ehr', 'orders', [{ ...order, _id: `order-${id}`, patientId: id }]);
+    const tests = [{ testName: 'Full blood count' }];
+    await world.put('lis', 'requests', [{ _id: `test-${id}`, patientId: id, status: 'pending', tests }]);
   }
   await world.put('ehr', 'patients', [
     { _id: 'eve', fullName: 'Baby of Ada Low', linkedMotherId: 'ada', dateOfBirth: startedAt, facilityId },
@@ -206,7 +208,7 @@ test('whoever is alive after all lies in their bed again, or has one asked for; 
   const needing = news.filter(({ title }) => title === 'A newborn needs a bed');
   expect(new Set(needing.map(({ patientId }) => patientId))).toEqual(new Set(['eve']));
   expect(told).toContain(
-    'Ada Low is alive, and lies in MW-ada. Ended with the record, to be decided on anew: Amoxicillin.',
+    'Ada Low is alive, and lies in MW-ada. Ended with the record, to be decided on anew: Amoxicillin, Laboratory: Full blood count.',
   );
   expect(told.some(message => message.startsWith('Ben Low is alive, and needs a bed in Medical Ward.'))).toBe(
     true,
