@@ -1,7 +1,7 @@
 import { useLoaded } from '#ui/data/useLoaded';
 import { latestWeight } from './latestWeight';
 
-/** The newest weighing of a patient whose record is open, wherever it was done. It is asked anew when one is recorded. */
+/** The newest weighing of a patient whose record is open, wherever it was done and whoever does it meanwhile. */
 export const useLatestWeight = (patientId: string) =>
   useLoaded({
     remember: 'latest weight',
@@ -9,5 +9,4 @@ export const useLatestWeight = (patientId: string) =>
     when: patientId !== '',
     load: signal => latestWeight(patientId, signal),
     changes: ['patient-vitals', 'growth'],
-    every: 0,
   });
