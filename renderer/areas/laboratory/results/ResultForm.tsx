@@ -30,6 +30,7 @@ import { type Instrument, instrumentsFor, mayMeasure } from './instruments';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
   isAbnormal,
+  isAsDoubted,
   isCritical,
   isUnderAge,
   linesOfRequest,
@@ -206,6 +207,16 @@ export function ResultForm(props: ResultFormProps) {
           danger: true,
         }));
       if (!isMeant) throw new Error('Choose the instrument on which it was measured.');
+      const copied = lines.filter(isAsDoubted).map(({ testName }) => testName);
+      const isAnew =
+        copied.length === 0 ||
+        (await prompt.confirm({
+          title: 'Measured again?',
+          message: `${copied.join(', ')}: this is what was found while a control had failed.`,
+          confirmLabel: 'Measured again',
+          cancelLabel: 'Measure first',
+        }));
+      if (!isAnew) throw new Error('Nothing was saved. Measure again, and enter what is found then.');
       const { sampleRejectedAt } = sample.whose;
       const before = tried.current;
       tried.current = [...before, ...lines];

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { labOrderOf } from '../services/labOrder';
 import { testFindingsOf } from '../services/testFindings';
 import {
+  isAsDoubted,
   isHeld,
   linesOfRequest,
   numberIn,
@@ -113,10 +114,9 @@ test('a panel has a line for each of its values', () => {
 });
 
 test('what was saved of this sample is filled in, never what was found in one that was refused', () => {
-  const result = (unit: string, failedControl?: string) =>
+  const result = (unit: string) =>
     testFindingsOf({
       id: 'r',
-      failedControl,
       test: { testCode: 'K', fieldDefinitions: [{ fieldName: 'result', unit: 'mmol/L' }] },
       values: { result: 4.2 },
       fieldFlags: { result: { unit } },
@@ -127,10 +127,26 @@ test('what was saved of this sample is filled in, never what was found in one th
   // The laboratory measures in another unit since: the same number would be another value.
   const [changed] = withResults([line({})], [result('mg/dL')], '2026-12-30T09:00:00Z');
   expect(changed).toMatchObject({ value: '', formerly: '4.2 mg/dL', unit: 'mmol/L' });
-  // A control had failed: it is measured again, and saved also where it comes to the same.
-  const doubtful = result('mmol/L', 'Potassium');
-  const [again] = withResults([line({})], [doubtful], '2026-12-30T09:00:00Z');
-  expect(again).toMatchObject({ value: '', formerly: '4.2 mmol/L' });
+});
+
+test('what was found while a control had failed is measured again, and saved also where it comes to the same', () => {
+  const found = (resultedAt: string, failedControl = 'Potassium') =>
+    testFindingsOf({ id: 'r', failedControl, values: { result: 4.2 }, resultedAt });
+  const taken = '2026-12-30T09:00:00Z';
+  const doubtful = found('2026-12-30T10:00:00Z');
+  const [again] = withResults([line({})], [doubtful], taken);
+  expect(again).toMatchObject({ value: '', formerly: expect.stringContaining('4.2') });
+  const typed = (value: string) => isAsDoubted({ ...again!, value });
+  expect([
+    typed('4.2'),
+    typed('4.20'),
+    typed('4.6'),
+    isAsDoubted(line({ value: '4.2', held: '4.2' })),
+  ]).toEqual([...[true, true, false, false]]);
   const sent = valuesOf([{ ...again!, value: '4.2' }]);
-  expect(isHeld(doubtful, sent, '2026-12-30T09:00:00Z')).toBe(false);
+  const isThere = (now: typeof doubtful) => isHeld(now, sent, taken, again!.doubtedAt);
+  expect(isThere(doubtful)).toBe(false);
+  // The form has sent it and is pressed once more: a later hour would make it a measurement after the good control.
+  const flags = { fieldFlags: sent.fieldFlags, failedControl: 'Potassium', values: { result: 4.2 } };
+  expect(isThere(testFindingsOf({ id: 'r', ...flags, resultedAt: '2026-12-30T11:00:00Z' }))).toBe(true);
 });

@@ -35,6 +35,8 @@ export interface ResultEntryRow {
   held?: string;
   /** The same with its unit, where it has to be entered anew: the test is done in another one by now, or it can't be trusted. */
   formerly?: string;
+  /** When that was found which can't be trusted, since a control had failed. */
+  doubtedAt?: string;
   /** The range is a grown-up's, and the patient is not: only the critical limits count. */
   isAdultRange?: boolean;
 }
@@ -134,7 +136,11 @@ export function withResults(
       const itsUnit = asText(markOf(result, name).unit);
       const isOtherUnit = itsUnit !== '' && !isSameText(itsUnit, unit);
       if (held && (isOtherUnit || result.failedControl))
-        return { held, formerly: readableUnits([held, itsUnit || unit].filter(Boolean).join(' ')) };
+        return {
+          held,
+          formerly: readableUnits([held, itsUnit || unit].filter(Boolean).join(' ')),
+          ...(result.failedControl && { doubtedAt: result.resultedAt }),
+        };
       return held ? { held, value: held } : {};
     };
     if (fields.length === 0) return [{ ...line, resultId, ...before(line.fieldName, line.unit) }];
@@ -240,10 +246,19 @@ function sentValue(line: ResultEntryRow): string | number {
   return sign ? `${sign.trim()}${number}` : number;
 }
 
+/** Typed exactly as it was found while a control had failed: copied, it would pass for measured anew. */
+export const isAsDoubted = (line: ResultEntryRow): boolean =>
+  line.doubtedAt !== undefined && asText(sentValue(line)) === line.held;
+
 /** Whether the server has exactly this already, so that sending it again would only undo what followed. */
-export function isHeld(result: TestFindings, sent: ResultValues, collectedAt: string): boolean {
-  // Measured again, the same value is another finding.
-  if (result.failedControl) return false;
+export function isHeld(
+  result: TestFindings,
+  sent: ResultValues,
+  collectedAt: string,
+  doubtedAt?: string,
+): boolean {
+  // Measured again, the same value is another finding. Sent a second time, what this form has entered since is none.
+  if (result.failedControl && result.resultedAt === doubtedAt) return false;
   const values = heldValues(result, collectedAt);
   const isSame = ([name, value]: [string, unknown]) => {
     const [own, its] = [sent.fieldFlags[name], markOf(result, name)];

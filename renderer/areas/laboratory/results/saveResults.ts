@@ -153,7 +153,8 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
     const measuredOn = isMeasuredThere(result) ? equipmentId : '';
     const values = valuesOf(own, measuredOn, index === 0 ? notes : '');
     try {
-      const isThere = isHeld(result, values, collectedAt);
+      const { doubtedAt } = own.find(line => line.doubtedAt) ?? {};
+      const isThere = isHeld(result, values, collectedAt, doubtedAt);
       const answer = isThere
         ? result
         : await labRequestsService.saveResultValues(resultId, values, requestId, result);
