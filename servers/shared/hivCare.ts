@@ -432,6 +432,18 @@ function infantAlert({ dob, tests, outcome }: ExposedInfantRow): string | null {
     : null;
 }
 
+/** Milk infects again as soon as the mother's medicines no longer hold the virus down. */
+function feedingAlert(infant: ExposedInfantRow, { loads }: ReturnType<typeof careOf>): string | null {
+  const { dob, feeding, breastfeedingEnded, outcome, tests } = infant;
+  const [last] = loads;
+  const isFed = ['breast', 'mixed'].includes(String(feeding)) && !breastfeedingEnded && !outcome;
+  if (!isFed || !last || last.sampleDate <= dob || last.belowLimit) return null;
+  if ((last.valueNum ?? 0) < SUPPRESSED_BELOW) return null;
+  const isTested = tests.some(({ kind, sampleDate }) => kind === 'pcr' && sampleDate >= last.sampleDate);
+  const found = `${formatViralLoad(last)}, ${inWords(last.sampleDate)}`;
+  return `Breastfed, and the mother’s viral load is high again (${found}): ${isTested ? '' : 'take a PCR now, and '}give prophylaxis until it is below ${SUPPRESSED_BELOW}.`;
+}
+
 /** The record of an infant, by its mother and day of birth; of twins the one whose sex or name tells. */
 export function recordOfInfant(call: Call, infant: ExposedInfantRow): Patient | undefined {
   const { patientId } = enrolmentsOf(call).need(infant.enrolmentId);
@@ -509,7 +521,7 @@ export function shownInfant(
     schedule: {
       steps,
       next: steps.find(({ done }) => !done) ?? null,
-      alert: hasDied ? null : infantAlert(infant),
+      alert: hasDied ? null : (infantAlert(infant) ?? feedingAlert(infant, mother)),
     },
   };
 }

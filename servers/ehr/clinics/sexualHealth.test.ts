@@ -629,6 +629,26 @@ test('until 18 months antibodies are the mother’s, and a child at the breast h
   expect(await last({ breastfeedingEnded: addDays(today(), -200) })).toMatchObject({ done: true });
 });
 
+test('the card of a breastfed infant says that the mother’s viral load is high again, until she stops or it falls', async () => {
+  const { patientId } = await client('female');
+  const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
+  const dob = addDays(today(), -100);
+  await clinic.saveHivInfant(art, enrolmentId, undefined, { name: 'Ada', dob, feeding: 'breast' });
+  const card = async () => hivPatientOf(await clinic.hivPatient(art, enrolmentId)).infants[0]!;
+  const measured = (days: number, value: string) =>
+    clinic.addHivLab(art, enrolmentId, { test: 'viral_load', sampleDate: addDays(today(), -days), value });
+  await measured(200, '90000');
+  expect((await card()).schedule.alert).toBe('');
+  await measured(10, '12000');
+  expect((await card()).schedule.alert).toContain('(12,000 copies/mL');
+  expect((await card()).schedule.alert).toContain('take a PCR now');
+  const pcr = { kind: 'pcr', sampleDate: today(), result: 'negative' };
+  await clinic.saveHivInfant(art, enrolmentId, (await card())._id, { tests: [pcr] });
+  expect((await card()).schedule.alert).toMatch(/: give prophylaxis/);
+  await measured(0, '<20');
+  expect((await card()).schedule.alert).toBe('');
+});
+
 test('an exposed twin whose sibling has died gets its own medicines alone, and nobody asks for the other one', async () => {
   const { patientId } = await client('female');
   const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
