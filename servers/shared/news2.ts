@@ -56,11 +56,15 @@ export function news2(
   if (Date.now() - Date.parse(String(dateOfBirth)) < SIXTEEN_YEARS) return undefined;
   const values = [latest.respiratoryRate, latest.oxygenSaturation, latest.heartRate, latest.temperature];
   if (values.filter(Boolean).length < 3) return undefined;
-  const score =
-    points(RESPIRATION, inside(latest.respiratoryRate)) +
-    points(SATURATION, inside(latest.oxygenSaturation)) +
-    points(PRESSURE, latest.systolicBP) +
-    points(PULSE, inside(latest.heartRate)) +
-    points(WARMTH, inside(latest.temperature));
-  return { score, riskLevel: score >= 7 ? 'high' : score >= 5 ? 'medium' : 'low' };
+  const each = [
+    points(RESPIRATION, inside(latest.respiratoryRate)),
+    points(SATURATION, inside(latest.oxygenSaturation)),
+    points(PRESSURE, latest.systolicBP),
+    points(PULSE, inside(latest.heartRate)),
+    points(WARMTH, inside(latest.temperature)),
+  ];
+  const score = each.reduce((sum, one) => sum + one, 0);
+  // One value can be bad enough alone, such as a pressure of 85: whoever takes over has to look soon.
+  const isMedium = score >= 5 || each.includes(3);
+  return { score, riskLevel: score >= 7 ? 'high' : isMedium ? 'medium' : 'low' };
 }
