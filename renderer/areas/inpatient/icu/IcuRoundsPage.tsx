@@ -2,6 +2,7 @@ import { Alert, Button, Group, Text, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import type { VitalContext } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
 import { idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -34,7 +35,7 @@ import { formatVitalNumber, ICU_VITAL_FIELDS, judgeIcuVital } from './icuVitals'
 import type { IcuScope } from './loadStays';
 import { SofaForm } from './SofaForm';
 import { shortLabel } from './sofaWords';
-import { ageDaysOfStay, bedOfStay, criticalText, icuPerson, icuStayStatus, isCritical } from './stayFacts';
+import { bedOfStay, contextOfStay, criticalText, icuPerson, icuStayStatus, isCritical } from './stayFacts';
 import { isUnsentStay, withUnsentStays } from './unsentStays';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 import { readAt } from './vitalsDay';
@@ -278,7 +279,7 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
       </PageCard>
       <PageCard title="Vitals History" flush>
         <Loaded from={vitals} failed="The vitals could not be loaded." empty="No vitals recorded yet.">
-          {rows => <VitalsTable rows={rows} ageDays={ageDaysOfStay(stay)} />}
+          {rows => <VitalsTable rows={rows} context={contextOfStay(stay)} />}
         </Loaded>
       </PageCard>
       {isScoring && (
@@ -329,7 +330,7 @@ const AT_ONCE = 24;
 const FIELDS = new Map(ICU_VITAL_FIELDS.map(field => [field.key, field]));
 
 /** A day at first: three days of hours are long, and the chart shows their course better. */
-function VitalsTable({ rows, ageDays }: { rows: readonly IcuVitalsReading[]; ageDays?: number }) {
+function VitalsTable({ rows, context }: { rows: readonly IcuVitalsReading[]; context: VitalContext }) {
   const [isAll, setAll] = useState(false);
   // In the order of the server, which need not begin with the newest; one that waits here may stand last.
   const newest = new Set(rows.toSorted((a, b) => (readAt(b) ?? 0) - (readAt(a) ?? 0)).slice(0, AT_ONCE));
@@ -351,7 +352,7 @@ function VitalsTable({ rows, ageDays }: { rows: readonly IcuVitalsReading[]; age
               {(
                 ['heartRate', 'systolicBP', 'map', 'respiratoryRate', 'spo2', 'temperature', 'gcs'] as const
               ).map(key => {
-                const judged = judgeIcuVital(FIELDS.get(key)!, reading[key], ageDays);
+                const judged = judgeIcuVital(FIELDS.get(key)!, reading[key], context);
                 return (
                   <td key={key} className="icu-judged" data-tone={judged?.tone}>
                     {key === 'systolicBP' ? pressureOf(reading) : formatVitalNumber(reading[key])}

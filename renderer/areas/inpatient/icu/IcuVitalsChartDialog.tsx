@@ -22,7 +22,7 @@ import {
 } from '../services/icuAdmissionsService';
 import { type Correction, changedFields, checkCorrection, correctionOf } from './correctionRules';
 import { formatVitalNumber, icuVitalFields } from './icuVitals';
-import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
+import { bedOfStay, contextOfStay, icuPerson } from './stayFacts';
 import { VitalsDay } from './VitalsDay';
 import { amendmentsOf, isCorrectable, labelOf, newestOf, valuesInWords } from './vitalsDay';
 
@@ -45,7 +45,7 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
     load: signal => icuAdmissionsService.getVitalsHistory(id, signal),
     changes: ['icuVitals'],
   });
-  const ageDays = ageDaysOfStay(admission);
+  const context = contextOfStay(admission);
   const userId = idOf(getCurrentUser());
   if (corrected)
     return (
@@ -96,15 +96,15 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
                 ]}
               />
               <Text size="xs" c="gray.7">
-                {limitsNote(ageDays)}
+                {limitsNote(context.ageDays)}
               </Text>
             </div>
             {shown === 'day' ? (
               <>
                 <VitalsDay
-                  fields={icuVitalFields(ageDays)}
+                  fields={icuVitalFields(context.ageDays)}
                   readings={readings}
-                  ageDays={ageDays}
+                  context={context}
                   latestTools={
                     last &&
                     isCorrectable(last, userId) && (
@@ -206,7 +206,7 @@ interface CorrectReadingProps {
 }
 
 function CorrectReading({ admission, reading, onBack, onSaved }: CorrectReadingProps) {
-  const fields = icuVitalFields(ageDaysOfStay(admission));
+  const fields = icuVitalFields(contextOfStay(admission).ageDays);
   const texts = Object.fromEntries(fields.map(({ key }) => [key, String(asNumber(reading[key]) ?? '')]));
   const draft = useDraft<Correction, unknown>({
     first: { texts, reason: '' },

@@ -14,7 +14,7 @@ import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { checkEntry, entryWrites, failedText, MACHINE_FIELDS, savedText } from './entryRules';
 import { icuVitalFields } from './icuVitals';
-import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
+import { bedOfStay, contextOfStay, icuPerson } from './stayFacts';
 import { VitalsDay } from './VitalsDay';
 import { criticalIn } from './waitingVitals';
 
@@ -40,11 +40,11 @@ function Entry({ admissions, onClose, onSuccess }: IcuVitalsEntryDialogProps) {
   const who = isOne ? only.patient.name || 'the patient' : `${people.length} patients`;
   const measures = useMeasures<Person>({
     people,
-    fields: person => [...icuVitalFields(ageDaysOfStay(person)), ...MACHINE_FIELDS],
+    fields: person => [...icuVitalFields(contextOfStay(person).ageDays), ...MACHINE_FIELDS],
     check: checkEntry,
     criticalOf: (person, values) => ({
       name: person.patient.name || 'the patient',
-      critical: criticalIn(values, ageDaysOfStay(person)),
+      critical: criticalIn(values, contextOfStay(person)),
     }),
     writes: (person, values, recordedAt) => entryWrites(person.id, values, recordedAt),
     done: outcome => savedText(who, outcome),
@@ -97,7 +97,7 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
     changes: ['icuVitals'],
     every: 15_000,
   });
-  const ageDays = ageDaysOfStay(stay);
+  const context = contextOfStay(stay);
   const own = measures.of(stay);
   return (
     <>
@@ -107,12 +107,12 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
         </Text>
       )}
       <Text size="xs" c="gray.7" mb={6}>
-        {limitsNote(ageDays)}
+        {limitsNote(context.ageDays)}
       </Text>
       <VitalsDay
-        fields={icuVitalFields(ageDays)}
+        fields={icuVitalFields(context.ageDays)}
         readings={history.data ?? []}
-        ageDays={ageDays}
+        context={context}
         entry={field => <MeasureFields {...own} fields={[{ ...field, group: undefined }]} />}
       />
       <VentilatorPart stay={stay} measures={measures} />
@@ -133,7 +133,7 @@ function OfOne({ stay, measures }: OfOneProps) {
           {[`Bed ${bedOfStay(stay)}`, patientNumber(person), patientAge(person)].filter(Boolean).join(' · ')}
         </Text>
       </header>
-      <MeasureFields {...own} fields={icuVitalFields(ageDaysOfStay(stay))} person={name} />
+      <MeasureFields {...own} fields={icuVitalFields(contextOfStay(stay).ageDays)} person={name} />
       <VentilatorPart stay={stay} measures={measures} />
     </section>
   );

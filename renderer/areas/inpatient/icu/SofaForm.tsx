@@ -15,7 +15,7 @@ import {
 } from '../services/icuAdmissionsService';
 import { isChild } from './icuVitals';
 import { SOFA_BANDS, SOFA_QUESTIONS } from './sofaWords';
-import { ageDaysOfStay, bedOfStay, icuPerson } from './stayFacts';
+import { bedOfStay, contextOfStay, icuPerson } from './stayFacts';
 
 interface SofaFormProps {
   stay: IcuAdmission;
@@ -52,7 +52,7 @@ export function SofaForm({ stay, onSaved, onClose }: SofaFormProps) {
     <FormDialog
       title={<PatientTitle title="Record Severity Score" patient={person} allergies={allergies} />}
       sub={
-        isChild(ageDaysOfStay(stay)) ? (
+        isChild(contextOfStay(stay).ageDays) ? (
           <Text span size="sm" c="orange.9">
             SOFA has the limits of adults: judge a child’s blood pressure and creatinine by the age.
           </Text>

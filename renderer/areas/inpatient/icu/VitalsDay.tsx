@@ -1,5 +1,6 @@
 import { useElementSize } from '@mantine/hooks';
 import { Fragment, type ReactNode, useMemo } from 'react';
+import type { VitalContext } from '#core/clinical/vitalLimits';
 import { formatDay, formatTime } from '#core/kit/dates';
 import { TimeStrip } from '#ui/charts/TimeChart';
 import type { IcuVitalsReading } from '../services/icuAdmissionsService';
@@ -10,7 +11,8 @@ import './icu.css';
 interface VitalsDayProps {
   fields: readonly IcuVitalField[];
   readings: readonly IcuVitalsReading[];
-  ageDays?: number;
+  /** By what the values are judged. */
+  context: VitalContext;
   /** Under the title of the latest values: the way to correct them. */
   latestTools?: ReactNode;
   /** The field for a new value, beside the last one, so that 18 for 81 shows at once. */
@@ -20,7 +22,7 @@ interface VitalsDayProps {
 const HOUR = 3_600_000;
 
 /** The last 24 hours, a row for each vital sign, on one time axis and a scale that never changes. */
-export function VitalsDay({ fields, readings, ageDays, latestTools, entry }: VitalsDayProps) {
+export function VitalsDay({ fields, readings, context, latestTools, entry }: VitalsDayProps) {
   const { ref, width } = useElementSize<HTMLTableCellElement>();
   const hours = useMemo(() => hoursOf(readings), [readings]);
   const groups = [...new Set(fields.map(field => field.group))];
@@ -73,7 +75,7 @@ export function VitalsDay({ fields, readings, ageDays, latestTools, entry }: Vit
                     field={field}
                     hours={hours}
                     readings={readings}
-                    ageDays={ageDays}
+                    context={context}
                     entry={entry}
                     width={width * HOURS_SHOWN}
                   />
@@ -86,7 +88,7 @@ export function VitalsDay({ fields, readings, ageDays, latestTools, entry }: Vit
   );
 }
 
-interface VitalRowProps extends Pick<VitalsDayProps, 'readings' | 'ageDays' | 'entry'> {
+interface VitalRowProps extends Pick<VitalsDayProps, 'readings' | 'context' | 'entry'> {
   field: IcuVitalField;
   hours: readonly HourOfDay[];
   width: number;
@@ -95,9 +97,9 @@ interface VitalRowProps extends Pick<VitalsDayProps, 'readings' | 'ageDays' | 'e
 const rangeText = ({ typical, unit }: IcuVitalField) =>
   typical && (typical[0] === typical[1] ? `${typical[0]}` : `${typical[0]} to ${typical[1]} ${unit}`);
 
-function VitalRow({ field, hours, readings, ageDays, entry, width }: VitalRowProps) {
+function VitalRow({ field, hours, readings, context, entry, width }: VitalRowProps) {
   const latest = newestOf(readings, field.key);
-  const judged = latest && judgeIcuVital(field, latest.value, ageDays);
+  const judged = latest && judgeIcuVital(field, latest.value, context);
   const from = hours[0]!.from;
   const until = from + HOURS_SHOWN * HOUR;
   const valueIn = ({ reading }: HourOfDay) => {
@@ -110,7 +112,7 @@ function VitalRow({ field, hours, readings, ageDays, entry, width }: VitalRowPro
       // In the middle of its column, under its number.
       at: hour.from + HOUR / 2,
       value: valueIn(hour),
-      tone: judgeIcuVital(field, valueIn(hour), ageDays)?.tone,
+      tone: judgeIcuVital(field, valueIn(hour), context)?.tone,
     }));
   return (
     <tr>
@@ -120,7 +122,7 @@ function VitalRow({ field, hours, readings, ageDays, entry, width }: VitalRowPro
       </th>
       {hours.map((hour, index) => {
         const value = valueIn(hour);
-        const tone = judgeIcuVital(field, value, ageDays);
+        const tone = judgeIcuVital(field, value, context);
         return (
           <td
             key={hour.from}

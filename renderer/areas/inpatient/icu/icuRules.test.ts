@@ -38,7 +38,7 @@ test('a small child’s heart at 130 is usual, an adult’s is not', () => {
 
 test('what depends on the age is not judged by adult limits where there are none for children', () => {
   const judged = (key: string, value: number, ageDays: number) =>
-    judgeIcuVital(field(key), value, ageDays)?.word;
+    judgeIcuVital(field(key), value, { ageDays })?.word;
   expect([
     judged('map', 45, 5),
     judged('diastolicBP', 30, 5),
@@ -46,6 +46,16 @@ test('what depends on the age is not judged by adult limits where there are none
     judged('map', 30, 5),
   ]).toEqual([undefined, undefined, 'Low', 'Low']);
   expect(field('map', 5).typical).toBeUndefined();
+});
+
+test('in a pregnancy a pressure is critical that others bear', () => {
+  const judged = (key: string, value: number, isPregnant: boolean) =>
+    judgeIcuVital(field(key), value, { ageDays: 10_000, isPregnant })?.word;
+  for (const [key, value] of [
+    ['systolicBP', 165],
+    ['diastolicBP', 110],
+  ] as const)
+    expect([judged(key, value, true), judged(key, value, false)], key).toEqual(['Critical', 'High']);
 });
 
 test('settings go out apart from the vital signs of the same name, and not without their mode', () => {

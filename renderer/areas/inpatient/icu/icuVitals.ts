@@ -1,8 +1,10 @@
 import { type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
+import { SEVERE_PRESSURE } from '#core/clinical/pregnancy';
 import {
   judgeVital,
   lowMeanPressure,
   usualDiastolic,
+  type VitalContext,
   type VitalJudgement,
   type VitalKind,
   vitalLimits,
@@ -170,16 +172,19 @@ export function classifyVitalValue(field: IcuVitalField, value: unknown): '' | '
   return typical && (number < typical[0] || number > typical[1]) ? 'warn' : '';
 }
 
-/** How a stored value is to be read: by the limits of the age where there are any, else by the usual range. */
+/** How a stored value is to be read: by the limits that hold for this patient where there are any, else by the usual range. */
 export function judgeIcuVital(
   field: IcuVitalField,
   value: unknown,
-  ageDays?: number,
+  context: VitalContext = {},
 ): Pick<VitalJudgement, 'tone' | 'arrow' | 'word'> | undefined {
   const number = asNumber(value);
   if (number === undefined) return undefined;
-  const judged = field.kind && judgeVital(field.kind, number, { ageDays });
+  const judged = field.kind && judgeVital(field.kind, number, context);
   if (judged) return judged;
+  const { ageDays, isPregnant } = context;
+  if (isPregnant && field.key === 'diastolicBP' && number >= SEVERE_PRESSURE.diastolic)
+    return { tone: 'critical', arrow: '↑', word: 'Critical' };
   if (field.key === 'map' && number < lowMeanPressure(ageDays))
     return { tone: 'warning', arrow: '↓', word: 'Low' };
   // Nothing says what is usual at this age.

@@ -1,4 +1,4 @@
-import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { contextOf, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
 import { readableUnits, unparted } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
@@ -43,7 +43,8 @@ export const criticalText = (stay: IcuAdmission): string => {
   return found || (isJudgedCritical(stay) ? 'Condition' : '');
 };
 
-export const ageDaysOfStay = (stay: IcuAdmission): number | undefined => ageDaysOf(icuPerson(stay));
+/** By what the vital signs of a stay are judged: the age, and a pregnancy or a birth of the last weeks. */
+export const contextOfStay = (stay: IcuAdmission): VitalContext => contextOf(icuPerson(stay));
 
 /** "just now", "12 min ago", "5 h ago", then the date and time. */
 export function agoText(at: unknown, now = Date.now()): string {
