@@ -47,6 +47,7 @@ import { presentEncounter } from '#servers/shared/patientNow';
 import { birthOf, riskAfterBirth } from '#servers/shared/pregnancyNow';
 import { risksNow } from '#servers/shared/pregnancyRisks';
 import { LABORATORY, readingsOf } from '#servers/shared/readings';
+import { suicideRiskOf } from '#servers/shared/suicideRisk';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
 const patientsHere = (call: Call) => clinicPatients(call, needTab(call, 'specialty').department._id);
@@ -405,9 +406,13 @@ function mentalHealth(call: Call) {
     const assessments = keptOf<RiskAssessment>(call, 'psych-risk-assessments', enrolment);
     const [phq9, gad7] = [courseOf(measures, 'phq9'), courseOf(measures, 'gad7')];
     const risk = latestRisk(assessments);
+    const needsRiskAssessment = unassessedSelfHarm(measures, assessments);
+    const told = suicideRiskOf(call, enrolment.patientId);
     return {
       row: clinicRow(call, enrolment),
-      needsRiskAssessment: unassessedSelfHarm(measures, assessments),
+      needsRiskAssessment,
+      // Another clinic has heard of thoughts of suicide: to assess them is this one's work.
+      notedElsewhere: !needsRiskAssessment && told?.level === 'open' ? { since: told.since } : undefined,
       risk,
       reviewOverdue: risk?.nextReviewOn !== undefined && risk.nextReviewOn < today,
       phq9,
@@ -416,11 +421,12 @@ function mentalHealth(call: Call) {
     };
   });
   const urgent = all.filter(
-    each => each.needsRiskAssessment || each.risk?.overall === 'high' || each.reviewOverdue,
+    each =>
+      each.needsRiskAssessment || each.notedElsewhere || each.risk?.overall === 'high' || each.reviewOverdue,
   );
   // Whoever may harm themselves stands first.
   const rank = (each: (typeof all)[number]) =>
-    each.needsRiskAssessment ? 0 : each.risk?.overall === 'high' ? 1 : 2;
+    each.needsRiskAssessment || each.notedElsewhere ? 0 : each.risk?.overall === 'high' ? 1 : 2;
   const followed = all.filter(({ phq9 }) => phq9.scores.length > 1);
   const severe = all.filter(({ isSevere }) => isSevere);
   return {
@@ -437,9 +443,10 @@ function mentalHealth(call: Call) {
     },
     urgent: urgent
       .sort((a, b) => rank(a) - rank(b))
-      .map(({ row, needsRiskAssessment, risk, reviewOverdue }) => ({
+      .map(({ row, needsRiskAssessment, notedElsewhere, risk, reviewOverdue }) => ({
         ...row,
         needsRiskAssessment,
+        notedElsewhere,
         risk,
         reviewOverdue,
       })),

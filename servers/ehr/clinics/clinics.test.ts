@@ -445,6 +445,18 @@ test('thoughts of suicide outlast an enrolment, are never "no risk", and their r
   ]);
 });
 
+test('thoughts of suicide that another clinic has noted stand first on the board of Mental Health until they are assessed', async () => {
+  const { patientId, at } = await enrolled('Mental Health');
+  const { _id: elsewhere } = await clinic.enrol(clinics.Dental!, { patientId, sourceType: 'walk_in' });
+  await clinic.setRiskFactors(clinics.Dental!, elsewhere, { suicidal: true });
+  const row = async () =>
+    listOf<Fields>((await clinic.psychBoard(at[0], {})).urgent).find(each => each.patientId === patientId);
+  expect(await row()).toMatchObject({ notedElsewhere: { since: expect.any(String) } });
+  const parts = { riskToSelf: 'low', riskToOthers: 'none', selfNeglect: 'none' };
+  await clinic.addRiskAssessment(...at, { assessedOn: today(), ...parts });
+  expect(await row()).toBeUndefined();
+});
+
 test('nobody leaves a department that has an operation open for them, or is done while theatre would send for them', async () => {
   const { patientId, at } = await enrolled('Surgery');
   const listing = { procedure: 'hernia', side: 'left', urgency: 'soon' };

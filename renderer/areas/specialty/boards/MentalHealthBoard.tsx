@@ -12,6 +12,9 @@ import { ClientRow } from './ClientRow';
 
 type Person = RecordBy<typeof mentalPatientOf>;
 
+const isInDanger = ({ needsRiskAssessment, notedElsewhere, overall }: Person) =>
+  Boolean(needsRiskAssessment || notedElsewhere) || overall === 'high';
+
 /** Who must be seen before anybody else. */
 export function MentalHealthBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
   return (
@@ -55,7 +58,7 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
                     key={`u-${person.enrolmentId}`}
                     of={person}
                     onSelect={onSelect}
-                    color={person.needsRiskAssessment || person.overall === 'high' ? 'critical' : 'warning'}
+                    color={isInDanger(person) ? 'critical' : 'warning'}
                     chips={<Reasons of={person} />}
                   />
                 )}
@@ -84,12 +87,17 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
 }
 
 function Reasons({ of: person }: { of: Person }) {
-  const { needsRiskAssessment, overall, reviewOverdue, nextReviewOn } = person;
+  const { needsRiskAssessment, notedElsewhere, overall, reviewOverdue, nextReviewOn } = person;
   return (
     <>
       {needsRiskAssessment && (
         <Tag color="critical">
           PHQ-9 item 9 positive {formatDay(needsRiskAssessment.since)} — no risk assessment
+        </Tag>
+      )}
+      {notedElsewhere && (
+        <Tag color="critical">
+          Thoughts of suicide noted elsewhere {formatDay(notedElsewhere.since)} — no risk assessment
         </Tag>
       )}
       {overall === 'high' && <Tag color="critical">High risk</Tag>}

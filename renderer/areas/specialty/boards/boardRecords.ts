@@ -106,6 +106,8 @@ const scoreOf = (name: string) =>
 export const mentalPatientOf = recordReader('patient', {
   ...PERSON,
   needsRiskAssessment: record('needsRiskAssessment', found => ({ since: asText(found.since) })),
+  /** Thoughts of suicide of which another clinic has heard. */
+  notedElsewhere: record('notedElsewhere', found => ({ since: asText(found.since) })),
   overall: code('risk.overall'),
   nextReviewOn: text('risk.nextReviewOn'),
   reviewOverdue: flag('reviewOverdue'),
