@@ -1,3 +1,4 @@
+import { lastDayOf, medicineState } from '#areas/pharmacy/services/currentMedicines';
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { cardiovascularRisk, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
@@ -33,7 +34,7 @@ import { answering } from '#servers/shared/departmentRoutes';
 import { illnessName } from '#servers/shared/diagnoses';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import { requestsOf, resultsOf } from '#servers/shared/laboratory';
-import { medicinesOf, stateOfMedicine } from '#servers/shared/medicines';
+import { isEnded, medicinesOf } from '#servers/shared/medicines';
 import { readingsOf } from '#servers/shared/readings';
 import { findDrug } from '../pharmacy/prescribing';
 
@@ -60,13 +61,23 @@ const CLASSES: readonly [code: string, label: string, target: string, names: Reg
   ['ccb', 'Calcium channel blocker', 'blood_pressure', /dipine|verapamil|diltiazem/i],
   ['ace_arb', 'ACE inhibitor or ARB', 'blood_pressure', /pril\b|sartan/i],
   ['thiazide', 'Diuretic', 'blood_pressure', /thiazide|furosemide|spironolactone|indapamide/i],
-  ['beta_blocker', 'Beta blocker', 'blood_pressure', /olol\b|carvedilol/i],
+  ['beta_blocker', 'Beta blocker', 'blood_pressure', /[aio]lol\b/i],
+  ['other_pressure', 'Other blood pressure medicine', 'blood_pressure', /methyldopa|hydralazine/i],
   ['biguanide', 'Biguanide', 'glucose', /metformin/i],
   ['sulfonylurea', 'Sulfonylurea', 'glucose', /gliclazide|glibenclamide|glipizide/i],
   ['insulin', 'Insulin', 'glucose', /insulin/i],
   ['statin', 'Statin', 'lipids', /(atorva|simva|rosuva|prava|fluva|lova|pitava)statin/i],
-  ['bronchodilator', 'Bronchodilator', 'airways', /salbutamol|aminophylline|montelukast/i],
-  ['inhaled_steroid', 'Inhaled steroid', 'airways', /beclomet|budesonide/i],
+  ['bronchodilator', 'Bronchodilator', 'airways', /salbutamol|tropium|phylline|montelukast/i],
+  ['inhaled_steroid', 'Inhaled steroid', 'airways', /beclomet|budesonide|fluticasone/i],
+  [
+    'antiepileptic',
+    'Medicine against fits',
+    'seizures',
+    /valpro|carbamazepine|phenytoin|phenobarb|levetiracetam|lamotrigine|topiramate/i,
+  ],
+  ['antiplatelet', 'Platelet inhibitor', 'clots', /aspirin|clopidogrel/i],
+  ['anticoagulant', 'Anticoagulant', 'clots', /warfarin|xaban/i],
+  ['heart', 'Heart medicine', 'heart', /isosorbide|glyceryl trinitrate|digoxin|amiodarone/i],
 ];
 
 interface CheckKind {
@@ -317,7 +328,8 @@ const medicinesFor = (call: Call, patientId: string) =>
     const order = medicationOrderOf(row);
     const found = classOf(call, row, order);
     if (!found) return [];
-    const isStopped = stateOfMedicine(row) === 'past';
+    const isPast = medicineState(order, todayOf(call)) === 'past';
+    const ranOutOn = isPast && !isEnded(row) ? lastDayOf(order) : '';
     return {
       ...row,
       id: row._id,
@@ -326,10 +338,24 @@ const medicinesFor = (call: Call, patientId: string) =>
       dose: order.dosage,
       startedAt: order.startDate || row.createdAt,
       lastPrescribedAt: row.createdAt,
-      stoppedAt: isStopped ? (row.discontinuedAt ?? row.updatedAt ?? row.createdAt) : undefined,
-      stopReason: row.discontinueReason,
+      stoppedAt: isPast ? ranOutOn || (row.discontinuedAt ?? row.updatedAt ?? row.createdAt) : undefined,
+      stopReason: ranOutOn ? 'its days were over' : row.discontinueReason,
     };
   });
+type Prescribed = ReturnType<typeof medicinesFor>[number];
+
+/** What was refilled is one medicine, taken since its first order. */
+function medicinesSince(medicines: readonly Prescribed[]) {
+  const byId = new Map(medicines.map(each => [String(each._id), each]));
+  const refilled = new Set(medicines.map(({ reorderOf }) => reorderOf));
+  const sinceWhen = ({ reorderOf, startedAt }: Prescribed): unknown => {
+    const former = byId.get(String(reorderOf));
+    return former ? sinceWhen(former) : startedAt;
+  };
+  return medicines
+    .filter(({ _id, stoppedAt }) => !stoppedAt || !refilled.has(_id))
+    .map(each => ({ ...each, startedAt: sinceWhen(each) }));
+}
 
 const nextReviewOf = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id).find(isReview)?.dueAt;
 
@@ -349,7 +375,7 @@ function patientOf(call: Call) {
       nextReviewDue: nextReviewOf(call, enrolment),
     })),
     reviews: reviews.map(each => ({ ...each, id: each._id, bmi: bmiOf(call, enrolment, each) })),
-    medications: medicinesFor(call, patient._id),
+    medications: medicinesSince(medicinesFor(call, patient._id)),
     complications: checksOf(call, enrolment),
     bundle: bundleOf(call, enrolment, active),
   };
@@ -566,7 +592,9 @@ function countMonth(call: Call, departmentId: string, month: ReturnMonth) {
     const isTreated = ({ medicines }: Registered) =>
       medicines.some(each => targetOf(each.drugClass) === target);
     const isChanged = ({ medicines }: Registered) =>
-      medicines.some(each => targetOf(each.drugClass) === target && isIn(each.lastPrescribedAt));
+      medicines.some(
+        each => targetOf(each.drugClass) === target && isIn(each.lastPrescribedAt) && !each.reorderOf,
+      );
     return {
       onRegister: count(has),
       onTreatment: count(row => has(row) && isTreated(row)),

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
 import type { Fields } from '#core/kit/answers';
-import { addDays, today } from '#core/kit/dates';
+import { addDays, today, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { type Pregnancy, riskFlagsOf } from '#servers/shared/maternity';
 import { startWork } from '#ui/testing/startWork';
@@ -99,6 +99,23 @@ test('a dangerous pressure in the weeks after the birth stands first on the boar
   expect(postnatal.slice(0, severe.length)).toEqual(severe);
 });
 
+test('whoever has ordered what harms a child hears of the pregnancy, and maternity reads what she takes', async () => {
+  const { patientId, at } = await enrolled('Obstetrics & Gynaecology');
+  const order = { kind: 'medication', patientId, facilityId, doctorId: 'her doctor', form: 'tablet' };
+  await world.put('ehr', 'orders', [
+    { ...order, medicationName: 'Sodium valproate (200 mg)', status: 'dispensed' },
+    { ...order, medicationName: 'Warfarin', status: 'discontinued' },
+    { ...order, medicationName: 'Metformin', status: 'dispensed' },
+  ]);
+  await clinic.registerPregnancy(...at, { estimatedDeliveryDate: addDays(today(), 200) });
+  const { current } = (await clinic.obstetricsMother(...at)) as { current: Fields };
+  expect(current.riskFlags).toEqual(['Takes sodium valproate: harms the child', 'Age over 35']);
+  const heard = (await world.records<Fields>('ehr', 'notifications')).filter(
+    each => each.patientId === patientId,
+  );
+  expect(JSON.stringify(heard)).toContain('harms the child');
+});
+
 test('a mother with a dangerous pressure is told of until it is lower, also where no visit was opened', async () => {
   const { patientId, at } = await enrolled('Obstetrics & Gynaecology');
   await world.put('ehr', 'departments', [{ _id: at[0], headOfDepartmentId: 'her head' }]);
@@ -129,10 +146,13 @@ test('a mother with a dangerous pressure is told of until it is lower, also wher
   expect(await attention()).not.toContain(patientId);
 });
 
-test('drops for the eyes treat no high pressure, and nystatin is no statin', async () => {
+test('each long illness shows its medicines; drops for the eyes treat no pressure, and nystatin is no statin', async () => {
   const { patientId, at } = await enrolled('Outpatients');
   const order = { kind: 'medication', status: 'dispensed', patientId };
-  const names = ['Timolol', 'Nystatin', 'Atenolol', 'Simvastatin', 'Salbutamol (100 mcg)'];
+  const names = [
+    ...['Timolol', 'Nystatin', 'Atenolol', 'Simvastatin', 'Salbutamol (100 mcg)'],
+    ...['Sodium valproate', 'Labetalol', 'Fluticasone-salmeterol', 'Warfarin'],
+  ];
   await world.put(
     'ehr',
     'orders',
@@ -140,9 +160,39 @@ test('drops for the eyes treat no high pressure, and nystatin is no statin', asy
   );
   const { medications } = (await clinic.ncdPatient(...at)) as unknown as { medications: Fields[] };
   expect(medications.map(({ drugClass }) => drugClass).sort()).toEqual([
+    'anticoagulant',
+    'antiepileptic',
+    'beta_blocker',
     'beta_blocker',
     'bronchodilator',
+    'inhaled_steroid',
     'statin',
+  ]);
+});
+
+test('a medicine that was refilled stands once, since its first order, and what ran out was stopped by nobody', async () => {
+  const { patientId, at } = await enrolled('Outpatients');
+  const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  const order = (medicationName: string, days: number, more: Fields = {}) => ({
+    kind: 'medication',
+    status: 'dispensed',
+    patientId,
+    medicationName,
+    duration: 30,
+    dispensedAt: ago(days),
+    createdAt: ago(days),
+    ...more,
+  });
+  await world.put('ehr', 'orders', [
+    order('Simvastatin', 50),
+    order('Metformin', 70, { _id: 'first' }),
+    order('Metformin', 40, { _id: 'second', reorderOf: 'first' }),
+    order('Metformin', 10, { _id: 'third', reorderOf: 'second' }),
+  ]);
+  const { medications } = (await clinic.ncdPatient(...at)) as unknown as { medications: Fields[] };
+  expect(medications).toMatchObject([
+    { stoppedAt: addDays(toIsoDay(new Date(ago(50))), 30), stopReason: 'its days were over' },
+    { id: 'third', startedAt: expect.stringContaining(ago(70).slice(0, 10)) },
   ]);
 });
 

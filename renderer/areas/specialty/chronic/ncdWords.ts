@@ -87,12 +87,15 @@ export const COUNSELLING = vocabulary({
   medicines: ['Taking medicines'],
 });
 
-/** What a treatment aims at, each with a protocol of steps. */
+/** What a treatment aims at. */
 export const TREATMENT_TARGETS = vocabulary({
   blood_pressure: ['Blood pressure'],
   glucose: ['Blood glucose'],
   lipids: ['Blood lipids'],
   airways: ['Airways'],
+  seizures: ['Fits'],
+  clots: ['Blood clots'],
+  heart: ['Heart'],
 });
 
 export const MEDICINE_CLASSES = vocabulary({
@@ -106,6 +109,11 @@ export const MEDICINE_CLASSES = vocabulary({
   statin: ['Statin'],
   bronchodilator: ['Bronchodilator'],
   inhaled_steroid: ['Inhaled steroid'],
+  other_pressure: ['Other blood pressure medicine'],
+  antiepileptic: ['Medicine against fits'],
+  antiplatelet: ['Platelet inhibitor'],
+  anticoagulant: ['Anticoagulant'],
+  heart: ['Heart medicine'],
 });
 
 export const PROTOCOL_STEPS = 4;
