@@ -3,7 +3,6 @@ import { answer, listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import { holdsTyped, isSameName, searchForm } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
-import { todayOf } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { SampleBooking } from '../sample/theatre';
@@ -181,10 +180,9 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
       .by('patientId', patient._id)
       .filter(({ status }) => status === 'completed')
       .sort((a, b) => b.scheduledStart.localeCompare(a.scheduledStart));
-    const day = todayOf(there);
     const names = (state: 'current' | 'past') => {
       const own = medicinesOf(there, patient._id)
-        .filter(order => stateOfMedicine(order, day) === state)
+        .filter(order => stateOfMedicine(there, order) === state)
         .map(order => String(order.medicationName ?? order.name).toLowerCase());
       return [...new Set(own)].join(', ');
     };

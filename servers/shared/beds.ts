@@ -7,6 +7,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { dayThere } from '../kit/wallClock';
 import { endRequests, moveTasks } from './followPatient';
+import { isolationOf } from './isolation';
 import { notify } from './notifications';
 import { pregnancyNow } from './pregnancyNow';
 import { followUnit } from './units';
@@ -138,7 +139,7 @@ export function leaveBed(
   if (!stay.bedId) return stay;
   const now = new Date().toISOString();
   if (bed) {
-    const terminalClean = change.wasInfectious || bed.bedType === 'isolation';
+    const terminalClean = change.wasInfectious || isolationOf({ bed, notes: stay.patientNotes }) !== '';
     const left = { patientId: null, encounterId: null, departedAt: now, terminalClean };
     bedsOf(call).update(bed._id, { ...left, status: 'cleaning' });
   }
@@ -170,6 +171,14 @@ export function wardWithoutBed(call: Call, stay: Stay): string | undefined {
   const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
   return request?.toWardId ?? stay.wardId ?? bedsOf(call).get(last?.bedId)?.wardId;
 }
+
+/** Who is in the hospital without a bed and looked after by one of these wards. */
+export const waitingFor = (call: Call, wardIds: ReadonlySet<string>): Stay[] =>
+  staysOf(call)
+    .by('status', 'active')
+    .filter(stay => stay.type === 'IPD' && !stay.bedId && stay.facilityId === call.facilityId)
+    .filter(stay => !call.table<Patient>('patients').get(stay.patientId)?.isDeceased)
+    .filter(stay => !stay.hasDeparted && wardIds.has(String(wardWithoutBed(call, stay))));
 
 /** Somebody leaves a unit and stays in the hospital: they belong to the next ward, or to none until it has a bed. */
 export function leaveUnit(call: Call, stay: Stay, wardId?: unknown): Stay {

@@ -103,7 +103,9 @@ test('"In theatre" stands at the bed of whoever is there, also after a move, and
   expect(await back()).toBe(true);
   await world.put('ehr', 'theatre-bookings', [{ _id: operation, ...left(0.1) }]);
   expect(await back()).toBe(false);
-  await ask('headnurse', 'POST', `/patient-vitals/${stay.patientId}/heart-rate`, { rate: 80 });
+  // Measured where they have arrived, be it intensive care.
+  const [icuAdmissionId, recordedAt] = [stay._id, new Date().toISOString()];
+  await world.put('ehr', 'icu-vitals', [{ icuAdmissionId, heartRate: 80, recordedAt }]);
   expect(await back()).toBe(true);
 });
 

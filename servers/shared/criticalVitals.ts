@@ -9,6 +9,7 @@ import { inUsualUnit, LABORATORY } from './readings';
 export interface CriticalVital {
   /** The reading: taken note of, a newer one alarms anew. */
   id: string;
+  kind: VitalKind | 'bp';
   text: string;
   recordedAt: string;
 }
@@ -38,7 +39,7 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
     const value = inUsualUnit(reading);
     const context = contextOf(patient, reading.recordedAt);
     return judgeVital(kind, value, context)?.level === 'critical'
-      ? [{ ...about(reading), text: `${label} ${value} ${unit}` }]
+      ? [{ ...about(reading), kind, text: `${label} ${value} ${unit}` }]
       : [];
   });
   const pressure = latest.bloodPressure as (Reading & Fields) | undefined;
@@ -48,7 +49,7 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const context = contextOf(person, pressure.recordedAt);
   const isCritical = judgeVital('bp', { systolic, diastolic }, context)?.level === 'critical';
   return isCritical
-    ? [...found, { ...about(pressure), text: `Blood pressure ${String(pressure.value)} mmHg` }]
+    ? [...found, { ...about(pressure), kind: 'bp', text: `Blood pressure ${String(pressure.value)} mmHg` }]
     : found;
 }
 

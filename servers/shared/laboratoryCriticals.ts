@@ -1,14 +1,18 @@
 import { asAmended } from '#areas/laboratory/services/amendments';
+import { momentText } from '#core/kit/dates';
 import { accountName, accountsOf, isMember } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { onTheWall } from '../kit/wallClock';
+import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { readsSexualHealth } from './carers';
 import { requestsOf, resultsOf } from './laboratory';
+import { isDoubtful } from './laboratoryControls';
 import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
-import { takenFor } from './readings';
+import { isBloodSugar, readingsOf, takenFor } from './readings';
 import { tellsOfSexualHealth } from './referrals/scope';
 import { isOnLeave } from './staffPerson';
 
@@ -38,12 +42,21 @@ const isOpen = (source: CriticalSource, row: Row): boolean => {
 const what = (row: Fields) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
 /** Nothing left of something is a number, too: "0 x10^9/L". */
 const found = (row: Fields) =>
-  [String(row.value ?? asAmended(String(row.impression ?? ''))), row.unit].filter(Boolean).join(' ');
+  [String(row.value ?? asAmended(String(row.impression ?? ''))), row.unit].filter(Boolean).join(' ') +
+  (row.isDoubtful ? ', may be wrong' : '');
 
 /** Each value of an alarm on its own: of a blood count, the platelets are seldom the first. */
 export function valuesIn(row: Row): Fields[] {
   const lines = Array.isArray(row.fields) ? (row.fields as Fields[]) : [];
   return lines.length > 0 ? lines : [row];
+}
+
+/** Says of each value whether its instrument has measured wrongly: whoever treats it has seldom read the notice. */
+function withDoubts<T extends Row>(call: Call, row: T): T {
+  const isWrong = (value: Fields) => isDoubtful(call, row._id, what(value));
+  const fields = valuesIn(row).map(value => ({ ...value, isDoubtful: isWrong(value) }));
+  if (!fields.some(each => each.isDoubtful)) return row;
+  return { ...row, isDoubtful: isWrong(row), fields: row.fields && fields };
 }
 
 /** "Potassium 6.9 mmol/L" */
@@ -76,7 +89,7 @@ export function openCriticals(
     const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
     return rows
       .filter(row => row.facilityId === call.facilityId && isOpen(source, row))
-      .map(row => asReadBy(call, row))
+      .map(row => asReadBy(call, withDoubts(call, row)))
       .map(row => {
         const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(call, row.patientId);
         return {
@@ -118,7 +131,8 @@ function sentValues(call: Call, patientId: string): { name: string; value: strin
   return [...own, ...outside];
 }
 
-const isSameTest = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+const isSameTest = (one: string, other: string) =>
+  one.toLowerCase() === other.toLowerCase() || (isBloodSugar(one) && isBloodSugar(other));
 
 /** The last value of each test that was taken since then, wherever it was examined. */
 export function newestValues(call: Call, patientId: string, since: string) {
@@ -126,31 +140,81 @@ export function newestValues(call: Call, patientId: string, since: string) {
   return present.filter(each => !present.some(({ name, at }) => isSameTest(name, each.name) && at > each.at));
 }
 
-/** Dangerous values that somebody has noted and nobody has measured again since: they may hold as before. */
-export function notedCriticals(call: Call, patientId: string, since: string): Fields[] {
-  const noted = (['laboratory', 'outside'] as const).flatMap(source =>
+/** A dangerous value that somebody knows of, and that may hold as before. */
+export interface NotedCritical {
+  testName: string;
+  /** With its unit. */
+  value: string;
+  notedAt: string;
+  notedBy: string;
+}
+
+const DAY = 86_400_000;
+const agoIso = (time: number) => new Date(Date.now() - time).toISOString();
+
+/** What is older speaks of another illness. */
+const LONGEST = 30 * DAY;
+/** "Growth of Klebsiella" is never measured again: somebody treats it, and it is news for the next shifts alone. */
+const isOfNow = ({ value, notedAt }: NotedCritical) => /^[<>≤≥]?\s*\d/.test(value) || notedAt > agoIso(DAY);
+
+const notedBy = (call: Call, { acknowledgedByName, acknowledgedBy }: Fields): string => {
+  const account = accountsOf(call.world).get(acknowledgedBy);
+  return String(acknowledgedByName ?? (account ? accountName(account) : ''));
+};
+
+/** When the blood was taken that a dangerous value speaks of: its own report leaves the laboratory later. */
+const takenOf = (call: Call, row: Row) => String(takenFor(call, row._id) ?? row.resultedAt);
+
+/** Dangerous values that somebody has noted and nobody has measured again since, in the laboratory or at the bed. */
+export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
+  const alarms = (['laboratory', 'outside'] as const).flatMap(source =>
     call
       .table(TABLES[source])
       .by('patientId', patientId)
-      .filter(row => row.facilityId === call.facilityId && !isOpen(source, row))
-      .filter(row => String(row.resultedAt) >= since),
+      .filter(row => row.facilityId === call.facilityId)
+      .map(row => ({ row, isNoted: !isOpen(source, row) && String(row.resultedAt) >= agoIso(LONGEST) })),
   );
-  // The pharmacy's queue asks for each prescription, and few patients have any.
-  if (noted.length === 0) return [];
-  const results = sentValues(call, patientId);
-  return noted.flatMap(row => {
-    // Its own report leaves the laboratory later, and is no second measurement.
-    const taken = String(takenFor(call, row._id) ?? row.resultedAt);
-    const newer = results.filter(({ at }) => at > taken);
-    return valuesIn(asReadBy(call, row)).filter(
-      value => !newer.some(({ name }) => isSameTest(name, String(what(value)))),
-    );
-  });
+  // Lists ask for each patient, and few have any.
+  if (!alarms.some(({ isNoted }) => isNoted)) return [];
+  if (call.table<Patient>('ehr:patients').get(patientId)?.isDeceased) return [];
+  const measured = [
+    ...sentValues(call, patientId),
+    ...alarms.flatMap(({ row }) =>
+      valuesIn(row).map(value => ({ name: String(what(value)), at: takenOf(call, row) })),
+    ),
+    ...readingsOf(call, patientId)
+      .filter(({ kind }) => kind === 'glucose')
+      .map(({ recordedAt }) => ({ name: 'Glucose', at: recordedAt })),
+  ];
+  return alarms
+    .filter(({ isNoted }) => isNoted)
+    .flatMap(({ row }) => {
+      // Who may not read what it is has nothing to do any more.
+      if (asReadBy(call, row) !== row) return [];
+      const taken = takenOf(call, row);
+      return valuesIn(withDoubts(call, row))
+        .map(value => ({
+          testName: String(what(value)),
+          value: found(value),
+          notedAt: String(row.acknowledgedAt),
+          notedBy: notedBy(call, row),
+        }))
+        .filter(each => !measured.some(({ name, at }) => at > taken && isSameTest(name, each.testName)))
+        .filter(isOfNow);
+    });
 }
 
-/** Of one patient, as lists name them: "Potassium 6.9 mmol/L". */
-export const criticalResultsOf = (call: Call, patientId: string): string[] =>
-  openCriticals(call, undefined, patientId).flatMap(valuesIn).map(valueText);
+/** "Potassium 6.9 mmol/L, noted 09:12 by Anna Wari" */
+export function notedText(call: Call, { testName, value, notedAt, notedBy }: NotedCritical): string {
+  const at = momentText(onTheWall(call, new Date(notedAt)), onTheWall(call));
+  return `${testName} ${value}, noted ${[at, notedBy].filter(Boolean).join(' by ')}`;
+}
+
+/** Of one patient, as lists name them: "Potassium 6.9 mmol/L". What somebody has noted is as dangerous as before. */
+export const criticalResultsOf = (call: Call, patientId: string): string[] => [
+  ...openCriticals(call, undefined, patientId).flatMap(valuesIn).map(valueText),
+  ...notedCriticals(call, patientId).map(each => notedText(call, each)),
+];
 
 /** Whoever has left reads nothing here any more, though an order of theirs may still be under way. */
 function worksHere(call: Call, userId: string, facilityId: unknown): boolean {

@@ -227,3 +227,45 @@ test.each([
     expect(await read(path), path).not.toMatch(/ART Clinic|HIV/);
   }
 });
+
+const hour = (ago: number) => new Date(Date.now() - ago * 3_600_000).toISOString();
+
+test('what somebody has noted stays a danger until it was measured again, in the laboratory or at the bed', async () => {
+  const found = { patientId: _id, facilityId, resultedAt: hour(5), acknowledgedAt: hour(4) };
+  const by = { acknowledgedByName: 'Paul Ravu' };
+  await world.put('ehr', 'critical-results', [
+    { ...found, ...by, _id: 'k', testName: 'Potassium', value: '6.9 mmol/L' },
+    { ...found, ...by, _id: 's', testName: 'Glucose', value: '2.1 mmol/L' },
+    // Treated for days, and never measured again.
+    { ...found, ...by, _id: 'c', testName: 'Blood culture', value: 'Klebsiella', acknowledgedAt: hour(30) },
+  ]);
+  const noted = (value: string) =>
+    expect.stringMatching(RegExp(`^${value}, noted .*\\d\\d:\\d\\d by Paul Ravu$`));
+  expect(await told()).toEqual([noted('Potassium 6.9 mmol/L'), noted('Glucose 2.1 mmol/L')]);
+
+  const reading = { patientId: _id, facilityId, kind: 'glucose', unit: 'mg/dL' };
+  await world.put('ehr', 'patient-vitals', [{ ...reading, _id: 'v1', value: 41, recordedAt: hour(2) }]);
+  expect(await told()).toEqual([noted('Potassium 6.9 mmol/L'), 'Blood sugar 41 mg/dL']);
+
+  await world.put('ehr', 'patient-vitals', [{ ...reading, _id: 'v2', value: 110, recordedAt: hour(1) }]);
+  const potassium = { patientId: _id, facilityId, testName: 'Potassium', unit: 'mmol/L', value: 4.4 };
+  await world.put('ehr', 'lab-results', [{ ...potassium, collectedAt: hour(6), resultedAt: hour(1) }]);
+  expect(await told()).toEqual([noted('Potassium 6.9 mmol/L')]);
+  await world.put('ehr', 'lab-results', [{ ...potassium, collectedAt: hour(3), resultedAt: hour(1) }]);
+  expect(await told()).toEqual([]);
+});
+
+test.each([
+  ['Isolation room', { bedType: 'isolation' }, ''],
+  ['Contact and droplet precautions', {}, 'Influenza. Contact and droplet precautions, fall risk'],
+  ['Isolation', {}, 'TB, isolation required'],
+  [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation'],
+])('whoever goes to a bed reads %s, and not why', async (text, bed, patientNotes) => {
+  const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hour(9) };
+  await world.put('ehr', 'beds', [{ _id: 'b', bedType: 'standard', status: 'occupied', facilityId, ...bed }]);
+  await world.put('ehr', 'encounters', [{ ...stay, _id: 'stay', bedId: 'b', patientNotes }]);
+  for (const role of ['doctor', 'frontdesk'] as const) {
+    await workAs(world, role);
+    expect(await told()).toEqual(text ? [text] : []);
+  }
+});

@@ -3,7 +3,10 @@ import { pregnancyText } from '#core/clinical/pregnancy';
 import { roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
-import { openCriticals, valuesIn, valueText } from './laboratoryCriticals';
+import type { Patient } from '../sample/patients';
+import { criticalVitalsOf } from './criticalVitals';
+import { isolationNow } from './isolation';
+import { notedCriticals, notedText, openCriticals, valuesIn, valueText } from './laboratoryCriticals';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { bookingsOf, openCountsOf } from './theatre';
@@ -21,6 +24,27 @@ const criticalResults: Tell = (call, patientId) =>
       const name = String(row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart ?? 'Result');
       return { kind: 'result', text: text.length > LONG ? `${name}: critical` : text, isUrgent: true };
     });
+
+/** Whoever has taken note has not treated it yet: it stays until somebody has measured again. */
+const notedResults: Tell = (call, patientId) =>
+  notedCriticals(call, patientId).map(each => ({
+    kind: 'noted',
+    text: notedText(call, each),
+    isUrgent: true,
+  }));
+
+/** Of all that is measured at the bed, this decides over medicines that others are about to give. */
+const criticalSugar: Tell = (call, patientId) => {
+  const patient = call.table<Patient>('ehr:patients').get(patientId);
+  return (patient ? criticalVitalsOf(call, patient) : [])
+    .filter(({ kind }) => kind === 'sugar')
+    .map(({ text }) => ({ kind: 'reading', text, isUrgent: true }));
+};
+
+const isolation: Tell = (call, patientId) => {
+  const text = isolationNow(call, patientId);
+  return text ? [{ kind: 'isolation', text, isUrgent: false }] : [];
+};
 
 const suicide: Tell = (call, patientId) => {
   const risk = suicideRiskOf(call, patientId);
@@ -60,9 +84,12 @@ const pregnancy: Tell = (call, patientId) => {
  */
 const TOLD_BY: Readonly<Record<string, Tell>> = {
   'laboratory and imaging': criticalResults,
+  'what was noted': notedResults,
+  'the bedside': criticalSugar,
   'Mental Health': suicide,
   theatres: missingThings,
   'blood bank': transfusionReactions,
+  wards: isolation,
   maternity: pregnancy,
 };
 

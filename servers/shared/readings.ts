@@ -138,7 +138,9 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
   ];
 }
 
-const BLOOD_SUGAR = /^((fasting|random|blood|plasma|serum) )*(glucose|blood sugar)$/i;
+/** Whatever the laboratory calls it. */
+export const isBloodSugar = (testName: string): boolean =>
+  /^((fasting|random|blood|plasma|serum) )*(glucose|blood sugar)$/i.test(testName);
 const MG_PER_MMOL = 18.016;
 const DAY = 86_400_000;
 
@@ -154,7 +156,7 @@ export function takenFor(call: Call, resultId: string): unknown {
 function ofLaboratory(call: Call, patientId: string): Reading[] {
   const found = (table: string) =>
     readable(call, 'lab-results', patientId, call.table(table).by('patientId' as '_id', patientId))
-      .filter(({ testName }) => BLOOD_SUGAR.test(String(testName)))
+      .filter(({ testName }) => isBloodSugar(String(testName)))
       .flatMap((row): Reading[] => {
         const told = `${String(row.value)} ${String(row.unit ?? '')}`;
         const number = Number.parseFloat(told);

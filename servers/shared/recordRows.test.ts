@@ -42,7 +42,7 @@ test.each([
 test('what a patient takes goes with every share, however little it holds', () => {
   const world = new World('medicines', 'none');
   const table = (name: string): Table => world.table('ehr', name.replace('ehr:', ''));
-  const call = { table, facilityId: 'here' } as unknown as Call;
+  const call = { table, facilityId: 'here', headers: {} } as unknown as Call;
   const order = { patientId: 'p', kind: 'medication', facilityId: 'there', name: 'warfarin' };
   table('orders').add({ ...order, _id: 'taken', status: 'active', createdAt: day(400) });
   table('orders').add({ ...order, _id: 'stopped', status: 'discontinued', createdAt: day(400) });

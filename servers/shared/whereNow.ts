@@ -1,6 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { SampleBooking } from '../sample/theatre';
+import { readingsAt } from './readings';
 
 /** Somewhere else than in the bed, which stays theirs meanwhile. */
 export interface AwayNow {
@@ -31,7 +32,9 @@ function justLeft(call: Call, patientId: unknown): (SampleBooking & Row) | undef
       booking.outcome !== 'death_on_table' &&
       Date.now() - leftAt < LONGEST_WAY &&
       !rowsOf('ehr:theatre-recoveries').some(({ bookingId }) => bookingId === booking._id) &&
-      !rowsOf('ehr:patient-vitals').some(({ recordedAt }) => Date.parse(String(recordedAt)) > leftAt) &&
+      !readingsAt(call, String(patientId), String(booking.facilityId ?? call.facilityId)).some(
+        ({ recordedAt }) => Date.parse(recordedAt) > leftAt,
+      ) &&
       // Whoever has gone home is on no way here.
       rowsOf('ehr:encounters').some(({ status }) => status === 'active')
     );

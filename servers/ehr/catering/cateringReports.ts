@@ -128,6 +128,7 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
           ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()}`, eats] : []),
           // Nobody has compared it: whoever serves the tray has to know what to ask about.
           ...(isOpen ? [`Allergy: ${line.allergies.join(', ')}`, eats] : []),
+          ...(line.isolation ? [line.isolation] : []),
         ],
         isDark: serve === 'none',
       };

@@ -161,6 +161,32 @@ test('whoever moves after the statement gets one tray: both wards tell the kitch
   );
 });
 
+test('who waits for a bed gets a tray of their ward, and whoever carries it reads what to do there', async () => {
+  const kitchen = await as('catering');
+  const wardId = await surgicalWard();
+  const { date } = (await kitchen('bootstrap')).data.today as unknown as { date: string };
+  const row = async () => {
+    const { data } = await kitchen('today', [], `?date=${date}&meal=lunch`);
+    return (data.wards as unknown as (Fields & { notes: string[] })[]).find(each => each.wardId === wardId)!;
+  };
+  await row();
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.wardId === wardId && each.status === 'active',
+  )!;
+  const { patientId } = stay;
+  const patientNotes = 'TB. Airborne precautions';
+  await world.put('ehr', 'encounters', [{ ...stay, bedId: null, bedNumber: null, patientNotes }]);
+  const { lastName } = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;
+  const { notes, amendments } = await row();
+  expect(notes).toContain(`Airborne precautions: No bed (${lastName})`);
+  expect(amendments).toContainEqual(
+    expect.objectContaining({
+      patientId,
+      summary: expect.stringContaining(`is in No bed (${lastName}) now`),
+    }),
+  );
+});
+
 test('an allergen that is added to a live dish takes the tray from whoever is allergic to it', async () => {
   const [kitchen, nurse] = [await as('catering'), await as('nurse')];
   const wardId = await surgicalWard();

@@ -8,6 +8,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { tellWhoWaits } from '#servers/shared/calledOff';
+import { isolationNow } from '#servers/shared/isolation';
 import { hearersOf, orStandIns } from '#servers/shared/laboratoryCriticals';
 import { mayBePregnant } from '#servers/shared/mayBePregnant';
 import { notify } from '#servers/shared/notifications';
@@ -35,6 +36,8 @@ const shown = (call: Call, request: Row): Fields => ({
     // Whoever takes the picture asks before rays reach a child, and stays with whoever may take their life.
     pregnancy: pregnancyNow(call, request.patientId),
     suicideWarnings: suicideWarnings(call, String(request.patientId)),
+    // Whoever fetches them, and cleans the room after them.
+    isolation: isolationNow(call, String(request.patientId)),
   },
 });
 

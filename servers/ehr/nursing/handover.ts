@@ -13,7 +13,7 @@ import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
-import { notedCriticals, openCriticals, valueText } from '#servers/shared/laboratoryCriticals';
+import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
@@ -196,12 +196,14 @@ function autoSummary(call: Call<'patientId'>): Fields {
     ...openCriticals(call, undefined, patient._id).map(({ text }) => `Critical, not noted yet: ${text}.`),
     ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
     // Somebody knows of it, but not the next shift.
-    ...notedCriticals(call, patient._id, new Date(Date.now() - 24 * HOUR).toISOString()).map(
-      value => `Critical, noted, and not measured again: ${valueText(value)}.`,
+    ...notedCriticals(call, patient._id).map(
+      ({ testName, value }) => `Critical, noted, and not measured again: ${testName} ${value}.`,
     ),
     late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
   ].filter(Boolean);
-  const told = patientWarnings(call, patient._id).filter(({ kind }) => kind !== 'result');
+  const told = patientWarnings(call, patient._id).filter(
+    ({ kind }) => !['result', 'noted', 'reading'].includes(kind),
+  );
   const tasks = call
     .table('clinical-tasks')
     .by('patientId', patient._id)

@@ -4,11 +4,10 @@ import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
 import { hourOf, zoneOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
-import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
-import { type Stay, wardWithoutBed } from '#servers/shared/beds';
+import { type Stay, waitingFor } from '#servers/shared/beds';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
@@ -126,13 +125,7 @@ export function ofNurse(call: Call, nurseId: unknown, { shiftDate, shiftType }: 
 /** Who is in the hospital without a bed is looked after by every nurse of their ward: else nobody gives their medicines. */
 export function withoutBed(call: Call, own: readonly Assignment[]): Stay[] {
   const wardIds = new Set(own.map(each => each.wardId));
-  if (wardIds.size === 0) return [];
-  return call
-    .table<Encounter>('encounters')
-    .by('status', 'active')
-    .filter(stay => stay.type === 'IPD' && !stay.bedId && stay.facilityId === call.facilityId)
-    .filter(stay => !call.table('patients').get(stay.patientId)?.isDeceased)
-    .filter(stay => !stay.hasDeparted && wardIds.has(String(wardWithoutBed(call, stay))));
+  return wardIds.size === 0 ? [] : waitingFor(call, wardIds);
 }
 
 /** Whom a nurse looks after by what she covers. */

@@ -3,7 +3,6 @@ import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { todayOf } from '#servers/kit/wallClock';
 import { labResults } from '#servers/sample/care';
 import { recordedCriticals } from '#servers/sample/criticalResults';
 import type { Encounter } from '#servers/sample/encounters';
@@ -79,8 +78,7 @@ function summary(call: OfPatient): Fields {
   const present = presentEncounter(call, call.params.patientId);
   const stay = present && visitAsRead(call, present);
   const last = stay ?? stays[0];
-  const day = todayOf(call);
-  const isTaken = (order: Row) => order.kind === 'medication' && stateOfMedicine(order, day) === 'current';
+  const isTaken = (order: Row) => order.kind === 'medication' && stateOfMedicine(call, order) === 'current';
   const medicines = medicinesAsRead(call, rowsOf(call, 'orders').filter(isTaken));
   const medications = medicines.map(medicineLine).join(', ');
   return {

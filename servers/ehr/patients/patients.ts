@@ -1,3 +1,4 @@
+import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { isAdmin, isMember } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, select } from '#servers/kit/query';
@@ -5,6 +6,7 @@ import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes
 import { isSameName, typedWords } from '#servers/kit/searchText';
 import { compareKeys, type Fields, type Row } from '#servers/kit/table';
 import { yearsFromToday } from '#servers/kit/wallClock';
+import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
@@ -377,9 +379,10 @@ function stageOf(call: Call, stay: Encounter): string {
     isOpenVisit ||
     draft ||
     call
-      .table('appointments')
+      .table<Appointment>('appointments')
       .by('patientId', stay.patientId)
-      .some(({ status }) => status === 'in_progress' || status === 'paused');
+      // One that nobody has closed speaks of another day.
+      .some(each => each.status !== 'checked_in' && isStillHere(each, new Date()));
   return isSeen ? 'in_consultation' : 'checked_in';
 }
 

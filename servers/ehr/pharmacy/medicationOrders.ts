@@ -65,7 +65,8 @@ export default routes('patient:read', ehr => {
   ehr.get('/medications/orders/prn-missing-interval', call =>
     here(call)
       .filter(
-        order => order.frequency === 'prn' && !order.minIntervalMinutes && stateOfMedicine(order) !== 'past',
+        order =>
+          order.frequency === 'prn' && !order.minIntervalMinutes && stateOfMedicine(call, order) !== 'past',
       )
       .map(order => ({
         ...order,
@@ -100,7 +101,7 @@ export default routes('patient:read', ehr => {
   ehr.patch('/medications/orders/:id', call => {
     needRight(call, 'order', 'update', 'Only those who prescribe may change a prescription');
     const order = running(call);
-    const goesOn = stateOfMedicine(order) === 'paused' && call.body.status === 'active';
+    const goesOn = stateOfMedicine(call, order) === 'paused' && call.body.status === 'active';
     if (goesOn) refuseDangers(call, againOf(order, call.body));
     return changeOrder(call, order, changesIn(call));
   });

@@ -2,8 +2,11 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { medicationOrdersService as orders } from '#areas/pharmacy/services/medicationOrdersService';
 import { overrideOf, SOLD_DESPITE } from '#areas/pharmacy/services/medicineChecks';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
+import { isOneOf, MEDICINE_CLASSES } from '#core/clinical/medicineClasses';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
+import { sampleDrugs } from '#servers/sample/formulary';
+import { catalogue } from '#servers/sample/medicineCodes';
 import { startWork, workAs } from '#ui/testing/startWork';
 
 let world: TestWorld;
@@ -165,6 +168,30 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Doxorubicin')).toContain('Platelets 62 ×10⁹/L: under 100 a cycle waits');
   expect(await said('Methotrexate')).not.toContain(uncounted);
   expect(await said('Paracetamol')).not.toContain('Platelets');
+});
+
+test('a low sugar speaks against insulin until somebody has measured a better one, whoever has noted it', async () => {
+  const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const low = 'Insulin glargine lowers it further';
+  const critical = { patientId, facilityId, testName: 'Glucose', value: '2.1', unit: 'mmol/L' };
+  await world.put('ehr', 'critical-results', [{ ...critical, resultedAt: at(5), acknowledgedAt: at(4) }]);
+  expect(await said('Insulin glargine')).toContain(
+    `Glucose 2.1 mmol/L, and nobody has measured again: ${low}`,
+  );
+  const prick = { patientId, facilityId, kind: 'glucose', unit: 'mg/dL' };
+  await world.put('ehr', 'patient-vitals', [{ ...prick, value: 41, recordedAt: at(2) }]);
+  expect(await said('Insulin glargine')).toBe(`Blood sugar 41 mg/dL, and nobody has measured again: ${low}.`);
+  await world.put('ehr', 'patient-vitals', [{ ...prick, value: 110, recordedAt: at(1) }]);
+  expect(await said('Insulin glargine')).toBe('');
+});
+
+test('a rule that names a class knows its medicines by their names alone, as nurses give them', () => {
+  const named = [...sampleDrugs, ...catalogue.map(each => ({ ...each, drugClass: each.subgroup }))];
+  const ruled = named.filter(({ drugClass }) => drugClass in MEDICINE_CLASSES);
+  expect(ruled.length).toBeGreaterThan(40);
+  expect(ruled.filter(({ genericName, drugClass }) => !isOneOf(drugClass, { name: genericName }))).toEqual(
+    [],
+  );
 });
 
 test('medicines are suggested also for somebody whose age nobody knows yet', async () => {

@@ -9,6 +9,7 @@ import {
   countConcerns,
   type DangerousResult,
   isCytotoxic,
+  isWatchedFor,
   resultConcerns,
   uncountedConcerns,
 } from '#core/clinical/resultDangers';
@@ -24,6 +25,7 @@ import { pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
+import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { newestValues, notedCriticals, openCriticals, valuesIn } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import { patientHere } from '#servers/shared/patientHere';
@@ -159,7 +161,7 @@ export function warningsOf(
     });
   }
   const different = others.filter(({ name }) => name !== wanted.name);
-  const dangerous = dangerousResultsOf(call, patient._id);
+  const dangerous = [...dangerousResultsOf(call, patient._id), ...dangerousSugar(call, patient, wanted)];
   const concerns = [
     ...interactionConcerns(wanted, different, ageDaysOf(patient, todayOf(call))),
     ...resultConcerns(wanted, dangerous),
@@ -171,18 +173,29 @@ export function warningsOf(
 
 const MONTH = 30 * 86_400_000;
 
-/** Dangerous values: what makes them worse is asked about, as long as nobody was told or has measured again. */
+/** Dangerous values: what makes them worse is asked about until somebody has measured again. */
 function dangerousResultsOf(call: Call, patientId: string): DangerousResult[] {
-  const read = (isNoted: boolean) => (row: Fields) => ({
-    name: String(row.testName ?? row.name ?? ''),
-    value: [String(row.value ?? ''), row.unit].filter(Boolean).join(' '),
-    isNoted,
-  });
-  const monthAgo = new Date(Date.now() - MONTH).toISOString();
+  const open = openCriticals(call, ['laboratory', 'outside'], patientId).flatMap(valuesIn);
   return [
-    ...openCriticals(call, ['laboratory', 'outside'], patientId).flatMap(valuesIn).map(read(false)),
-    ...notedCriticals(call, patientId, monthAgo).map(read(true)),
+    ...open.map(row => ({
+      name: String(row.testName ?? row.name ?? ''),
+      value: [String(row.value ?? ''), row.unit].filter(Boolean).join(' '),
+    })),
+    ...notedCriticals(call, patientId).map(({ testName, value }) => ({
+      name: testName,
+      value,
+      isNoted: true,
+    })),
   ];
+}
+
+/** A finger-prick counts like the laboratory. A queue asks for thousands of medicines, and few of them lower sugar. */
+function dangerousSugar(call: Call, patient: Patient, wanted: Known): DangerousResult[] {
+  const name = 'Blood sugar';
+  if (!isWatchedFor(wanted, name)) return [];
+  return criticalVitalsOf(call, patient)
+    .filter(({ kind }) => kind === 'sugar')
+    .map(({ text }) => ({ name, value: text.slice(name.length).trim(), isNoted: true }));
 }
 
 /** The first cycle counts, too. What somebody takes against rheumatism is watched at longer intervals. */

@@ -109,6 +109,13 @@ function lessFasting(former: MealTotals, { fasting }: MealTotals): MealTotals {
   return { ...former, meals: meals - more, normal: normal - more, fasting: former.fasting + more };
 }
 
+/** "Contact precautions: MW-03, MW-07" */
+const isolationNotes = (lines: readonly ServedLine[]): string[] =>
+  [...new Set(lines.map(({ isolation }) => isolation))].filter(Boolean).map(isolation => {
+    const beds = lines.filter(each => each.isolation === isolation).map(({ bedLabel }) => bedLabel);
+    return `${isolation}: ${beds.join(', ')}`;
+  });
+
 /** A ward for one meal. Who must not eat is always asked of now, also where an earlier count stands in. */
 export function wardRowOf(
   call: Call,
@@ -159,7 +166,10 @@ export function wardRowOf(
           amendments.some(each => each.patientId === line.patientId && !each.acknowledgedAt),
         ),
       ),
-    notes: lines.flatMap(({ note, bedLabel }) => (note ? `${bedLabel}: ${note}` : [])),
+    notes: [
+      ...lines.flatMap(({ note, bedLabel }) => (note ? `${bedLabel}: ${note}` : [])),
+      ...isolationNotes(lines),
+    ],
     amendments,
     pendingAmendments: amendments.filter(each => !each.acknowledgedAt).length,
     delivery,

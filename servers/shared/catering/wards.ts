@@ -17,6 +17,8 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { SampleBooking } from '#servers/sample/theatre';
+import { type Stay, waitingFor } from '../beds';
+import { isolationNow } from '../isolation';
 import { notify } from '../notifications';
 import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
 import { clockOf, type MealTimes, mealsOf, now, settingsOf, tellSupervisors, type WardHere } from './kitchen';
@@ -124,6 +126,8 @@ export interface ServedLine extends StoredDiet {
   mrn: string;
   dateOfBirth: string;
   bedLabel: string;
+  /** What whoever carries the tray has to do. */
+  isolation: string;
   allergies: string[];
   entries: KnownAllergy[];
   checks: { meal: string; flag: string; allergens: string[]; dish: string; fasting: boolean }[];
@@ -153,16 +157,22 @@ function eatenOn(call: Call, ward: WardHere, meals: readonly Asked[]): number[] 
   });
 }
 
+/** Who eats in a ward now: also whoever was admitted to it and still waits for a bed. */
+const eatersOf = (call: Call, ward: WardHere): Stay[] => [
+  ...call
+    .table<Encounter>('ehr:encounters')
+    .by('wardId', ward._id)
+    .filter(stay => stay.status === 'active' && stay.type !== 'OPD' && stay.bedNumber),
+  ...waitingFor(call, new Set([ward._id])).filter(stay => !stay.bedNumber),
+];
+
 /** Who lies in a ward now, with what they eat: never a copy of the morning. */
 export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): ServedLine[] {
   const patients = call.table<Patient>('ehr:patients');
   const soon = new Date(Date.now() + 24 * 3_600_000).toISOString();
   const watched = settingsOf(call).allergens;
   const moments = eatenOn(call, ward, meals);
-  return call
-    .table<Encounter>('ehr:encounters')
-    .by('wardId', ward._id)
-    .filter(stay => stay.status === 'active' && stay.type !== 'OPD' && stay.bedNumber)
+  return eatersOf(call, ward)
     .flatMap(stay => {
       const patient = patients.get(stay.patientId);
       if (!patient || patient.isDeceased) return [];
@@ -177,7 +187,9 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
         patientName: patient.fullName,
         mrn: patient.mrn,
         dateOfBirth: patient.dateOfBirth,
-        bedLabel: String(stay.bedNumber),
+        // Two may wait, and one of them fasts.
+        bedLabel: String(stay.bedNumber ?? `No bed (${patient.lastName || patient.fullName})`),
+        isolation: isolationNow(call, patient._id),
         theatre,
         entries,
         allergies: entries.map(({ allergen }) => allergen),

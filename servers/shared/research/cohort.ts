@@ -144,7 +144,7 @@ const checksOf = (call: Call, studyId: string): Checks => ({
             const names = [order.medicationName, order.name, order.medicationCode].map(plainText);
             return wanted.some(word => names.some(name => name.includes(word)));
           })
-          .filter(order => !activeOnly || stateOfMedicine(order) === 'current')
+          .filter(order => !activeOnly || stateOfMedicine(call, order) === 'current')
           .map(order => ({ at: String(order.createdAt), dose: String(order.dose ?? order.name) }))
           .filter(({ at }) => at >= since),
       );

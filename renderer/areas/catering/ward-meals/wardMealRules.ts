@@ -122,6 +122,9 @@ export interface TrolleyCheck {
   isDanger: boolean;
 }
 
+/** Who still waits for a bed has a label that says so. */
+const bedNamed = (label: string): string => (/^no bed/i.test(label) ? label : `Bed ${label}`);
+
 /** The trays that a nurse looks at before anybody eats, and the beds that get none. */
 export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
   const served = lines.map(line => ({ line, ...mealOfLine(line, meal) }));
@@ -131,12 +134,12 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
     if (serve === 'safe')
       return {
         ...bed,
-        label: `Bed ${line.bedLabel} tray is the safe meal (${no})`,
+        label: `${bedNamed(line.bedLabel)} tray is the safe meal (${no})`,
         what: `SAFE MEAL, ${no}`,
         isDanger: true,
       };
     if (serve !== 'check' && serve !== 'unchecked') return [];
-    const label = `Bed ${line.bedLabel}, allergy: ${line.allergies.join(', ')}. You know that this tray is safe`;
+    const label = `${bedNamed(line.bedLabel)}, allergy: ${line.allergies.join(', ')}. You know that this tray is safe`;
     return { ...bed, label, what: SERVE_LABELS[serve], isDanger: true };
   });
   const special = served.filter(({ serve, diet }) => serve === 'tray' && diet === 'special');

@@ -11,5 +11,6 @@ interface Visit {
 /** Whoever came before midnight and has not left yet still waits after it: they belong to the queue of the new day, too. */
 export function isStillHere({ status, scheduledDate, checkedInAt }: Visit, now: Date): boolean {
   const came = Date.parse(String(checkedInAt || scheduledDate));
-  return HERE.includes(status) && now.getTime() - came < LONGEST;
+  // Of whom nobody knows when they came nobody knows that they have gone.
+  return HERE.includes(status) && !(now.getTime() - came >= LONGEST);
 }

@@ -145,9 +145,10 @@ export function useLeavingHospital(patientId: string, name: string) {
         vitals.data ?? criticalVitalsOf(patientId).catch(() => undefined),
         patientService.getById(patientId).catch(() => undefined),
       ]);
-      // Critical results are told with their time.
-      const risks =
-        patient && (patient.warnings?.filter(({ kind, isUrgent }) => isUrgent && kind !== 'result') ?? []);
+      // Results that nobody has noted, and vital signs, are told with their time.
+      const isRisk = ({ kind, isUrgent }: PatientWarning) =>
+        isUrgent && kind !== 'result' && kind !== 'reading';
+      const risks = patient && (patient.warnings?.filter(isRisk) ?? []);
       const findings = { results, vitals: measured, away: patient?.away, signs, risks };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },

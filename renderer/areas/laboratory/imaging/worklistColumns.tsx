@@ -21,6 +21,7 @@ export const patientColumn: Column<WorklistRow> = {
           {text}
         </Tag>
       ))}
+      {row.isolation && <Tag color="warning">{row.isolation}</Tag>}
     </>
   ),
 };

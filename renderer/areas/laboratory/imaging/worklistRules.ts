@@ -22,6 +22,8 @@ export interface WorklistRow {
   patientName: string;
   /** Who must not be left alone, also while they wait: "High risk of suicide". */
   suicideWarnings: readonly string[];
+  /** "Contact precautions" */
+  isolation: string;
   /** Rays would reach a child, and nobody knows whether there is one. */
   isPregnancyOpen: boolean;
   /** Who asked for it. */
@@ -108,6 +110,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     patient: { _id: asText(request.patientId), ...embedded, name: patientName },
     patientName,
     suicideWarnings: suicideWarningsOf(request),
+    isolation: asText(embedded?.isolation),
     isPregnancyOpen: embedded?.mayBePregnant === true,
     sourceLabel: clinicianOf(request),
     refId: request.requestNumber || '—',
@@ -155,6 +158,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     patient: { name: patientName, mrn: item.patientId },
     patientName,
     suicideWarnings: [],
+    isolation: '',
     // Of these people nothing else is known, not even their sex.
     isPregnancyOpen: reachesWomb({
       modality: item.modality,

@@ -104,11 +104,11 @@ export function conditionOf(summary: AutoSummary | undefined, bed: Pick<ShiftBed
   return (isRead ? asText(summary.condition) : bed.condition) || 'Not recorded';
 }
 
-/** What nobody has answered is handed over with it. */
+/** What was found since, or still holds, is handed over with it. */
 function conditionIn(draft: HandoverDraft, bed: ShiftBed): string {
   const said = conditionOf(draft.summaries[bed.patientId], bed);
   const open = bed.criticalFindings?.join(', ');
-  return open ? `${said}, not answered yet: ${open}` : said;
+  return open ? `${said}, critical: ${open}` : said;
 }
 const wardIn = ({ shift }: HandoverDraft, bed: ShiftBed) => bed.wardName || shift.wardName || 'Not recorded';
 

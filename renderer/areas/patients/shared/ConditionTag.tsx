@@ -26,7 +26,8 @@ const isSuicide = (finding: string) => /suicid/i.test(finding);
 
 /** The first finding and how many more; whoever must not be left alone is named beside any result, not counted. */
 export function findingsInShort(findings: readonly string[]): string {
-  const [first = '', ...others] = findings;
+  // Who has noted it, and when, stands in the whole text.
+  const [first = '', ...others] = findings.map(each => each.replace(/, noted .*/, ', noted'));
   const counted = others.filter(each => !isSuicide(each)).length;
   const named = others.some(isSuicide) && !isSuicide(first) ? 'Suicide risk · ' : '';
   return `${named}${readableUnits(first)}${counted > 0 ? ` +${counted}` : ''}`;
