@@ -65,6 +65,16 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
+    between: [
+      'lithium carbonate, lithium',
+      `${PRESSURE}, hydrochlorothiazide, chlortalidone, indapamide, furosemide, ${ANTI_INFLAMMATORY}`,
+    ],
+    harm: 'keeps lithium in the body: it becomes a poison.',
+    advice:
+      'Choose another, such as paracetamol or amlodipine; else measure the lithium level within a week.',
+    source: 'BNF',
+  },
+  {
     between: ['nitrates', 'sildenafil'],
     harm: 'with a nitrate: blood pressure may collapse.',
     advice: 'Do not give both.',

@@ -243,6 +243,8 @@ test.each<[wanted: string, others: string, says: string, severity?: string, ageD
   ['enalapril|ACE inhibitors', 'furosemide|diuretics', ''],
   ['aspirin|NSAIDs', 'enalapril|ACE inhibitors, furosemide|diuretics', ''],
   ['sildenafil', 'isosorbide dinitrate|nitrates', 'collapse'],
+  ['ibuprofen|NSAIDs', 'lithium carbonate|mood stabilisers', 'Ibuprofen keeps lithium in the body'],
+  ['Lithium', 'enalapril|ACE inhibitors', 'Enalapril keeps lithium in the body'],
   ['methotrexate', 'co-trimoxazole', 'blood cells'],
   ['clarithromycin', 'simvastatin|statins', 'muscle'],
   ['spironolactone|diuretics', 'losartan|angiotensin blockers', 'potassium'],
@@ -266,6 +268,8 @@ test.each([
   ['gliclazide', 'Glucose', '40 mg/dL', 1],
   ['gliclazide', 'Glucose', '28 mmol/L', 0],
   ['paracetamol', 'Platelets', '14 ×10⁹/L', 0],
+  ['lithium carbonate', 'Lithium level', '1.9 mmol/L', 1],
+  ['Clozapine', 'Neutrophils', '0.4 ×10⁹/L', 1],
 ])('%s with %s %s', (medicine, name, value, count) => {
   const [drug = '', drugClass] = medicine.split('|');
   expect(resultConcerns({ name: drug, drugClass }, [{ name, value }])).toHaveLength(count);
