@@ -32,9 +32,13 @@ test('what was found anywhere is open until one person takes note, for everybody
       reportedAt: new Date().toISOString(),
     },
   ]);
+  const measured = { laboratoryId: 'lab', equipmentId: 'analyser', testId: 'K' };
+  const at = (hour: number) => `2026-03-02T${hour}:00:00.000Z`;
   await world.put('lis', 'results', [
-    { _id: 'pot', requestId: 'none', isCritical: true, status: 'verified' },
+    { _id: 'pot', ...measured, requestId: 'none', isCritical: true, status: 'verified', resultedAt: at(12) },
   ]);
+  const control = { runDate: '2026-03-02', createdAt: at(13), testName: 'Potassium', status: 'failed' };
+  await world.put('lis', 'qc-runs', [{ _id: 'run', ...measured, ...control }]);
   await world.put('ehr', 'critical-results', [
     { ...facts, _id: 'pot', testName: 'Potassium', value: '6.9 mmol/L', resultedAt: '2026-01-01T00:00:00Z' },
   ]);
@@ -43,7 +47,7 @@ test('what was found anywhere is open until one person takes note, for everybody
   expect(found.map(({ source, value }) => [source, value])).toEqual(
     expect.arrayContaining([
       ['imaging', 'Bleeding'],
-      ['laboratory', '6.9 mmol/L'],
+      ['laboratory', '6.9 mmol/L, may be wrong'],
     ]),
   );
   // Open since they were registered without a connection, the same patient has the same results.
