@@ -129,24 +129,33 @@ test('sensitive answers are for doctors and their author, and stay when somebody
     each => each.current && each.status === 'recorded' && Object.keys(each.data as object).length > 2,
   )!;
   const form = (await world.records('ehr', 'custom-forms')).find(each => each.formCode === entry.formCode)!;
-  const [secret = ''] = Object.keys(entry.data as object);
+  const [secret = '', asked = ''] = Object.keys(entry.data as object);
+  const conditional = { field: secret, operator: 'not_equals', value: 'never' };
   const versions = (form.versions as { fields: { code: string }[] }[]).map(version => ({
     ...version,
-    fields: version.fields.map(field => ({ ...field, sensitive: field.code === secret })),
+    fields: version.fields.map(field => ({
+      ...field,
+      sensitive: field.code === secret,
+      // Asked after a certain answer alone, it gives that answer away.
+      ...(field.code === asked && { conditional }),
+    })),
   }));
   await world.put('ehr', 'custom-forms', [{ _id: form._id, versions }]);
   const read = async (as: string, id: unknown) =>
     JSON.parse((await ask(as, `/custom-forms/entries/${id}`)).text).data;
   const whole = await read('doctor', entry._id);
   const cut = await read('headnurse', entry._id);
-  expect([secret in whole.data, secret in cut.data]).toEqual([true, false]);
+  expect([secret, asked].map(code => [code in whole.data, code in cut.data])).toEqual([
+    [true, false],
+    [true, false],
+  ]);
   const amended = await ask('headnurse', `/custom-forms/entries/${entry._id}/amend`, 'POST', {
     data: cut.data,
     reason: 'A slip',
   });
   expect(amended.status).toBe(201);
   const id = JSON.parse(amended.text).data._id;
-  expect((await read('doctor', id)).data[secret]).toEqual(whole.data[secret]);
+  expect((await read('doctor', id)).data).toMatchObject(whole.data);
   expect(secret in (await read('headnurse', id)).data).toBe(false);
 });
 

@@ -1,21 +1,22 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
 import { isComputedField } from '#areas/forms/services/formRules';
+import { sensitiveQuestions } from '#areas/forms/services/sensitiveQuestions';
 import { seesSensitiveAnswers } from '#core/access/sensitiveAnswers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Entry } from './requiredForms';
 
 /** The questions of many entries to which somebody may read the answers. */
-export const readableFields = ({ user }: Call, fields: readonly FormField[]): FormField[] =>
-  fields.filter(field => !field.sensitive || seesSensitiveAnswers(user.roles));
+export function readableFields({ user }: Call, fields: readonly FormField[]): FormField[] {
+  const hidden = seesSensitiveAnswers(user.roles) ? new Set() : sensitiveQuestions(fields);
+  return fields.filter(({ code }) => !hidden.has(code));
+}
 
 const isAuthor = ({ user }: Call, { filledById, submittedById }: Entry) =>
   (filledById ?? submittedById) === user._id;
 
 const hiddenIn = (call: Call, { fields = [] }: ClinicalFormDefinition, entry: Entry): string[] =>
-  isAuthor(call, entry) || seesSensitiveAnswers(call.user.roles)
-    ? []
-    : fields.filter(({ sensitive }) => sensitive).map(({ code }) => code);
+  isAuthor(call, entry) || seesSensitiveAnswers(call.user.roles) ? [] : [...sensitiveQuestions(fields)];
 
 const AS_SAVED =
   'Counts answers that only doctors may read. It is worked out again when a correction is saved.';

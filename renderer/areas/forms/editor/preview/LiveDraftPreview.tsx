@@ -15,6 +15,7 @@ import type {
   PreviewPatient,
 } from '../../services/formBuilding';
 import type { FormDraft } from '../../services/formPlaces';
+import { sensitiveQuestions } from '../../services/sensitiveQuestions';
 import { CustomFormRenderer } from '../../shared/CustomFormRenderer';
 import { useCustomFormsApi } from '../../shared/customFormsApi';
 import type { PreviewValues } from '../settings/FormulaEditor';
@@ -100,6 +101,14 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
     [draft, formCode, name, currentVersion, meta.standardBlocks],
   );
   const isEmpty = draft.fields.length === 0 && !draft.blocks?.length;
+  const { seesSensitive } = PREVIEW_VIEW_AS.find(({ value }) => value === role)!;
+  const readable = useMemo(() => {
+    const sensitive = sensitiveQuestions(definition.fields);
+    const fields = definition.fields.map(field =>
+      sensitive.has(field.code) && !field.sensitive ? { ...field, sensitive: true } : field,
+    );
+    return { ...definition, fields };
+  }, [definition]);
 
   const check = useAction(
     () =>
@@ -129,12 +138,12 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
       ) : (
         <CustomFormRenderer
           key={`${cleared} ${rendered.data?.whose ?? ''}`}
-          definition={definition}
+          definition={readable}
           context={context}
           isTrial
           withHeader={patient !== undefined}
           showHidden={showHidden}
-          hideSensitive={!PREVIEW_VIEW_AS.find(({ value }) => value === role)!.seesSensitive}
+          hideSensitive={!seesSensitive}
           submitLabel="Check my answers"
           done={false}
           onSubmit={compact ? undefined : async () => setSaid(DONE)}
