@@ -223,7 +223,8 @@ function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
       <section className="fa-paper" aria-label="Preview">
         <p>{flagText(approval.status)}</p>
         <h2>{definition.formName}</h2>
-        <CustomFormRenderer definition={definition} context={preview.data?.context} readOnly />
+        {/* Nobody approves a question that they could not read. */}
+        <CustomFormRenderer definition={definition} context={preview.data?.context} readOnly showHidden />
       </section>
     </div>
   );

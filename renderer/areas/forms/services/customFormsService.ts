@@ -342,7 +342,7 @@ const entries = {
         collection,
         itemId: entryId,
         operation: 'update',
-        localOnlyFields: { status: 'entered_in_error' },
+        localOnlyFields: { status: 'entered_in_error', reason },
       },
     ),
 
