@@ -1,10 +1,13 @@
 import { useMemo } from 'react';
 import { useKitchenStart } from '#areas/catering/shared/kitchen';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
+import { patientService } from '#areas/patients/services/patientService';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { MedicineNotes } from '#areas/patients/shared/medicines/MedicineNotes';
 import { useMedicineSafety } from '#areas/patients/shared/medicines/useMedicineSafety';
+import { conditionNames } from '#areas/patients/shared/record/healthLists';
+import { usePiece } from '#areas/patients/shared/record/useRecordPieces';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
@@ -32,19 +35,20 @@ const told = <T,>({ data, error }: LoadedState<T>, text: (data: T) => string) =>
 export function CasePatient({ booking }: { booking: TheatreBooking }) {
   const { patientId } = booking;
   const { allergies } = useBookingPatient(booking);
-  const safety = useMedicineSafety(patientId, allergies);
   const row = useMemo(() => ({ _id: patientId }), [patientId]);
   const record = usePatientRecord(patientId);
   const weight = useLatestWeight(patientId);
   const visit = usePresentVisit(patientId, row);
   const criticals = useCriticalResults(patientId);
   const diet = useDietOf(patientId);
+  const conditions = usePiece(patientId, patientService.getConditions, ['conditions']);
   const kitchen = useKitchenStart();
   const medicines = useLoaded({
     choice: [patientId],
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications'],
   });
+  const safety = useMedicineSafety(patientId, allergies, medicines.data);
   return (
     <PageCard title="The patient now">
       <CriticalResultTags from={criticals} />
@@ -65,7 +69,13 @@ export function CasePatient({ booking }: { booking: TheatreBooking }) {
           ],
           ['Ward, bed', [visit?.ward, visit?.bed].filter(Boolean).join(', ')],
           ['Responsible doctor', visit?.doctor],
-          ['Chronic conditions', record.data?.chronicConditions, true],
+          [
+            'Chronic conditions',
+            told(conditions, records =>
+              conditionNames(records, record.data?.chronicConditions ?? '').join(', '),
+            ),
+            true,
+          ],
         ]}
       />
       <h3 className="tbd-sub">Current medicines</h3>

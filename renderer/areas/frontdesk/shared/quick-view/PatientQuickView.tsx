@@ -38,6 +38,7 @@ const SOURCES: Record<QuickViewSource, string> = {
   summary: 'the clinical summary',
   history: 'the latest vital signs',
   orders: 'the prescribed medicines',
+  conditions: 'the list of illnesses',
 };
 
 /** Who a patient is, where they lie, what they have and take, without leaving the list. Mount it to open it. */
@@ -56,7 +57,7 @@ export function PatientQuickView({
   const loaded = useLoaded({
     choice: [id],
     load: signal => loadPatientQuickView(id, signal),
-    changes: ['patients', 'patient-vitals', 'medications'],
+    changes: ['patients', 'patient-vitals', 'medications', 'conditions'],
   });
   const record = loaded.data;
   const { allergies, onRetry } = usePatientAllergies(patient);
@@ -152,7 +153,7 @@ const FACTS: readonly Fact[] = [
     label: 'Chronic conditions',
     value: record => record.chronicConditions,
     none: 'None recorded',
-    from: ['patient', 'summary'],
+    from: ['patient', 'conditions'],
     wide: true,
   },
   { label: 'Recent procedure', value: record => record.procedure, from: ['patient', 'summary'] },

@@ -23,13 +23,14 @@ export async function loadPatientQuickView(
 ): Promise<PatientQuickViewRecord> {
   // Without a record to ask for, every field would be empty and look like "none".
   if (!id) throw new Error('There is no patient record behind this entry yet.');
-  const [patient, summary, history, orders] = await Promise.allSettled([
+  const [patient, summary, history, orders, conditions] = await Promise.allSettled([
     patientService.getByIdWithDiagnoses(id, signal),
     patientService.getLatestVitals(id, signal),
     patientService.getVitalsHistory(id, signal),
     medicationOrdersService.getByPatient(id, { _noMerge: true }, signal),
+    patientService.getConditions(id, signal),
   ]);
-  const results = { patient, summary, history, orders };
+  const results = { patient, summary, history, orders, conditions };
   const notLoaded = (Object.keys(results) as QuickViewSource[]).filter(
     name => results[name].status === 'rejected',
   );
@@ -41,6 +42,7 @@ export async function loadPatientQuickView(
       summary: answerOf(summary),
       history: answerOf(history),
       orders: answerOf(orders),
+      conditions: answerOf(conditions),
     },
     notLoaded,
   );

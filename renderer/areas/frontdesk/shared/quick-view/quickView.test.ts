@@ -68,8 +68,11 @@ beforeEach(async () => {
 test('shows what can be loaded and says what could not', async () => {
   const stays = await world.records('ehr', 'encounters');
   const stay = stays.find(each => each.type === 'IPD' && each.status === 'active' && each.bedNumber)!;
+  const { patientId, facilityId } = stay;
+  await world.put('ehr', 'conditions', [{ _id: 'gout', patientId, facilityId, condition: 'Gout' }]);
   const record = await loadPatientQuickView(stay.patientId as string);
   expect(record).toMatchObject({ diagnosis: stay.diagnosis, notLoaded: [] });
+  expect(record.chronicConditions).toContain('Gout');
   expect(record.vitals).toMatch(/^Sugar|^BP \d+\/\d+/);
 
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/with-diagnoses' });

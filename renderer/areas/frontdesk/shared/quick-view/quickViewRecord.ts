@@ -1,4 +1,5 @@
 import type { Patient } from '#areas/patients/services/patient';
+import { conditionNames } from '#areas/patients/shared/record/healthLists';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { snapshotOf, type VitalsSnapshot } from '#areas/patients/shared/vitals/vitalSeverity';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
@@ -15,6 +16,7 @@ export interface QuickViewAnswers {
   summary?: Fields;
   history?: Fields;
   orders?: readonly MedicationOrder[];
+  conditions?: readonly Fields[];
 }
 
 export type QuickViewSource = keyof QuickViewAnswers;
@@ -48,7 +50,7 @@ function medicationNames(orders: readonly MedicationOrder[]): string {
 }
 
 export function buildQuickView(
-  { patient, summary = {}, history, orders = [] }: QuickViewAnswers,
+  { patient, summary = {}, history, orders = [], conditions = [] }: QuickViewAnswers,
   notLoaded: readonly QuickViewSource[] = [],
 ): PatientQuickViewRecord {
   const clinical = inside(summary.clinicalSummary);
@@ -63,7 +65,7 @@ export function buildQuickView(
     ...(signs && { signs }),
     pastClinic: patient?.pastClinic || text(clinical.pastClinic),
     pastMedications: text(clinical.pastMedications),
-    chronicConditions: patient?.chronicConditions ?? '',
+    chronicConditions: conditionNames(conditions, patient?.chronicConditions ?? '').join(', '),
     phoneNumber: formatPhoneWithCountryCode(patient?.phoneNumber, patient?.phoneCountryCode),
     location: patient?.city || patient?.village || '',
     notLoaded,
