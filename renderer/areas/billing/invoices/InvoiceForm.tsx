@@ -11,6 +11,7 @@ import { getFacilityId, getTaxRate } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { PageCard } from '#ui/page/PageCard';
@@ -99,6 +100,22 @@ const loadDepartments = async (signal: AbortSignal) =>
     .map(department => ({ value: idOf(department), label: asText(department.name) }))
     .filter(({ value, label }) => value && label);
 
+const invoicesOf = (patient: BillingPatient | null, signal?: AbortSignal) =>
+  searchInvoices(
+    { patientId: patient?._id, patientName: patient?.patientName, excludeStatuses: VOID_STATES },
+    '',
+    signal,
+  );
+
+/** What stands on a visit's account, and whether having been seen is among it. */
+async function loadCharged(encounterId: string, signal: AbortSignal) {
+  const [summary, charges] = await Promise.all([
+    chargesService.getEncounterChargeSummary(encounterId, signal),
+    chargesService.listEncounterCharges(encounterId, false, signal),
+  ]);
+  return { ...summary, hasConsultation: charges.some(({ category }) => category === 'consultation') };
+}
+
 interface FilledFormProps extends Omit<InvoiceFormProps, 'invoice'> {
   invoice?: InvoiceRecord;
   back: (leave: () => void) => React.ReactNode;
@@ -109,6 +126,7 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
   const [first] = useState(() =>
     invoice ? invoiceDraftOf(invoice, getTaxRate()) : emptyInvoice(getTaxRate()),
   );
+  const prompt = usePrompt();
   const [picksPackage, setPicksPackage] = useState(false);
   const number = useLoaded({ when: isNew, load: signal => invoicingService.getNextNumber({}, signal) });
   const departments = useLoaded({ choice: [getFacilityId()], load: loadDepartments });
@@ -125,6 +143,7 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
       // The server numbers a new one: the number that it was to have may be another invoice's by now.
       const body = invoiceBody(form, { isNew, number: invoice?.invoiceNumber ?? '' });
       if (!invoice) {
+        await checkMeanwhile(form);
         const made = await invoicingService.create(body, {
           patientName: form.patient?.patientName,
           veltoId: form.patient?.veltoId,
@@ -171,22 +190,37 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
   const charged = useLoaded({
     choice: [values.encounterId],
     when: isNew && values.encounterId !== '',
-    load: signal => chargesService.getEncounterChargeSummary(values.encounterId, signal),
+    load: signal => loadCharged(values.encounterId, signal),
   });
   const billed = useLoaded({
     choice: [patient?._id],
     when: isNew && patient !== null,
-    load: signal =>
-      searchInvoices(
-        { patientId: patient?._id, patientName: patient?.patientName, excludeStatuses: VOID_STATES },
-        '',
-        signal,
-      ),
+    load: signal => invoicesOf(patient, signal),
   });
   const billsOf = (encounterId: string) =>
     (billed.data ?? []).filter(each => encounterId !== '' && each.encounterId === encounterId);
   const chooseDoctor = (doctor: BillingDoctorEntry | null) =>
     change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
+  /** A colleague may have billed the same visit while this was written. */
+  const checkMeanwhile = async ({ patient, encounterId }: InvoiceDraft) => {
+    if (!billed.data) return;
+    const known = new Set(billed.data.map(({ id }) => id));
+    const other = (await invoicesOf(patient).catch(() => [])).find(
+      each => !known.has(each.id) && (!each.encounterId || !encounterId || each.encounterId === encounterId),
+    );
+    if (!other) return;
+    const isMeant = await prompt.confirm({
+      title: `Another invoice for ${patient?.patientName}?`,
+      message: `${invoiceLabel(other)} was made while you wrote this one: ${billedText(other)}.`,
+      confirmLabel: 'Create this one, too',
+      cancelLabel: 'Go back',
+    });
+    if (isMeant) return;
+    void billed.reload();
+    throw new Error(`Nothing was saved, since ${invoiceLabel(other)} was made meanwhile.`);
+  };
+  /** The visit whose consultation is to be billed, once it is known that it was not billed or charged before. */
+  const unpaidVisit = useRef('');
   /** A visit brings its department and doctor along; one that comes by itself replaces nobody's choice. */
   const chooseVisit = (visit: VisitOption | undefined, encounterId = visit?.id ?? '', byItself = false) => {
     const mayFill = (chosen: unknown) => !byItself || !chosen;
@@ -194,20 +228,23 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
     const doctor = doctors.data?.find(
       each => visit && (each.id === visit.doctorId || isSameText(each.name, visit.doctorName)),
     );
+    const isDoctors = doctor !== undefined && mayFill(values.doctor);
+    unpaidVisit.current = isDoctors ? encounterId : '';
     change({
       encounterId,
       ...(place && mayFill(values.department) && { department: place.value }),
-      ...(doctor &&
-        mayFill(values.doctor) && {
-          doctor,
-          // Nobody pays twice for having been seen once.
-          ...(billed.data &&
-            !billsOf(encounterId).some(billsConsultation) && {
-              lineItems: withConsultation(values.lineItems, doctor),
-            }),
-        }),
+      ...(isDoctors && { doctor }),
     });
   };
+  const isAccountKnown = values.encounterId !== '' && Boolean(billed.data && charged.data);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when all that was billed and charged for a visit is there
+  useEffect(() => {
+    if (!isAccountKnown || unpaidVisit.current !== values.encounterId) return;
+    unpaidVisit.current = '';
+    // Nobody pays twice for having been seen once.
+    const isBilled = charged.data?.hasConsultation || billsOf(values.encounterId).some(billsConsultation);
+    if (!isBilled) change({ lineItems: withConsultation(values.lineItems, doctor) });
+  }, [isAccountKnown, values.encounterId]);
   const awaited = useRef('');
   const choosePatient = (chosen: BillingPatient | null) => {
     awaited.current = chosen?._id ?? '';

@@ -99,7 +99,8 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   const charges = await world.records<Fields>('ehr', 'charge-items');
   await world.put('ehr', 'charge-items', [
     ...charges.filter(each => each.encounterId === stay._id).map(({ _id }) => ({ _id, status: 'billed' })),
-    { ...charge, status: 'posted', description: 'Dressing', serviceDate: '2026-01-01', netAmount: 80 },
+    { ...charge, status: 'posted', description: 'Dressing', serviceDate: '2026-01-01', netAmount: 30 },
+    { ...charge, status: 'posted', category: 'consultation', serviceDate: '2026-01-01', netAmount: 50 },
   ]);
   const patients = await world.records<Fields>('ehr', 'patients');
   const who = patients.find(each => each._id === stay.patientId)!;
@@ -116,13 +117,25 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   await page.getByRole('option').first().click();
   await userEvent.type(page.getByLabelText('Discount'), '12.5');
   expect(await seriousFindings()).toEqual([]);
+  // A colleague bills the same visit.
+  const [other] = await world.records<Fields>('ehr', 'invoices');
+  const theirs = { _id: 'theirs', id: 'theirs', invoiceNumber: 'INV-77', status: 'pending' };
+  const { patientId, encounterId } = charge;
+  await world.put('ehr', 'invoices', [{ ...other, ...theirs, patientId, encounterId }]);
+  await button('Create invoice').click();
+  await expect.element(page.getByText(/^INV-77 was made while you wrote this one/)).toBeVisible();
+  await button('Go back').click();
+  await expect.element(button('INV-77')).toBeVisible();
   // Written, but nobody hears of it: what is sent once more is the same invoice, and no second one.
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: '/invoicing/invoices', times: 1 });
   await button('Create invoice').click();
   await expect.element(button('New invoice')).toBeVisible();
   await apiClient.syncPending({ force: true });
-  const made = (await world.records<Fields>('ehr', 'invoices')).filter(each => each.encounterId === stay._id);
+  const made = (await world.records<Fields>('ehr', 'invoices')).filter(
+    each => each.encounterId === stay._id && each._id !== 'theirs',
+  );
   expect(made).toMatchObject([{ patientId: who._id, discountPercentage: 12.5, status: 'pending' }]);
+  expect(made[0]!.lineItems).toMatchObject([{ description: expect.stringContaining('Ambulance') }]);
 });
 
 test('an invoice that a colleague has changed meanwhile is not set back, and nobody is asked without need', async () => {
