@@ -12,8 +12,8 @@ export interface DialogProps extends FrameProps {
   onClose: () => void;
   /** The buttons, the main one last. `leave` closes too, but asks where something typed would be lost. */
   foot?: ReactNode | ((leave: () => void) => ReactNode);
-  /** Makes it a form: Enter and the button of type "submit" call it. */
-  onSubmit?: () => void;
+  /** Makes it a form: Enter and the button of type "submit" call it; while it asks something first, only once. */
+  onSubmit?: () => unknown;
   /** Something typed would be lost: closing asks first. */
   unsaved?: boolean;
   /** Asks instead of the dialog; from `useDraft`. */
@@ -57,9 +57,16 @@ export function Dialog(props: DialogProps) {
       {foot && <div className="dialog-foot">{typeof foot === 'function' ? foot(leave) : foot}</div>}
     </>
   );
-  const submit = (event: FormEvent<HTMLFormElement>) => {
+  const isAsking = useRef(false);
+  const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
-    if (!busy && !holdsRefusedEntry(event.currentTarget)) onSubmit?.();
+    if (busy || isAsking.current || holdsRefusedEntry(event.currentTarget)) return;
+    isAsking.current = true;
+    try {
+      await onSubmit?.();
+    } finally {
+      isAsking.current = false;
+    }
   };
   return (
     <ModalFrame

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { VeltoProvider } from '../theme/VeltoProvider';
+import { Dialog } from './Dialog';
 import { usePrompt } from './usePrompt';
 
 test('a double click on a question’s button does not press what stands behind it', async () => {
@@ -33,6 +34,35 @@ test('a double click on a question’s button does not press what stands behind 
   expect(behind).not.toHaveBeenCalled();
   await page.getByRole('button', { name: 'Another patient' }).click();
   expect(behind).toHaveBeenCalledOnce();
+});
+
+test('a form that asks something first asks and saves once, however often its button is pressed', async () => {
+  const save = vi.fn();
+  function Discharge() {
+    const prompt = usePrompt();
+    const submit = async () => {
+      if (await prompt.confirm({ title: 'With a fever?', confirmLabel: 'All the same' })) save();
+    };
+    return (
+      <Dialog
+        title="Discharge"
+        onClose={vi.fn()}
+        onSubmit={submit}
+        foot={<button type="submit">Send</button>}
+      >
+        Home
+      </Dialog>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Discharge />
+    </VeltoProvider>,
+  );
+  await userEvent.dblClick(page.getByRole('button', { name: 'Send' }));
+  await page.getByRole('button', { name: 'All the same' }).click();
+  await expect.element(page.getByText('With a fever?')).not.toBeInTheDocument();
+  expect(save).toHaveBeenCalledOnce();
 });
 
 test('when the first press moves the rows, the second one reaches no other row', async () => {

@@ -89,7 +89,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       closeLabel="Back"
       size={860}
       onClose={onClose}
-      onSubmit={() => void saveAll()}
+      onSubmit={saveAll}
       unsaved={isTouched}
       busy={save.busy}
       foot={

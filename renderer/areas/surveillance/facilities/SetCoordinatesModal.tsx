@@ -108,7 +108,7 @@ export function SetCoordinatesModal(props: SetCoordinatesModalProps) {
 
   return (
     <FormDialog
-      draft={{ ...draft, submit: () => void submit() }}
+      draft={{ ...draft, submit }}
       title="Set Coordinates"
       sub={facility.name}
       submit={draft.busy ? 'Saving…' : 'Save'}
