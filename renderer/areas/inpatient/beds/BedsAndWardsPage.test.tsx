@@ -151,6 +151,7 @@ test('who goes to another ward is not discharged, and who has no bed stands here
   await button('Give a bed').click();
   const dialog = page.getByRole('dialog', { name: /Move to another bed/ });
   await expect.element(dialog).toHaveTextContent(String(name));
+  await expect.element(dialog).not.toHaveTextContent('Age not known');
 });
 
 test('whoever lies in the bed by now is neither released nor moved in place of the former patient', async () => {
