@@ -131,6 +131,20 @@ test.each<[string, boolean, Entered[], boolean]>([
   expect(after.dateOfBirthEstimated).toBe(isEstimated);
 });
 
+const first = (name: string): Entered => ['firstName', name];
+const last = (name: string): Entered => ['lastName', name];
+const unknown: Entered = ['isUnknownPatient', true];
+test.each<[string, Entered[], boolean]>([
+  ['gets both names', [first('M'), first('Mere'), last('K'), last('Kaupa')], false],
+  ['is described', [last('girl in a red dress')], true],
+  ['gets names that are doubted', [first('Mere'), last('K'), unknown, last('Kaupa')], true],
+])('whether somebody stays unknown who %s', (_, entered, isUnknown) => {
+  const unnamed = { _id: id, firstName: 'Unknown', lastName: '376', isUnknownPatient: true };
+  const before = editFormOf(patientOf(unnamed));
+  const after = entered.reduce((form, [name, value]) => withField(before, form, name, value), before);
+  expect(after.isUnknownPatient).toBe(isUnknown);
+});
+
 test('what is recorded now belongs to the visit of now, which says where that is', () => {
   const named = (type: string, more = {}) => namedVisitOf({ _id: id, type, ...more });
   const visits = [

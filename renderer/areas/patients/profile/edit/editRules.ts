@@ -73,7 +73,14 @@ export function editFormOf(patient: Patient): PatientEditForm {
   };
 }
 
-/** A guessed day that somebody replaces is known, unless they say that theirs is a guess, too. */
+/** Both names are others than those under which an unknown patient was registered ("Unknown 376"). */
+const isNamed = (before: PatientEditForm, form: PatientEditForm) =>
+  (['firstName', 'lastName'] as const).every(name => form[name].trim() && form[name] !== before[name]);
+
+/**
+ * A guessed day that somebody replaces is known, unless they say that theirs is a guess, too; whoever gets a name is no
+ * unknown patient any more.
+ */
 export function withField(
   before: PatientEditForm,
   form: PatientEditForm,
@@ -83,7 +90,9 @@ export function withField(
   const { dateOfBirth: stored, dateOfBirthEstimated: wasGuessed } = before;
   const isReplaced = name === 'dateOfBirth' && wasGuessed && form.dateOfBirth === stored && value !== stored;
   const dateOfBirthEstimated = form.dateOfBirthEstimated && !isReplaced;
-  return { ...form, dateOfBirthEstimated, [name]: value };
+  const next = { ...form, dateOfBirthEstimated, [name]: value };
+  const isIdentified = form.isUnknownPatient && !isNamed(before, form) && isNamed(before, next);
+  return isIdentified ? { ...next, isUnknownPatient: false } : next;
 }
 
 /** How the patient is, is a doctor's word. */
