@@ -121,6 +121,7 @@ export function DentalChartPanel({ departmentId, enrolment, canEdit, onChanged }
           <TreatmentPlan
             departmentId={departmentId}
             enrolmentId={enrolment._id}
+            patientId={enrolment.patientId}
             patient={patientName(enrolment)}
             canEdit={canEdit}
             plan={plan}

@@ -14,6 +14,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
+import { BleedingRisk } from './BleedingRisk';
 import {
   type DentalChartEntry,
   type DentalPlan,
@@ -28,6 +29,7 @@ import { toothName } from './teeth';
 interface TreatmentPlanProps {
   departmentId: string;
   enrolmentId: string;
+  patientId: string;
   /** Who agrees to it. */
   patient: string;
   canEdit: boolean;
@@ -46,7 +48,7 @@ const items = (count: number) => counted(count, 'item');
 
 /** What is planned, what it will cost, and what the patient has agreed to. */
 export function TreatmentPlan(props: TreatmentPlanProps) {
-  const { departmentId, enrolmentId, patient, canEdit, plan, reload, onChanged } = props;
+  const { departmentId, enrolmentId, patientId, patient, canEdit, plan, reload, onChanged } = props;
   const prompt = usePrompt();
   /** A cost that was typed last is on its way while the next button is pressed. */
   const writes = useRef(new Set<Promise<unknown>>());
@@ -149,6 +151,9 @@ export function TreatmentPlan(props: TreatmentPlanProps) {
               <p className="dn-none">
                 No procedures planned yet. Plan a procedure on the tooth chart above and it will appear here.
               </p>
+            )}
+            {itemsOf(found).some(({ code }) => code === 'extraction') && (
+              <BleedingRisk patientId={patientId} />
             )}
             {found.visits.map(visit => (
               <section key={visit.visitNumber ?? ''} className="dn-visit" aria-label={visit.label}>

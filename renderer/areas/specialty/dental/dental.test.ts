@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import { thinnersIn } from './bleedingRules';
 import { dentalPlanOf, differs, hasGrown, isSameVisit } from './dentalRecords';
 import { buccalSites, chartingOf, EMPTY_ROW, type GumRow, teethToProbe } from './periodontalRules';
 import { captionOf, gatherRadiographs, isStoredImageRef } from './radiographRules';
@@ -131,4 +133,14 @@ test('a treatment that a colleague adds to a visit is not completed with it', ()
   expect(isSameVisit(visit('a', 'b'), visit('b', 'a'))).toBe(true);
   expect(isSameVisit(visit('a'), visit('a', 'b'))).toBe(false);
   expect(isSameVisit(visit('a'), undefined)).toBe(false);
+});
+
+test('before an extraction it is told what makes somebody bleed now', () => {
+  const orders = [
+    { medicationName: 'Warfarin (3 mg)', status: 'dispensed' },
+    { medicationName: 'Warfarin (1 mg)', status: 'dispensed' },
+    { medicationName: 'Clopidogrel', status: 'discontinued' },
+    { medicationName: 'Paracetamol', status: 'dispensed' },
+  ];
+  expect(thinnersIn(orders.map(order => medicationOrderOf(order)))).toEqual(['warfarin']);
 });

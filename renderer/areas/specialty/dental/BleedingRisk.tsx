@@ -1,0 +1,30 @@
+import { Alert } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { thinnersIn } from './bleedingRules';
+
+/** Above a plan with an extraction: whoever draws a tooth seldom has the medicines before them. */
+export function BleedingRisk({ patientId }: { patientId: string }) {
+  const medicines = useLoaded({
+    choice: [patientId],
+    load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
+    changes: ['medications'],
+  });
+  if (medicines.error && !medicines.data)
+    return (
+      <LoadFailed
+        error={medicines.error}
+        what="Whether they take a blood thinner could not be loaded."
+        onRetry={() => void medicines.reload()}
+        busy={medicines.loading}
+      />
+    );
+  const taken = thinnersIn(medicines.data ?? []);
+  return taken.length > 0 ? (
+    <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} m="md">
+      Takes {taken.join(', ')}: bleeds longer. Ask whoever prescribes it before a tooth is drawn.
+    </Alert>
+  ) : null;
+}
