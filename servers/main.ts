@@ -5,7 +5,7 @@ import { type Route, ServerBuilder } from './kit/routes';
 import { type Size, sampleRows } from './kit/sample';
 import { Sockets } from './kit/sockets';
 import { SERVERS, World } from './kit/world';
-import { illnessesAsRead } from './shared/asRead';
+import { answerAsRead, unreadIn } from './shared/asRead';
 import { isOpenHere } from './shared/isOpenHere';
 import { isFor, needWho } from './shared/whoMay';
 
@@ -48,7 +48,8 @@ export async function startServers({
     needWho,
     mayHear: isFor,
     isOpenHere,
-    asRead: illnessesAsRead,
+    asRead: answerAsRead,
+    unreadIn,
   };
   const { routes, problems } = await readServerFiles(sockets);
   for (const problem of problems) console.error(`Local servers: ${problem}`);

@@ -1,10 +1,18 @@
-import { type Call, named } from '../kit/routes';
+import { refuse } from '../kit/answers';
+import { type Call, named, type Route } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Department } from '../sample/places';
 import { readsSexualHealth } from './carers';
 import { accessIn } from './departmentAccess';
-import { isOfSexualHealth, tellsOfSexualHealth } from './referrals/scope';
-import { permissionsOf } from './rights';
+import { patientIn } from './patientHere';
+import {
+  isAntiretroviral,
+  isCodeOfSexualHealth,
+  isOfSexualHealth,
+  namesSexualHealth,
+  tellsOfSexualHealth,
+} from './referrals/scope';
+import { holdsRight } from './rights';
 
 /** Fields of a patient that name one illness after the other, as one text or as a list. */
 const LISTS = ['chronicConditions', 'acuteConditions'];
@@ -16,24 +24,118 @@ export const namesIn = (list: unknown): string[] =>
 const isHidden = (name: string) => isOfSexualHealth({ diagnosis: name });
 const likeBefore = (list: unknown, names: string[]) => (Array.isArray(list) ? names : names.join(', '));
 
-/**
- * A patient's illnesses go along with beds, visits, forms and whatever else shows the patient, so it is decided where answers
- * leave the server: who doesn't treat people reads there of no HIV and no other sexually transmitted infection.
- */
-export const illnessesAsRead = (call: Call) =>
-  !call.isSignedIn || readsSexualHealth(call)
-    ? undefined
-    : (name: string, value: unknown): unknown =>
-        LISTS.includes(name) && value
-          ? likeBefore(
-              value,
-              namesIn(value).filter(each => !isHidden(each)),
-            )
-          : value;
+const listAsRead = (list: unknown): unknown =>
+  list &&
+  likeBefore(
+    list,
+    namesIn(list).filter(each => !isHidden(each)),
+  );
 
 /** The same where an answer calls a patient's illnesses otherwise. */
 export const readableIllnesses = (call: Call, list: string): unknown =>
-  illnessesAsRead(call)?.('chronicConditions', list) ?? list;
+  readsSexualHealth(call) ? list : listAsRead(list);
+
+const isOpenTo = (call: Call, clinic: Department) => accessIn(call, clinic).tabs.specialty !== 'none';
+const confidentialClinics = (call: Call) =>
+  call
+    .table<Department>('ehr:departments')
+    .by('facilityId', call.facilityId)
+    .filter(each => each.confidential);
+
+/** Whoever orders or dispenses, and the clinic's own members, who compare what it ordered with what the pharmacy has. */
+const readsMedicines = (call: Call): boolean =>
+  readsSexualHealth(call) ||
+  holdsRight(call, 'medication:dispense', 'order:create') ||
+  confidentialClinics(call).some(each => each.specialtyModule === 'hiv_care' && isOpenTo(call, each));
+
+/** What stands in place of what somebody may not read; nobody writes this of their own accord. */
+const HIDDEN = 'Confidential information';
+const HIDDEN_MEDICINE = 'Confidential medicine';
+const SOME_CLINIC = 'Clinic';
+
+const isAddress = (text: string) => /^(\w+:|\/)\S+$/.test(text);
+const isCode = (name: string) => /^(icd\w*|diagnosisCode|code)$/i.test(name);
+
+/** How somebody who treats nobody reads the words about a patient. */
+function readerOf(call: Call) {
+  const seesMedicines = readsMedicines(call);
+  const closed = confidentialClinics(call).filter(each => !isOpenTo(call, each));
+  const textAsRead = (name: string, text: string): string | undefined => {
+    if (isAddress(text)) return text;
+    if (namesSexualHealth(text)) return HIDDEN;
+    if (!seesMedicines && isAntiretroviral(text)) return HIDDEN_MEDICINE;
+    if (isCode(name) && isCodeOfSexualHealth(text)) return undefined;
+    if (closed.some(({ _id }) => _id === text)) return undefined;
+    return closed.reduce((told, clinic) => told.replaceAll(clinic.name, SOME_CLINIC), text);
+  };
+  return { seesMedicines, textAsRead };
+}
+
+/** Who reads what was decided there already: by department, question or study, or because a register needs the cause. */
+const DECIDED =
+  /^\/(department-workspace|custom-forms\/(?!patients)|clinical-forms|hct|research|chat|activity-log|registry\/(deaths|postmortems))/;
+const OF_PATIENT =
+  'patientId patientName patient mrn subject motherId encounterId referralId invoiceId'.split(' ');
+const OF_MEDICINE = ['medicationName', 'medicineName', 'drugName'];
+const holds = (value: object, names: readonly string[]) => names.some(name => name in value);
+
+/**
+ * Illnesses, medicines and clinics go along with beds, visits, bills, tasks and whatever else shows a patient, so it is decided
+ * where answers leave the server: who doesn't treat people reads there of no HIV and no other sexually transmitted infection.
+ * Allergies stay, for safety, and so does what speaks of no patient, such as a list of departments.
+ */
+export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
+  if (!call.isSignedIn || readsSexualHealth(call)) return undefined;
+  // Whoever reports a picture has to know what was asked.
+  const isImaging =
+    (call.server === 'pacs' || path.startsWith('/imaging')) && holdsRight(call, 'imaging:update');
+  const isDecided = isImaging || call.session?.server !== 'ehr' || DECIDED.test(path);
+  if (isDecided) return (name: string, value: unknown) => (LISTS.includes(name) ? listAsRead(value) : value);
+
+  const { seesMedicines, textAsRead } = readerOf(call);
+  // Who asks for everybody who has it would read their names.
+  const isAsking = Object.values(call.query).some(text => textAsRead('code', text) !== text);
+  const isOfNobody = (row: unknown) => !holds(Object(row), OF_PATIENT);
+  const isAllOfPatient = call.server === 'pacs' || patientIn(path) !== undefined;
+  const told = new WeakSet<object>();
+  return function asRead(this: object, name: string, value: unknown): unknown {
+    if (LISTS.includes(name)) return listAsRead(value);
+    if (/^allerg/i.test(name)) return value;
+    if (typeof value === 'string') return told.has(this) ? textAsRead(name, value) : value;
+    if (typeof value !== 'object' || value === null) return value;
+    const isOfPatient = told.has(this) || holds(value, OF_PATIENT) || (name === '' && isAllOfPatient);
+    const part = isAsking && Array.isArray(value) ? value.filter(isOfNobody) : value;
+    if (isOfPatient && !(seesMedicines && holds(value, OF_MEDICINE))) told.add(part);
+    return part;
+  };
+}
+
+/** A paper is whole or not there: whoever gets it relies on what it says. */
+export function needReadable(call: Call, paper: unknown): void {
+  if (readsSexualHealth(call)) return;
+  const text = JSON.stringify(paper);
+  if (readerOf(call).textAsRead('', text) !== text)
+    refuse(403, 'This holds what is confidential: those who treat the patient print it', {
+      code: 'NO_RIGHT',
+    });
+}
+
+const isUnread = (name: string, value: unknown): boolean =>
+  value === HIDDEN ||
+  value === HIDDEN_MEDICINE ||
+  (value === SOME_CLINIC && /^(department|clinic|ward)(Name)?$/.test(name));
+
+/** Fields of a change that come back as somebody read them in place of the truth: they change nothing. */
+export const unreadIn = (call: Call): string[] =>
+  call.session?.server !== 'ehr' || readsSexualHealth(call)
+    ? []
+    : Object.keys(call.body).filter(name => isUnread(name, call.body[name]));
+
+/** The same of a part that is sent whole, such as a line of a bill. */
+export const withUnread = (part: Fields, before: Fields = {}): Fields =>
+  Object.fromEntries(
+    Object.entries(part).map(([name, value]) => [name, isUnread(name, value) ? before[name] : value]),
+  );
 
 /** Whoever saves a list as they read it takes nothing off it that they could not read. */
 export function withHiddenIllnesses(call: Call, before: Fields, changes: Fields): Fields {
@@ -51,27 +153,13 @@ const ORDERED =
     ' ',
   );
 
-/** Its members compare what the clinic ordered with what the pharmacy has. */
-const isOfArtClinic = (call: Call): boolean =>
-  call
-    .table<Department>('ehr:departments')
-    .by('specialtyModule', 'hiv_care')
-    .some(each => each.facilityId === call.facilityId && accessIn(call, each).tabs.specialty !== 'none');
-
-const HANDLES = ['medication:dispense', 'order:create'];
-
 /** A medicine against HIV tells as much as a diagnosis: who neither treats nor dispenses reads that there is one. */
 export function medicinesAsRead(call: Call, orders: readonly Row[]): Row[] {
-  if (
-    readsSexualHealth(call) ||
-    permissionsOf(call, call.user).some(({ id }) => HANDLES.includes(id)) ||
-    isOfArtClinic(call)
-  )
-    return [...orders];
+  if (readsMedicines(call)) return [...orders];
   const unnamed = (order: Row): Row => ({
     ...named(order, ORDERED),
     _id: order._id,
-    medicationName: 'Confidential medicine',
+    medicationName: HIDDEN_MEDICINE,
   });
   return orders.map(order => (tellsOfSexualHealth(order) ? unnamed(order) : order));
 }

@@ -36,10 +36,13 @@ export function tellWhoWaits(call: Call, request: Row, facilityId: unknown, news
 
 export function tellOfTests(call: Call, request: Request & Row, title: string, why: string): void {
   const testName = (request.tests ?? []).map(test => test.testName).join(', ');
-  const isNamed = testName !== '' && !tellsOfSexualHealth({ testName });
-  const what = isNamed ? testName : `Request ${String(request.requestNumber)}`;
-  const news = { title, text: `${what}. ${why}`, type: 'laboratory' };
-  tellWhoWaits(call, request, request.requestingFacilityId, news);
+  const number = `Request ${String(request.requestNumber)}`;
+  tellWhoWaits(call, request, request.requestingFacilityId, {
+    title,
+    text: `${testName || number}. ${why}`,
+    toOthers: `${testName && !tellsOfSexualHealth({ testName }) ? testName : number}. ${why}`,
+    type: 'laboratory',
+  });
 }
 
 /** Which medicines come later or not at all: whoever treats the patient has to know, for the others some have no name. */

@@ -64,18 +64,67 @@ test('a bill names no confidential clinic to those who write it, and keeps it wh
     each => each.facilityId === harbour._id && each.status === 'pending' && each.sourceSystem === 'hospital',
   );
   const from = { department: clinic._id, departmentId: clinic._id, departmentName: clinic.name };
-  await world.put('ehr', 'invoices', [{ _id: invoice!._id, ...from }]);
+  const line = {
+    id: 'l1',
+    category: 'laboratory',
+    description: 'HIV viral load',
+    quantity: 1,
+    unitPrice: 40,
+  };
+  await world.put('ehr', 'invoices', [{ _id: invoice!._id, ...from, lineItems: [line] }]);
   const path = `/invoicing/invoices/${invoice!._id}`;
   const read = await ask('billing', path);
-  expect([read.text.includes('ART Clinic'), read.text.includes(String(clinic._id))]).toEqual([false, false]);
+  for (const secret of ['ART Clinic', String(clinic._id), 'HIV']) expect(read.text).not.toContain(secret);
+  const [known] = JSON.parse(read.text).data.lineItems;
   expect((await ask('nurse', path)).status).toBe(403);
-  const changed = await ask('billing', path, 'PATCH', { department: null, notes: 'Paid by the employer' });
+  const changed = await ask('billing', path, 'PATCH', {
+    department: null,
+    notes: 'Paid by the employer',
+    lineItems: [{ ...known, quantity: 2 }],
+  });
   expect([changed.status, changed.text.includes('ART Clinic')]).toEqual([200, false]);
   const kept = (await world.records('ehr', 'invoices')).find(each => each._id === invoice!._id);
-  expect(kept).toMatchObject({ ...from, notes: 'Paid by the employer' });
+  expect(kept).toMatchObject({
+    ...from,
+    notes: 'Paid by the employer',
+    lineItems: [{ description: 'HIV viral load', quantity: 2 }],
+  });
   // Nor does the front desk read what somebody gets from the pharmacy.
   expect((await ask('frontdesk', '/pharmacy/dispensing')).status).toBe(403);
   expect((await ask('pharmacyassistant', '/pharmacy/dispensing')).status).toBe(200);
+});
+
+test('the front desk reads when somebody comes and to whom, and neither why nor that it is the HIV clinic', async () => {
+  const { world, ask, patient } = await open();
+  const clinic = (await world.records('ehr', 'departments')).find(each => each.name === 'ART Clinic')!;
+  const visit = { departmentId: clinic._id, department: 'ART Clinic', reasonForVisit: 'HIV treatment' };
+  const [booked] = await world.put('ehr', 'appointments', [
+    {
+      ...visit,
+      _id: 'visit',
+      patientId: patient._id,
+      facilityId: harbour._id,
+      doctorName: 'Daniel Okuk',
+      scheduledDate: new Date().toISOString(),
+      status: 'scheduled',
+    },
+  ]);
+  const read = await ask('frontdesk', '/appointments/visit');
+  expect(read.text).toContain('Daniel Okuk');
+  expect(read.text).not.toMatch(/HIV|ART Clinic/);
+  expect(read.text).not.toContain(clinic._id);
+  // Nor by asking who comes to that clinic.
+  for (const [as, isTold] of [
+    ['frontdesk', false],
+    ['nurse', true],
+  ] as const) {
+    const list = await ask(as, `/appointments/all?departmentId=${clinic._id}`);
+    expect([as, list.text.includes(booked!._id)]).toEqual([as, isTold]);
+  }
+  const { patient: _, ...form } = JSON.parse(read.text).data;
+  await ask('frontdesk', '/appointments/visit', 'PATCH', { ...form, notes: 'Comes by bus' });
+  const kept = (await world.records('ehr', 'appointments')).find(({ _id }) => _id === 'visit');
+  expect(kept).toMatchObject({ ...visit, notes: 'Comes by bus' });
 });
 
 test('an HIV result is for those who treat the patient, and leaves the hospital only with its category', async () => {

@@ -18,10 +18,12 @@ import { accountName } from '#servers/kit/accounts';
 import { fileAnswer } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { letter } from './letter';
 import { latestWeight, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
+import { visitAsRead } from './recordRows';
 
 /** The stay or visit that a form is filled in for: the one named, else the present one. */
 function encounterOf(call: Call, patientId: string, encounterId?: unknown): Encounter | undefined {
@@ -42,7 +44,7 @@ function measuredOf(call: Call, patient: Patient) {
     'vitals.weight': weight && { value: weight.kg, at: weight.at },
     'vitals.height': height && { value: height.value, at: height.recordedAt },
   };
-  const ageDays = ageDaysOf(patient) ?? 0;
+  const ageDays = ageDaysOf(patient, todayOf(call)) ?? 0;
   const kept = Object.entries(found).filter(([, each]) => each && !isOutgrown(each.at, ageDays));
   return {
     values: Object.fromEntries(kept.map(([source, each]) => [source, each?.value])),
@@ -67,6 +69,7 @@ export function formFacts(call: Call, patientId: string, encounterId?: unknown) 
   const stay = encounterOf(call, patientId, encounterId);
   const facility = call.table<{ name: string; address: string }>('facilities').get(call.facilityId);
   const isStay = stay?.type === 'IPD';
+  const told = stay && visitAsRead(call, stay);
   const measured = measuredOf(call, patient);
   const pregnancy = pregnancyNow(call, patientId);
   return {
@@ -85,7 +88,7 @@ export function formFacts(call: Call, patientId: string, encounterId?: unknown) 
         id: isStay ? stay._id : null,
         wardName: stay?.ward ?? null,
         bedNumber: stay?.bedNumber ?? null,
-        provisionalDiagnosis: stay?.diagnosis ?? null,
+        provisionalDiagnosis: told?.diagnosis ?? null,
       },
       letterhead: { name: facility?.name, address: facility?.address },
       core: {
@@ -96,7 +99,7 @@ export function formFacts(call: Call, patientId: string, encounterId?: unknown) 
         std_recorded_by_role: call.user.roles[0],
       },
     } satisfies ClinicalFormContext,
-    prefillBySource: prefillSources(measured.values, stay),
+    prefillBySource: prefillSources(measured.values, told),
     prefillDaysBySource: measured.days,
     isPregnant: pregnancy !== undefined && !pregnancy.bornAt,
   };

@@ -96,6 +96,10 @@ export function permissionsOf(
   return [...held.values()];
 }
 
+/** Whether whoever asks holds one of these rights, such as "order:create". */
+export const holdsRight = (call: Call, ...ids: string[]): boolean =>
+  permissionsOf(call, call.user).some(({ id }) => ids.includes(id));
+
 /** Whether a right was given to somebody alone: then it counts everywhere, whatever roles a route is usually for. */
 export function isGranted(call: Call, id: string): boolean {
   const own = call.table<PermissionOverrides>('ehr:access-permissions').get(decidedFor(call, call.user._id));

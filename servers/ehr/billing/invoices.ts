@@ -111,7 +111,7 @@ function change(call: Call<'id'>) {
   // Whoever can't read which clinic it comes from has sent nothing in its place.
   const isHidden = (name: string) => ['department', 'prescribingDoctorId'].includes(name);
   const fields = fieldsIn(call, hidesClinic(call, invoice) ? SAID.filter(name => !isHidden(name)) : SAID);
-  const lines = call.body.lineItems === undefined ? invoice.lineItems : linesIn(call.body);
+  const lines = call.body.lineItems === undefined ? invoice.lineItems : linesIn(call.body, invoice.lineItems);
   const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
   checkDiscount(call, discount, invoice.discountPercentage);
   const tax = Number(fields.taxPercentage ?? invoice.taxPercentage ?? 0);

@@ -2,7 +2,9 @@ import { accountsOf, isAdmin } from '#servers/kit/accounts';
 import { type Answer, answer, refuse } from '#servers/kit/answers';
 import { type Call, routes, type Who } from '#servers/kit/routes';
 import type { Patient } from '#servers/sample/patients';
+import { readsSexualHealth } from '#servers/shared/carers';
 import { isPatientHere } from '#servers/shared/patientHere';
+import { tellsOfSexualHealth } from '#servers/shared/referrals/scope';
 import { addressOf, storeFile } from '#servers/shared/storage';
 import { isFor } from '#servers/shared/whoMay';
 
@@ -23,9 +25,10 @@ const PURPOSES: Readonly<Record<string, Who>> = {
 
 /** A file of a patient is shown where their record may be opened, to those who open records. */
 function shownAt(call: Call, key: string): string | undefined {
-  const file = call.table<{ patientId?: string }>('files:objects').get(key);
+  const file = call.table<{ patientId?: string; name?: string }>('files:objects').get(key);
   const patient = call.table<Patient>('patients').get(file?.patientId);
-  const isShown = !patient || (isPatientHere(call, patient) && isFor(call, 'patient:read'));
+  const isRead = readsSexualHealth(call) || !tellsOfSexualHealth({ fileName: file?.name });
+  const isShown = !patient || (isPatientHere(call, patient) && isFor(call, 'patient:read') && isRead);
   return isShown ? addressOf(call, key) : undefined;
 }
 

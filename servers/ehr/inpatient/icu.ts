@@ -11,10 +11,11 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
 import { type Patient, yearsOf } from '#servers/sample/patients';
+import { needReadable } from '#servers/shared/asRead';
 import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
-import { letter } from '#servers/shared/letter';
+import { type LetterSection, letter } from '#servers/shared/letter';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
@@ -109,6 +110,7 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
       dateOfBirth: patient.dateOfBirth,
       dateOfBirthEstimated: patient.dateOfBirthEstimated,
       condition: patient.condition,
+      pregnancy: pregnancyNow(call, patient._id),
     },
     bed: { bedNumber: stay.bedNumber },
     ward: { name: stay.wardName },
@@ -410,12 +412,14 @@ export default routes({ read: 'ward:read', write: 'ward:assign' }, ehr => {
     const stay = need(call);
     if (stay.status === 'active') refuse(422, 'The summary is written when the patient leaves');
     const { patientName, admissionNumber } = shown(call, stay);
-    const bytes = await letter('Intensive care discharge summary', [
+    const sections: LetterSection[] = [
       [String(patientName), [`${admissionNumber} · ${stay.wardName}, bed ${stay.bedNumber}`]],
       ['Diagnosis', [stay.admissionDiagnosis]],
       ['Summary', [String(stay.dischargeSummary ?? '')]],
       ['Follow-up', [String(stay.followUpInstructions ?? 'None written')]],
-    ]);
+    ];
+    needReadable(call, sections);
+    const bytes = await letter('Intensive care discharge summary', sections);
     return fileAnswer(bytes, 'application/pdf', `${admissionNumber}.pdf`);
   });
   ehr.socket('/icu', guest => {

@@ -1,6 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Fields } from '#servers/kit/table';
+import { type Fields, lastingly } from '#servers/kit/table';
 import {
   counterReferrals,
   overseasCases,
@@ -9,6 +9,8 @@ import {
 } from '#servers/sample/referralCases';
 import { isSuperAdmin } from '#servers/shared/ownForms';
 import {
+  askedScopes,
+  askForMore,
   boxRow,
   type Case,
   CLOSED,
@@ -43,6 +45,7 @@ import {
   shownTransfer,
   transfersOf,
 } from '#servers/shared/referrals/transfers';
+import { tellAdministrators } from '#servers/shared/roster/book';
 
 /** The shared history as this facility sees it: the receiver gets what was sent, and new results while it is live. */
 function historyOf(call: Call, row: Case): Fields | null {
@@ -77,16 +80,24 @@ function changeScope(call: Call<'id'>): Fields | null {
   const { liveUpdates, onwardSharing } = (row.requestedScope ?? {}) as Partial<Scope>;
   const scope: Scope = { liveUpdates, onwardSharing, ...asked };
   checkSensitive(call, scope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
-  if (needsApproval(call, scope, row.priority))
-    refuse(403, 'This is more than clinicians share alone: ask an Admin to change it', {
+  const isWaiting = row.status === 'pending_share_approval';
+  if (!isWaiting && needsApproval(call, scope, row.priority)) {
+    lastingly(() => {
+      askForMore(call, row, scope);
+      tellAdministrators(call, 'More of a history to approve', `Referral ${row.referralNumber}`);
+    });
+    refuse(403, 'This is more than clinicians share alone. It waits for an Admin to approve it here', {
       code: 'SHARE_NEEDS_APPROVAL',
     });
-  const packet = row.status === 'pending_share_approval' ? undefined : issuePacket(call, row, scope);
+  }
+  const packet = isWaiting ? undefined : issuePacket(call, row, scope);
   const changed = casesOf(call).update(row._id, {
     requestedScope: scope,
     ...(packet && { currentPacketId: packet._id }),
   });
   reshare(call, row._id, scope);
+  // Whoever decides now has decided about what waited, too.
+  askedScopes(call).remove(row._id);
   return historyOf(call, changed);
 }
 

@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
+import { needReadable } from '#servers/shared/asRead';
 import { fhirPatient } from '#servers/shared/fhir';
 import { type LetterSection, letter } from '#servers/shared/letter';
 import { latestOf, readingsOf } from '#servers/shared/patientNow';
@@ -141,7 +142,9 @@ export default routes({ read: 'referral:read', write: 'referral:update' }, ehr =
     const [title, make] = PAPERS[kind] ?? refuse(404, 'There is no such document');
     const copy = call.query.copy === 'patient' ? 'patient' : undefined;
     const heading = [title, row.referralNumber, copy && 'PATIENT COPY'].filter(Boolean).join(' · ');
-    const bytes = await letter(heading, make(call, row, Boolean(copy)));
+    const sections = make(call, row, Boolean(copy));
+    needReadable(call, sections);
+    const bytes = await letter(heading, sections);
     tell(call, row._id, 'document_issued', {
       metadata: { document: kind, copy },
       onlyFor: call.facilityId,

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { openWorld } from '#servers/kit/testWorld';
+import { hilltop } from '#servers/sample/facilities';
 
 type Row = { _id: string } & Record<string, unknown>;
 
@@ -80,4 +81,60 @@ test('an emergency that goes to another department keeps its journey and its bed
   const shares = (await records('data-sharing')).filter(each => each.patientId === patientId);
   const open = shares.filter(each => each.requestingFacilityId === facilityId && each.status === 'approved');
   expect(open.map(each => each._id)).toEqual(['apart']);
+});
+
+test('what clinicians share more of a referral that is on its way waits for an Admin, who need not read it', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const ask = async (as: string, path: string, method = 'GET', body?: object) => {
+    const { token } = await world.signIn(as);
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { status: response.status, data: (await response.json()).data };
+  };
+  const { facilityId } = await world.signIn('doctor');
+  const patients = await world.records<Row>('ehr', 'patients');
+  const { _id: patientId } = patients.find(each => each.facilityId === facilityId && !each.isDeceased)!;
+  const listed = { patientId, status: 'active' };
+  await world.put('ehr', 'conditions', [
+    { ...listed, _id: 'own', condition: 'Retroviral disease', icdCode: 'B24', facilityId },
+    { ...listed, _id: 'other', condition: 'Gout', icdCode: 'M10', facilityId: hilltop._id },
+  ]);
+  await world.put('ehr', 'referral-settings', [{ _id: facilityId, approvalMode: 'always' }]);
+  const scope = { preset: 'episode' };
+  await world.put('ehr', 'referrals', [
+    {
+      _id: 'sent',
+      patientId,
+      referralNumber: 'REF-1',
+      referredFromFacility: facilityId,
+      referredToFacility: hilltop._id,
+      requestedScope: scope,
+      status: 'sent',
+      sentAt: new Date().toISOString(),
+      createdAt: new Date().toISOString(),
+    },
+  ]);
+  const problems = async () => {
+    const { data } = await ask('doctor2', '/referrals/sent/history');
+    return data.packet.snapshot.sections.safety_summary.activeProblems.map(
+      (each: Row) => each.condition,
+    ) as string[];
+  };
+  const more = { historyScope: { ...scope, includeSensitive: ['hiv_sti'] }, sensitiveConsent: true };
+  const change = (as: string) => ask(as, '/referrals/sent/history-scope', 'PUT', more);
+  expect((await change('admin')).status).toBe(403);
+  expect((await ask('admin', '/referrals/sent')).data.availableActions).not.toContain('approve_share');
+  expect((await change('doctor')).status).toBe(403);
+  expect(await problems()).not.toContain('Retroviral disease');
+  const approved = await ask('admin', '/referrals/sent/actions', 'POST', { action: 'approve_share' });
+  expect([approved.status, approved.data.status]).toEqual([200, 'sent']);
+  expect(await problems()).toContain('Retroviral disease');
+  // What a third hospital has written is its own to share.
+  expect(await problems()).not.toContain('Gout');
 });

@@ -32,6 +32,7 @@ import {
   checkSensitive,
   issuePacket,
   needsApproval,
+  reshare,
   scopeIn,
   shareWithReferral,
 } from '#servers/shared/referrals/history';
@@ -217,7 +218,7 @@ function sendHistory(call: Call, row: Case): Case {
   const scope = row.requestedScope as Scope | undefined;
   if (!scope || row.pathway === 'internal') return row;
   const packet = issuePacket(call, row, scope);
-  shareWithReferral(call, row, scope);
+  if (!reshare(call, row._id, scope)) shareWithReferral(call, row, scope);
   return casesOf(call).update(row._id, { currentPacketId: packet._id });
 }
 

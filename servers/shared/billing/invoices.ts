@@ -6,6 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
+import { withUnread } from '../asRead';
 import { visitAsRead } from '../recordRows';
 import { cents, type Line, money, reckon } from './money';
 
@@ -162,10 +163,15 @@ export function withBalance<T extends Invoice>(invoice: T): T {
 export const changeInvoice = (call: Call, invoice: HeldInvoice, changes: Partial<Invoice>): HeldInvoice =>
   invoicesOf(call).update(invoice._id, withBalance({ ...invoice, ...changes }));
 
-export function linesIn(body: Fields): Line[] {
+/** `before` are the lines as they stood: of some the billing office does not read what they are. */
+export function linesIn(body: Fields, before: readonly Line[] = []): Line[] {
   const lines = Array.isArray(body.lineItems) ? (body.lineItems as Fields[]) : [];
   if (lines.length === 0) refuse(400, ['lineItems should not be empty']);
-  return lines.map((line, at) => {
+  return lines.map((sent, at) => {
+    const line = withUnread(
+      sent,
+      before.find(({ id }) => id === sent.id),
+    );
     const quantity = Number(line.quantity ?? 1);
     const unitPrice = Number(line.unitPrice ?? 0);
     if (!(quantity > 0) || !Number.isFinite(unitPrice))

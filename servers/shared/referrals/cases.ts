@@ -9,6 +9,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { accessIn, decidesIn } from '../departmentAccess';
 import { notify } from '../notifications';
 import { directionOf } from './directory';
+import type { Scope } from './scope';
 
 /** A referral as the server holds it; each side is shown its own of it. */
 export interface StoredReferral {
@@ -131,6 +132,14 @@ export function caseOf(call: Call<'id'>): Case {
   return row && isVisible(call, row) ? row : refuse(404, 'Referral not found');
 }
 
+/** How much more of the history clinicians want to share with a referral that was sent: it waits for an Admin, unseen elsewhere. */
+export const askedScopes = (call: Call) => call.table<{ scope: Scope }>('referral-asked-scopes');
+
+export function askForMore(call: Call, { _id }: StoredReferral, scope: Scope): void {
+  if (askedScopes(call).get(_id)) askedScopes(call).update(_id, { scope });
+  else askedScopes(call).add({ _id, scope });
+}
+
 const RECEIVING: Record<string, readonly string[]> = {
   ...Object.fromEntries(
     UNDECIDED.map(status => [
@@ -185,6 +194,7 @@ export function actionsFor(call: Call, row: StoredReferral): string[] {
       : sends
         ? (SENDING[status] ?? [])
         : []),
+    ...(sends && !CLOSED.includes(status) && askedScopes(call).get(row._id) ? ['approve_share'] : []),
   ];
   return [...new Set(offered)].filter(
     action => mayTake(call, action) && !(hasDied && action === 'start_care'),

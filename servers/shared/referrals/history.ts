@@ -106,7 +106,8 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       .filter(each => !each.facilityId || each.facilityId === facilityId)
       .filter(each => text(each[at as keyof T]) >= since && text(each[at as keyof T]) <= until)
       .sort((a, b) => text(b[at as keyof T]).localeCompare(text(a[at as keyof T])));
-  const stays = () => rows<Encounter>('encounters', 'startedAt').filter(isShared);
+  const shared = <T extends object = Row>(table: string, at: string) => rows<T>(table, at).filter(isShared);
+  const stays = () => shared<Encounter>('encounters', 'startedAt');
 
   const make: Record<string, () => Fields[]> = {
     encounters: () =>
@@ -138,18 +139,16 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
           return { prescribedAt: each.createdAt, name, dosage: dose, frequency, status: each.status };
         }),
     labs: () =>
-      rows('lab-results', 'resultedAt')
-        .filter(isShared)
-        .map(each => ({
-          date: each.resultedAt,
-          testName: each.testName,
-          value: each.value,
-          unit: each.unit,
-          abnormal: each.flag !== 'normal',
-          critical: each.flag === 'critical',
-        })),
+      shared('lab-results', 'resultedAt').map(each => ({
+        date: each.resultedAt,
+        testName: each.testName,
+        value: each.value,
+        unit: each.unit,
+        abnormal: each.flag !== 'normal',
+        critical: each.flag === 'critical',
+      })),
     imaging: () =>
-      rows('imaging-requests', 'requestedAt').map(each => ({
+      shared('imaging-requests', 'requestedAt').map(each => ({
         requestedAt: each.requestedAt,
         modality: each.modality,
         bodyPart: each.bodyPart,
@@ -159,7 +158,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
         status: each.status,
       })),
     procedures: () =>
-      rows('theatre-bookings', 'scheduledStart').map(each => ({
+      shared('theatre-bookings', 'scheduledStart').map(each => ({
         date: each.scheduledStart,
         name: each.procedureNameSnapshot,
         status: each.status,
@@ -180,11 +179,11 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
         })),
     maternal: () => [],
     documents: () =>
-      rows('previous-uploads', 'uploadedAt')
+      shared('previous-uploads', 'uploadedAt')
         .filter(each => !each.removed)
         .map(each => ({ date: each.uploadedAt, fileName: each.fileName, category: each.category })),
     clinical_forms: () =>
-      rows('custom-form-entries', 'submittedAt')
+      shared('custom-form-entries', 'submittedAt')
         .filter(each => each.status !== 'entered_in_error')
         .map(each => ({
           date: each.submittedAt,
@@ -202,7 +201,10 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     },
   };
 
-  const listed = call.table('conditions').by('patientId', patientId);
+  const listed = call
+    .table('conditions')
+    .by('patientId', patientId)
+    .filter(each => !each.facilityId || each.facilityId === facilityId);
   const listedCodes = listed.map(({ icdCode }) => icdCode);
   const safety = {
     bloodGroup: patient.bloodGroup,
@@ -282,11 +284,14 @@ export function shareWithReferral(call: Call, row: StoredReferral, scope: Scope)
   });
 }
 
-/** The record itself is shared as far as what went with the referral. */
-export function reshare(call: Call, referralId: string, scope: Scope): void {
+/** The record itself is shared as far as what went with the referral; false where no share of it is open. */
+export function reshare(call: Call, referralId: string, scope: Scope): boolean {
   const shares = call.table<StoredSharing>('data-sharing');
-  for (const { _id, route, status } of shares.by('referralId', referralId))
-    if (route === 'referral' && status === 'approved') shares.update(_id, { requestedScope: scope });
+  const open = shares
+    .by('referralId', referralId)
+    .filter(({ route, status }) => route === 'referral' && status === 'approved');
+  for (const { _id } of open) shares.update(_id, { requestedScope: scope });
+  return open.length > 0;
 }
 
 /** Who does not look after the patient after all keeps nothing of their record; other shares go on. */

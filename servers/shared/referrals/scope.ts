@@ -39,23 +39,33 @@ export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
   ['genetic', 'genetic information', /^(Q9|Z15|D57)/],
 ];
 
-/** Tests and medicines that tell as much as the diagnosis. */
-const SEXUAL_HEALTH =
-  /\b(HIV|CD4|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human immunodeficiency)|tenofovir|lamivudine|abacavir|zidovudine|nevirapine|dolutegravir|efavirenz|lopinavir|atazanavir/i;
+/** Medicines against HIV tell as much as the diagnosis. */
+const ANTIRETROVIRALS =
+  /antiretroviral|tenofovir|lamivudine|emtricitabine|abacavir|zidovudine|stavudine|nevirapine|efavirenz|tegravir|navir/i;
+export const isAntiretroviral = (text: string): boolean => ANTIRETROVIRALS.test(text);
 
-export const tellsOfSexualHealth = ({ testCode, testName, medicationName, name }: Fields): boolean =>
-  SEXUAL_HEALTH.test([testCode, testName, medicationName, name].join(' '));
+/** As they are written: hives are a rash, and an ear clinic writes of hearing aids. */
+const SHORT = /\b(HIV(?![a-z])|[Hh]iv\b|AIDS\b)/;
+const LONG = /\b(CD4\b|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human immunodeficiency|retroviral)/i;
+/** Whether words are about HIV or another sexually transmitted infection: an illness, or a test for it. */
+export const namesSexualHealth = (text: string): boolean => SHORT.test(text) || LONG.test(text);
 
-/** In capitals: an ear clinic writes of hearing aids. */
-const AIDS = /\bAIDS\b/;
+/** What of a line of a record says what it is about. */
+const SAYS =
+  'testCode testName medicationName name diagnosis condition reasonForVisit formName fileName studyDescription clinicalIndication procedureNameSnapshot'.split(
+    ' ',
+  );
+export function tellsOfSexualHealth(row: Fields): boolean {
+  const text = SAYS.map(name => row[name]).join(' ');
+  return namesSexualHealth(text) || isAntiretroviral(text);
+}
+
+export const isCodeOfSexualHealth = (icdCode: string): boolean =>
+  SENSITIVE.some(([kind, , codes]) => kind === 'hiv_sti' && codes.test(icdCode));
 
 /** A visit or a stay whose diagnosis, or the reason for it, is HIV or another sexually transmitted infection. */
-export function isOfSexualHealth({ icdCode, diagnosis, reasonForVisit }: Fields): boolean {
-  const words = `${String(diagnosis)} ${String(reasonForVisit)}`;
-  const isCode = ([kind, , codes]: (typeof SENSITIVE)[number]) =>
-    kind === 'hiv_sti' && codes.test(String(icdCode ?? ''));
-  return SENSITIVE.some(isCode) || SEXUAL_HEALTH.test(words) || AIDS.test(words);
-}
+export const isOfSexualHealth = ({ icdCode, diagnosis, reasonForVisit }: Fields): boolean =>
+  isCodeOfSexualHealth(String(icdCode ?? '')) || tellsOfSexualHealth({ diagnosis, reasonForVisit });
 
 /** Of which sensitive kind a line of a record is: by its diagnosis, by what was tested or taken, or by whose clinic it is of. */
 export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[number] | undefined {

@@ -11,6 +11,7 @@ import { facilitiesOf, isRegisteredAt } from '../patientHere';
 import { needAlive } from '../patientNow';
 import {
   actionsFor,
+  askedScopes,
   type Case,
   casesOf,
   nextNumber,
@@ -91,7 +92,12 @@ const to =
 
 const STEPS: Record<string, Step> = {
   acknowledge: to('received'),
-  approve_share: () => ({ status: 'sent', sentAt: now() }),
+  approve_share: (call, { _id, status }) => {
+    if (status === 'pending_share_approval') return { status: 'sent', sentAt: now() };
+    const asked = askedScopes(call).need(_id);
+    askedScopes(call).remove(_id);
+    return { requestedScope: asked.scope };
+  },
   accept: (call, row, { notes }) => {
     // Of some hospitals the directory knows departments by their names alone: these enrol nobody.
     if (call.table('departments').get(row.referredToDepartmentId)) {
