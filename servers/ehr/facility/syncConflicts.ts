@@ -108,6 +108,11 @@ export default routes('everybody', ehr => {
     const pending = here.filter(isOpenConflict).length;
     return { total: here.length, pending, resolved: here.length - pending };
   });
-  ehr.get('/offline-sync/conflicts/:id', call => shown(call)(needConflict(call)));
+  ehr.get('/offline-sync/conflicts/:id', call => {
+    const conflict = needConflict(call);
+    if (conflict.userId !== call.user._id)
+      needRight(call, 'audit_log', 'read', 'You may not read the sync conflicts of others');
+    return shown(call)(conflict);
+  });
   ehr.post('/offline-sync/conflicts/:id/resolve', resolve);
 });

@@ -8,6 +8,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, quantityOf } from '#servers/shared/prescriptions';
+import { holdsRight } from '#servers/shared/rights';
 import { findDrug, otherPharmacies, stockOf } from './prescribing';
 import { openOrder } from './prescriptions';
 
@@ -78,8 +79,14 @@ function list(call: Call) {
   return answer;
 }
 
+function needSender(call: Call): void {
+  if (!holdsRight(call, 'order:create', 'medication:dispense'))
+    refuse(403, 'Only those who order or dispense send prescriptions on', { code: 'NO_RIGHT' });
+}
+
 /** Sends a prescription on; until somebody there has decided, it stays with whoever sent it. */
 function referOut(call: Call<'id'>) {
+  needSender(call);
   const orders = call.table('orders');
   const order = orders.need(call.params.id);
   if (order.referralStatus === 'pending')
@@ -195,10 +202,12 @@ export default routes('patient:read', ehr => {
     },
     BY_DISPENSERS,
   );
-  on('resendReferral', call =>
-    changeOrder(call, pending(call, 'outbound'), { referredAt: now(), acknowledgedAt: undefined }),
-  );
+  on('resendReferral', call => {
+    needSender(call);
+    return changeOrder(call, pending(call, 'outbound'), { referredAt: now(), acknowledgedAt: undefined });
+  });
   on('recallReferral', call => {
+    needSender(call);
     const order = pending(call, 'outbound');
     const back = { targetPharmacyId: pharmacyOf(call), status: order.statusBefore ?? 'pending' };
     return changeOrder(call, order, { ...back, referralStatus: undefined, referralNumber: undefined });
