@@ -401,8 +401,8 @@ function orderLabs(call: Call) {
   return { lisRequestNumber: order.requestNumber };
 }
 
-function takeResults(call: Call) {
-  const { enrolment } = clinicPatient(call, 'edit');
+/** Takes over what the laboratory has released; what it words in its own way is left to a person. */
+function takeResults(call: Call, enrolment: Enrolment) {
   const updated: string[] = [];
   const needsReview: string[] = [];
   for (const row of labsOf(call, enrolment)) {
@@ -492,7 +492,10 @@ function placed(call: Call, enrolments: readonly Enrolment[], day = todayOf(call
 
 function board(call: Call) {
   const { department } = needTab(call, 'specialty');
-  const all = placed(call, clinicPatients(call, department._id));
+  const clients = clinicPatients(call, department._id);
+  // A high viral load would wait for the client's next visit.
+  for (const each of clients) takeResults(call, each);
+  const all = placed(call, clients);
   const reached = (step: number) => all.filter(({ steps }) => steps >= step).length;
   const { missing, q } = call.query;
   const step = LADDER.findIndex(each => each.missing === missing);
@@ -663,7 +666,7 @@ export default routes('everybody', ehr => {
   });
   on('voidHivLab', voids('hiv-labs', 'lab', 'Laboratory result'));
   on('orderHivLabs', orderLabs);
-  on('syncHivLabs', takeResults);
+  on('syncHivLabs', call => takeResults(call, clinicPatient(call, 'edit').enrolment));
   on('addHivInfant', addInfant);
   on('updateHivInfant', changeInfant);
   on('voidHivInfant', voids('hiv-infants', 'infant', 'Exposed infant'));

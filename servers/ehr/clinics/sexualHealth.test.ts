@@ -723,3 +723,21 @@ test('a result that nobody could read waits for the laboratory no more once some
   // Its text is no result: the right one is written in beside it.
   await clinic.addHivLab(art, enrolmentId, { test: 'cd4', sampleDate: today(), value: '350' });
 });
+
+test('the board of the ART clinic reckons with a viral load that nobody has opened', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const started = { visitType: 'clinical', regimenCode: 'TLD', daysDispensed: 300 };
+  await clinic.saveHivVisit(art, _id, undefined, { visitDate: addDays(today(), -250), ...started });
+  const tests = [{ test: 'viral_load', lisTestCode: 'HIVVL' }];
+  await clinic.orderHivLabs(art, _id, { tests });
+  const [{ serviceRequestId: requestId }] = (await world.records<Fields>('ehr', 'hiv-labs')).filter(
+    each => each.enrolmentId === _id,
+  ) as [Fields];
+  await world.put('lis', 'requests', [{ _id: requestId, dispatchedAt: new Date().toISOString() }]);
+  await world.put('lis', 'results', [
+    { requestId, testCode: 'HIVVL', status: 'verified', values: { result: '150000' } },
+  ]);
+  const { clients } = hivBoardOf(await clinic.hivBoard(art, { limit: 500, missing: 'notSuppressed' }));
+  expect(clients.map(({ enrolmentId }) => enrolmentId)).toContain(_id);
+});
