@@ -159,6 +159,16 @@ test('without a connection an operation begins and is written down; a theatre is
   expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'regional' });
 });
 
+test('an operation whose beginning was saved and never answered is not told as "not saved"', async () => {
+  const { _id } = await book();
+  await theatres.updateBookingStatus(_id, { status: 'confirmed' });
+  const known = await theatres.getBookingById(_id);
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/status', times: 1 });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress', actualStartTime: inDays(0) }, known);
+  await apiClient.syncPending({ force: true });
+  expect(await db.syncQueue.count()).toBe(0);
+});
+
 test('a theatre closes once what is planned in it has another one', async () => {
   const { _id } = await book();
   const close = () => theatres.updateTheatre(OWN, { status: 'closed' });

@@ -1,6 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { getUserDisplayName } from '#core/display/names';
 import type { WriteOptions } from '#core/http/apiClient';
+import type { Facts } from '#core/http/decisions';
 import { asOwnCopy, noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
@@ -112,7 +113,7 @@ const change = async (route: TheatreRoute, id: string, body: object, more?: Writ
  * What an act rests on: a colleague may have cancelled the operation since. `isOfTime` for what is decided about its
  * time: they may have given it another one.
  */
-const decidedOn = (booking: TheatreBooking | undefined, isOfTime = false): WriteRules =>
+const decidedOn = (booking: TheatreBooking | undefined, done: Facts, isOfTime = false): WriteRules =>
   booking
     ? {
         decidedOn: {
@@ -121,9 +122,19 @@ const decidedOn = (booking: TheatreBooking | undefined, isOfTime = false): Write
             'the state of the operation': [booking.status, 'status'],
             ...(isOfTime && { 'planned for': [booking.scheduledStart, ...START_NAMES] }),
           },
+          done,
         },
       }
     : {};
+
+const MARKS = [
+  ...(['status', 'outcome', 'actualStartTime', 'actualEndTime'] as const),
+  ...(['cancelledReason', 'postponedReason'] as const),
+];
+
+/** What a change of the state leaves in the booking: where its answer was lost, it was saved all the same. */
+const leftBy = (change: BookingStatusChange): Facts =>
+  Object.fromEntries(MARKS.filter(name => change[name]).map(name => [name, [change[name], name] as const]));
 
 /**
  * What was written here of a part and waits. It is the whole of it where the operation has come to this state here: nobody
@@ -320,7 +331,7 @@ export const operatingTheatresService = {
     const isEnd = ['completed', 'aborted'].includes(body.status);
     const sent = isEnd ? { actualEndTime: serverNow().toISOString(), ...body } : body;
     return change('updateBookingStatus', id, sent, {
-      ...decidedOn(known, ['cancelled', 'postponed'].includes(body.status)),
+      ...decidedOn(known, leftBy(sent), ['cancelled', 'postponed'].includes(body.status)),
       // A bed that somebody else got meanwhile would leave the patient without one.
       noOffline: Boolean(body.postOpBedId),
       changes: [BOOKINGS, ...(body.status === 'completed' ? ['beds', 'allocations', 'wards'] : [])],
@@ -337,7 +348,10 @@ export const operatingTheatresService = {
     id: string,
     body: { scheduledStart: string; durationMinutes: number; theatreId?: string },
     known?: TheatreBooking,
-  ) => change('rescheduleBooking', id, body, { ...decidedOn(known, true), noOffline: true }),
+  ) => {
+    const done: Facts = { 'planned for': [body.scheduledStart, ...START_NAMES] };
+    return change('rescheduleBooking', id, body, { ...decidedOn(known, done, true), noOffline: true });
+  },
   setConsent: (id: string, consentObtained: boolean) => change('setConsent', id, { consentObtained }),
   updateTimestamps: (id: string, stamps: Partial<Record<TheatreMoment, string>>) =>
     change('updateTimestamps', id, stamps),
