@@ -433,7 +433,7 @@ test('a critical result that nobody has answered stands on the board of the unit
   }
 });
 
-test('intensive care and imaging say who must not be left alone, and the ward hears who did not come', async () => {
+test('intensive care, imaging and theatres say who must not be left alone; the ward hears who did not come', async () => {
   const stays = async () => (await ask('headnurse', 'GET', '/icu/admissions')).data as Held[];
   const { _id, patientId } = (await stays()).find(each => each.status === 'active')!;
   const assessed = {
@@ -449,6 +449,10 @@ test('intensive care and imaging say who must not be left alone, and the ward he
   await world.put('ehr', 'imaging-requests', [{ _id: 'chest', id: 'chest', patientId, ...chest }]);
   const { patient } = (await ask('headnurse', 'GET', '/imaging/requests/chest')).data;
   expect(patient.suicideWarnings).toContainEqual(expect.stringContaining('High risk of suicide'));
+  const operation = { patientId, status: 'confirmed', nursingStaff: [], facilityId: here() };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'hernia', id: 'hernia', ...operation }]);
+  const { suicideWarnings } = (await ask('headnurse', 'GET', '/operating-theatres/bookings/hernia')).data;
+  expect(suicideWarnings).toContainEqual(expect.stringContaining('High risk of suicide'));
   await ask('superadmin', 'PATCH', '/imaging/requests/chest/no-show', {});
   const told = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
   expect(told.map(({ title }) => title)).toContain('Did not come to imaging');

@@ -7,6 +7,7 @@ import { onTheWall } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
+import type { EmergencyTriage } from '../sample/triages';
 import { inUsualUnit, readingsOf } from './readings';
 import { visitAsRead } from './recordRows';
 import { isOnLeave } from './staffPerson';
@@ -104,9 +105,19 @@ export function nurseOf(call: Call, patientId: unknown, facilityId?: unknown): s
 
 const isHere = (call: Call, userId: string) => accountsOf(call.world).get(userId)?.isActive !== false;
 
+/** In the emergency department nobody may have been given the patient yet: whoever saw them last knows where they are. */
+const seenLastBy = (call: Call, visit: Row): string[] =>
+  call
+    .table<EmergencyTriage>('ehr:emergency-triages')
+    .by('emergencyVisitId', visit._id)
+    .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt))
+    .slice(0, 1)
+    .flatMap(({ recordedBy }) => recordedBy?.id ?? []);
+
 /**
  * Who has to hear of something now: the responsible doctor, also that of intensive care, and the nurses of the bed; where
- * none of them is left, whoever heads the department, who hears of it too while all of them are on leave.
+ * none of them is there, who has triaged them and whoever heads the department, who hears of it too while all of them are
+ * on leave.
  */
 export function carersNow(call: Call, patientId: unknown, facilityId?: unknown): string[] {
   const stay = stayWithCare(call, patientId, facilityId);
@@ -114,8 +125,11 @@ export function carersNow(call: Call, patientId: unknown, facilityId?: unknown):
   const carers = [...doctors.filter(Boolean).map(String), ...nurseOf(call, patientId, facilityId)];
   const present = [...new Set(carers)].filter(userId => isHere(call, userId));
   const head = call.table<Department>('ehr:departments').get(stay?.departmentId)?.headOfDepartmentId;
-  const isAnybodyThere = present.some(userId => !isOnLeave(call, userId));
-  return isAnybodyThere || !head ? present : [...new Set([...present, String(head)])];
+  if (!stay || present.some(userId => !isOnLeave(call, userId))) return present;
+  const others = [...seenLastBy(call, stay), String(head ?? '')].filter(
+    userId => userId && isHere(call, userId),
+  );
+  return [...new Set([...present, ...others])];
 }
 
 /** The nurses of the bed; not every bed has one in each shift, and then all who care for the patient. */

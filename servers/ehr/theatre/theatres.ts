@@ -8,13 +8,13 @@ import { dayThere, hourOf, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { clinicBookings } from '#servers/sample/surgicalWaitlist';
 import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
 import { currencyOf } from '#servers/shared/billing/invoices';
+import { listedBooking } from '#servers/shared/listedBooking';
 import { needRight } from '#servers/shared/rights';
 import {
   type BookingRow,
   bookingsOf,
   HOLDS_THEATRE,
   isOpenRequest,
-  shownBooking,
   startOf,
   type TheatreRow,
   theatresHere,
@@ -67,7 +67,7 @@ function needEmpty(call: Call, theatre: TheatreRow): void {
   const operations = counted(planned.length, 'operation');
   refuse(409, `${theatre.name} has ${operations} planned. Move them first, then close it.`, {
     code: 'THEATRE_IN_USE',
-    bookings: planned.map(each => shownBooking(call, each)),
+    bookings: planned.map(each => listedBooking(call, each)),
   });
 }
 
@@ -115,7 +115,7 @@ function board(call: Call) {
     const current = cases.find(each => each.status === 'in_progress');
     const shown = cases.map(each => {
       const { procedureNameSnapshot, patientNameSnapshot, surgeonNameSnapshot, patient, ...rest } =
-        shownBooking(call, each);
+        listedBooking(call, each);
       return {
         ...rest,
         procedureName: procedureNameSnapshot,
@@ -128,7 +128,7 @@ function board(call: Call) {
       theatreName: theatre.name,
       category: theatre.category,
       status: boardStatus(theatre, cases),
-      currentBooking: current && shownBooking(call, current),
+      currentBooking: current && listedBooking(call, current),
       cases: shown,
     };
   });

@@ -18,7 +18,7 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { tellingApart } from '../shared/caseRules';
-import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
+import { EmergencyMark, NotAlone, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
 import {
@@ -86,6 +86,7 @@ const columns: Column<TheatreBooking>[] = [
         <span>
           <BOOKING_STATES.Badge of={row.status} />
         </span>
+        <NotAlone of={row} />
         <OpenCounts of={row} />
       </CellLines>
     ),

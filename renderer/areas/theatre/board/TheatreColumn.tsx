@@ -7,7 +7,7 @@ import { formatDay, isToday } from '#core/kit/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { expectedEnd, lateness, spanText } from '../shared/caseRules';
-import { EmergencyMark, OpenCounts, OperationName } from '../shared/Operation';
+import { EmergencyMark, NotAlone, OpenCounts, OperationName } from '../shared/Operation';
 import { BOARD_STATUSES, BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
 import { partsOfDay } from './boardRules';
 
@@ -34,6 +34,7 @@ function Running({ of, now, onOpen }: OfCase) {
         {of.isEmergency && <EmergencyMark />}
         {of.patientNameSnapshot || '--'}
       </span>
+      <NotAlone of={of} />
       <OpenCounts of={of} />
       <small>{of.surgeonNameSnapshot || '--'}</small>
       <span className="td-bar" aria-hidden="true">
@@ -59,6 +60,7 @@ const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
         <small>{late ?? BOOKING_STATES.label(of.status)}</small>
       </span>
       <strong>{of.patientNameSnapshot || '--'}</strong>
+      <NotAlone of={of} />
       <OperationName of={of.procedureNameSnapshot || '--'} />
       {of.blockers.map(key => (
         <span key={key} className="td-blocked" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>

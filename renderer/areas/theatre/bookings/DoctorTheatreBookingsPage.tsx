@@ -25,7 +25,7 @@ import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { tellingApart } from '../shared/caseRules';
-import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
+import { EmergencyMark, NotAlone, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
 import { BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
@@ -57,6 +57,7 @@ function Status({ of }: { of: TheatreBooking }) {
       <span>
         <BOOKING_STATES.Badge of={of.status} />
       </span>
+      <NotAlone of={of} />
       <OpenCounts of={of} />
       {of.blockers.map(key => (
         <span key={key}>

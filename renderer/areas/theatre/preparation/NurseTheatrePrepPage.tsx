@@ -27,7 +27,7 @@ import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operat
 import { theatreBoardNews } from '../services/theatreBoardNews';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { tellingApart } from '../shared/caseRules';
-import { EmergencyMark, OperationName } from '../shared/Operation';
+import { EmergencyMark, NotAlone, OperationName } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { BOOKING_STATES } from '../vocabulary';
@@ -175,7 +175,8 @@ function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: 
             <OperationName of={booking.procedureNameSnapshot || '--'} />
           </b>
           <span>
-            {booking.patientNameSnapshot || 'Unknown Patient'} <small>{tellingApart(booking)}</small>
+            {booking.patientNameSnapshot || 'Unknown Patient'} <small>{tellingApart(booking)}</small>{' '}
+            <NotAlone of={booking} />
           </span>
           <small>
             {theatreName || '--'} · {surgeonNameSnapshot || 'No surgeon'} · {durationMinutes ?? '--'} min

@@ -1,6 +1,16 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, idOf, inside, isRecord, recordsIn } from '#core/kit/answers';
-import { code, flag, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import {
+  code,
+  flag,
+  number,
+  person,
+  type RecordBy,
+  recordReader,
+  reference,
+  text,
+  texts,
+} from '#core/kit/records';
 
 /** Somebody of the team; `id` is their account. */
 export interface TheatrePerson {
@@ -105,6 +115,8 @@ export const theatreBookingOf = recordReader(
     /** The types of which something is missing by their newest count. */
     openCounts: (booking): string[] =>
       (Array.isArray(booking.openCounts) ? booking.openCounts : []).map(asText).filter(Boolean),
+    /** "High risk of suicide": who must not be left alone. */
+    suicideWarnings: texts('suicideWarnings'),
     cancelledReason: text('cancelledReason'),
     postponedReason: text('postponedReason'),
     cancellationCode: code('cancellationCode'),

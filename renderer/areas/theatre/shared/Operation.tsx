@@ -1,6 +1,8 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { Tag } from '#ui/badges/Tag';
 import { CellLines } from '#ui/table/CellLines';
+import type { TheatreBooking } from '../services/theatreBooking';
 import { sideQuestion, sidesIn, startText } from './caseRules';
 import './operation.css';
 
@@ -39,6 +41,14 @@ export const EmergencyMark = () => (
     EMG
   </i>
 );
+
+/** Who must not be left alone, neither on the way nor in front of the theatre. */
+export const NotAlone = ({ of }: { of: Pick<TheatreBooking, 'suicideWarnings'> }) =>
+  of.suicideWarnings.map(text => (
+    <span key={text}>
+      <Tag color="critical">{text}</Tag>
+    </span>
+  ));
 
 /** The start in a list: day, time and what stands below. */
 export function StartCell({ at, children }: { at: string; children?: ReactNode }) {
