@@ -161,6 +161,23 @@ test('whoever moves after the statement gets one tray: both wards tell the kitch
   );
 });
 
+test('whoever still waits for an operation after its time is not taken for somebody who may eat', async () => {
+  const nurse = await as('nurse');
+  const wardId = await surgicalWard();
+  const lines = async () => (await nurse('wardMeals', [wardId])).data.lines as unknown as Fields[];
+  const { patientId } = (await lines()).find(({ fasting }) => !fasting)!;
+  const planned = (await world.records('ehr', 'theatre-bookings')).filter(
+    each => each.patientId === patientId,
+  );
+  const scheduledStart = new Date(Date.now() - 3_600_000).toISOString();
+  const late = { _id: 'late', patientId, status: 'confirmed', scheduledStart, nursingStaff: [] };
+  const cancelled = planned.map(each => ({ ...each, status: 'cancelled' }));
+  await world.put('ehr', 'theatre-bookings', [...cancelled, late]);
+  expect((await lines()).find(each => each.patientId === patientId)).toMatchObject({
+    theatreNeedsFasting: true,
+  });
+});
+
 test('who waits for a bed gets a tray of their ward, and whoever carries it reads what to do there', async () => {
   const kitchen = await as('catering');
   const wardId = await surgicalWard();

@@ -21,7 +21,7 @@ import { type Stay, waitingFor } from '../beds';
 import { isolationNow } from '../isolation';
 import { notify } from '../notifications';
 import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
-import { clockOf, type MealTimes, mealsOf, now, settingsOf, tellSupervisors, type WardHere } from './kitchen';
+import { clockOf, type MealTimes, mealsOf, settingsOf, tellSupervisors, type WardHere } from './kitchen';
 
 export interface StoredDiet {
   patientId: string;
@@ -105,8 +105,16 @@ function dishesOn(call: Call, date: string): (StoredDish & Row)[] {
     .filter(each => each.facilityId === call.facilityId && addDaysIso(weekStart, each.dayIndex) === date);
 }
 
+interface PlannedOperation {
+  id: string;
+  at: string;
+  endedAt?: string;
+  /** It has not begun, whatever its time was. */
+  waits: boolean;
+}
+
 /** The operation that a fast is for: the next one, or the last that is over. */
-function theatreOf(call: Call, patientId: string): { id: string; at: string; endedAt?: string } | undefined {
+function theatreOf(call: Call, patientId: string): PlannedOperation | undefined {
   const bookings = call.table<SampleBooking>('ehr:theatre-bookings').by('patientId', patientId);
   const [from, to] = [Date.now() - 72 * 3_600_000, Date.now() + 48 * 3_600_000];
   const near = bookings
@@ -118,7 +126,14 @@ function theatreOf(call: Call, patientId: string): { id: string; at: string; end
     status === 'in_progress' ||
     (['scheduled', 'confirmed'].includes(status) && Date.parse(scheduledStart) > Date.now() - 12 * 3_600_000);
   const found = near.find(isAhead) ?? near.findLast(isDone);
-  return found && { id: found._id, at: found.scheduledStart, endedAt: found.actualEndTime };
+  return (
+    found && {
+      id: found._id,
+      at: found.scheduledStart,
+      endedAt: found.actualEndTime,
+      waits: ['scheduled', 'confirmed'].includes(found.status),
+    }
+  );
 }
 
 export interface ServedLine extends StoredDiet {
@@ -131,7 +146,7 @@ export interface ServedLine extends StoredDiet {
   allergies: string[];
   entries: KnownAllergy[];
   checks: { meal: string; flag: string; allergens: string[]; dish: string; fasting: boolean }[];
-  theatre?: { id: string; at: string; endedAt?: string };
+  theatre?: PlannedOperation;
   theatreNeedsFasting: boolean;
 }
 
@@ -180,7 +195,8 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
       const stored = dietOfStay(call, patient._id, stay._id);
       const diet = isFastOn(stored, Date.now()) ? stored : { ...stored, ...NO_FAST };
       const theatre = theatreOf(call, patient._id);
-      const isAhead = theatre && !theatre.endedAt && theatre.at > now() && theatre.at < soon;
+      // Whoever has to wait for an emergency does not eat meanwhile.
+      const isAhead = theatre?.waits && theatre.at < soon;
       const line = {
         ...diet,
         patientId: patient._id,
