@@ -1,3 +1,6 @@
+import { Alert } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { CriticalResultList, CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
@@ -6,6 +9,8 @@ import { MedicineConcerns } from '#areas/pharmacy/shared/MedicineConcerns';
 import { useCheckedMedicines } from '#areas/pharmacy/shared/useCheckedMedicines';
 import { medicinesIn } from '#core/clinical/regimenText';
 import { LoadFailed } from '#ui/data/Loaded';
+import { weightQuestion } from './cycleRules';
+import type { ChemotherapyCycle } from './oncologyRecords';
 
 /** Above the cycles that are still to come: a dangerous result of which nobody has taken note. */
 export function OpenCriticals({ patientId }: { patientId: string }) {
@@ -16,6 +21,21 @@ export function OpenCriticals({ patientId }: { patientId: string }) {
     // Says where somebody could not be asked.
     <CriticalResultTags from={criticals} />
   );
+}
+
+interface WeightChangeProps {
+  patientId: string;
+  cycles: readonly ChemotherapyCycle[];
+}
+
+/** Above the cycles that are still to come: the dose of the first one may fit no more. */
+export function WeightChange({ patientId, cycles }: WeightChangeProps) {
+  const question = weightQuestion(cycles, useLatestWeight(patientId).data?.kg);
+  return question ? (
+    <Alert color="yellow" icon={<IconAlertTriangle size={18} />} m="md">
+      {question}
+    </Alert>
+  ) : null;
 }
 
 interface CycleDangersProps {

@@ -67,6 +67,20 @@ export function changedMeanwhile(now: ChemotherapyCycle, due: string): string {
     : `${name} was moved meanwhile: it is due on ${formatDay(now.scheduledDate)}. Press again if yours still holds.`;
 }
 
+/** From a tenth on a dose by body surface is another one: common practice, which a hospital's oncologist has to confirm. */
+const MUCH_CHANGED = 0.1;
+
+/** Asked where the weight of now is another one than at the first cycle that knows it; else empty. */
+export function weightQuestion(
+  cycles: readonly Pick<ChemotherapyCycle, 'status' | 'cycleNumber' | 'weightKg'>[],
+  kg: number | undefined,
+): string {
+  const first = cycles.find(({ status, weightKg }) => status === 'given' && weightKg);
+  const before = first?.weightKg;
+  if (!before || !kg || Math.abs(kg - before) < before * MUCH_CHANGED) return '';
+  return `Weighs ${kg} kg, and ${before} kg at cycle ${first.cycleNumber}: was the dose by body surface reckoned anew?`;
+}
+
 export const isLateCycle = (
   cycle: Pick<ChemotherapyCycle, 'status' | 'scheduledDate'>,
   today: string,

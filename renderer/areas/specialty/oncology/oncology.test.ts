@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { changedMeanwhile, cycleBody, cycleProblems, EMPTY_RECORD, holdsChange } from './cycleRules';
+import {
+  changedMeanwhile,
+  cycleBody,
+  cycleProblems,
+  EMPTY_RECORD,
+  holdsChange,
+  weightQuestion,
+} from './cycleRules';
 import { changesTo } from './oncologyForms';
 import { oncologyPatientOf } from './oncologyRecords';
 import { findStageMismatch, formatTnm, toxicityLevel } from './oncologyWords';
@@ -65,6 +72,17 @@ test.each([
   const told = changedMeanwhile(cycleIn(fields), '2026-12-31');
   expect(told !== '').toBe(said !== '');
   expect(told).toContain(said);
+});
+
+test.each([
+  [56, ''],
+  [55.8, 'Weighs 55.8 kg, and 62 kg at cycle 3'],
+  [70, 'Weighs 70 kg'],
+  [undefined, ''],
+])('the dose of a first cycle at 62 kg is asked about at %s kg', (kg, asked) => {
+  const question = weightQuestion([cycleIn({}), cycleIn({ status: 'given', weightKg: 62 })], kg);
+  expect(question !== '').toBe(asked !== '');
+  expect(question).toContain(asked);
 });
 
 test('a cycle whose answer was lost is known by what was recorded', () => {
