@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import {
-  againstTakingPart,
+  againstEnrolling,
   canFailScreening,
   LEAVING_REASONS,
   mayMove,
@@ -115,7 +115,7 @@ function move(call: Call<'candidate'>): Fields {
   if (toStage === 'contacted' && contactOf(call, candidate.patientId).status === 'no')
     refuse(409, `${studyCode} asked not to be contacted about research`, { code: 'CONTACT_DECLINED' });
   if (toStage === 'enrolled' && !note?.trim()) {
-    const against = againstTakingPart(checked(call, candidate));
+    const against = againstEnrolling(checked(call, candidate));
     if (against.length > 0)
       refuse(409, `Say why ${studyCode} takes part although this speaks against it: ${against.join(', ')}`, {
         code: 'NOT_ELIGIBLE',

@@ -30,6 +30,7 @@ import type { ViewName } from '#ui/shell/views';
 import { StageTag } from '../pieces';
 import type { Candidate, Finding, ScreeningQuestion } from '../services/researchRecords';
 import {
+  againstEnrolling,
   againstTakingPart,
   canFailScreening,
   LEAVING_REASONS,
@@ -103,7 +104,8 @@ function nextStep(candidate: Candidate): StatusAction<Candidate> | undefined {
   if (!to) return undefined;
   const label = to === 'screening' ? 'Start screening' : `Move to ${RESEARCH_STAGES.label(to)}`;
   const follows = FOLLOWS[to]?.(candidate);
-  const against = follows ? againstTakingPart(candidate) : [];
+  const concerns = to === 'enrolled' ? againstEnrolling : againstTakingPart;
+  const against = follows ? concerns(candidate) : [];
   return step({
     label,
     tone: 'main',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { candidateOf } from '../services/researchRecords';
-import { againstTakingPart } from '../services/researchRules';
+import { againstEnrolling, againstTakingPart } from '../services/researchRules';
 import { foundText, lineOf, noContactReason } from './candidateRules';
 
 const no = { contact: { status: 'no' } };
@@ -56,6 +56,15 @@ test('of criteria of which any is enough, one that fits or may fit outweighs the
   expect(against(true)).toEqual(['Pregnant (Pregnant)']);
   expect(against(null)).toEqual(['Pregnant (Pregnant)']);
   expect(against(false)).toEqual(['Age 18 to 80 (0 y)', 'HbA1c (none found)', 'Pregnant (Pregnant)']);
+});
+
+test('an exclusion that nobody has measured keeps nobody from being called, and is asked about before they are enrolled', () => {
+  const unknown = { id: '1', label: 'Creatinine above 200', fits: null, found: '' };
+  const candidate = candidateOf({ eligibility: { inclusion: [], exclusion: [unknown] } });
+  expect([againstTakingPart(candidate), againstEnrolling(candidate)]).toEqual([
+    [],
+    ['Creatinine above 200 (not ruled out)'],
+  ]);
 });
 
 test('what was found carries its day', () => {

@@ -154,6 +154,14 @@ export function againstTakingPart({ questions, eligibility }: Checked): string[]
     .map(({ label, found }) => `${label} (${found || 'none found'})`);
 }
 
+/** The same right before somebody is enrolled: what nobody has measured excludes them as long as nobody has looked. */
+export const againstEnrolling = (checked: Checked): string[] => [
+  ...againstTakingPart(checked),
+  ...(checked.eligibility?.exclusion ?? [])
+    .filter(({ fits }) => fits === null)
+    .map(({ label }) => `${label} (not ruled out)`),
+];
+
 /** Everything that the audit log tells of. */
 export const RESEARCH_AUDIT_EVENTS = {
   study_created: 'Trial registered',
