@@ -14,6 +14,7 @@ import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
 import { isBloodSugar, readingsOf, takenFor } from './readings';
 import { tellsOfSexualHealth } from './referrals/scope';
+import { servedHospitals } from './servedHospitals';
 import { isOnLeave } from './staffPerson';
 
 /** Where dangerous results lie until somebody who cares for the patient has taken note. */
@@ -78,6 +79,12 @@ function asReadBy(call: Call, row: Row): Row {
   return { ...row, ...hidden, testName: 'Laboratory result', value: 'critical' };
 }
 
+/** A pharmacy hands out medicines for the hospitals that have chosen it: what is dangerous there is for it as well. */
+const isForHere = (call: Call) => {
+  const places: readonly unknown[] = [call.facilityId, ...servedHospitals(call)];
+  return ({ facilityId }: Row) => places.includes(facilityId);
+};
+
 /** What is open at this facility, with the name and the place of now. */
 export function openCriticals(
   call: Call,
@@ -88,10 +95,15 @@ export function openCriticals(
     const table = call.table(TABLES[source]);
     const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
     return rows
-      .filter(row => row.facilityId === call.facilityId && isOpen(source, row))
+      .filter(isForHere(call))
+      .filter(row => isOpen(source, row))
       .map(row => asReadBy(call, withDoubts(call, row)))
       .map(row => {
-        const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(call, row.patientId);
+        const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(
+          call,
+          row.patientId,
+          row.facilityId,
+        );
         return {
           ...row,
           text: valuesIn(row).map(valueText).join(', '),
@@ -171,7 +183,7 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
     call
       .table(TABLES[source])
       .by('patientId', patientId)
-      .filter(row => row.facilityId === call.facilityId)
+      .filter(isForHere(call))
       .map(row => ({ row, isNoted: !isOpen(source, row) && String(row.resultedAt) >= agoIso(LONGEST) })),
   );
   // Lists ask for each patient, and few have any.

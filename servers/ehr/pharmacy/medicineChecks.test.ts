@@ -107,6 +107,14 @@ test('a refill asks anew, whatever its prescriber went on against months ago', a
   expect(again).toMatchObject({ status: 'pending', interactionOverrideReason: 'Settled with Dr Ravu' });
 });
 
+test('a pharmacy is asked about dangerous results of the hospital that it serves', async () => {
+  const [id = ''] = await taken(order('Enalapril', { status: 'confirmed' }));
+  const potassium = { testName: 'Potassium', value: '6.9', unit: 'mmol/L' };
+  await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...potassium }]);
+  await workAs(world, 'pharmacist');
+  await expect(pharmacyService.refillPrescription(id)).rejects.toThrow('Potassium 6.9 mmol/L');
+});
+
 test('what is sold against a danger names why', async () => {
   await taken(order('Warfarin'));
   await workAs(world, 'pharmacist');
