@@ -26,7 +26,7 @@ import {
   MAR_OUTCOMES,
   type MarDose,
   missingInEntry,
-  REASONS_NOT_GIVEN,
+  reasonsNotGiven,
   WITHHELD,
 } from '../services/medicationAdministrationRules';
 import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
@@ -54,6 +54,8 @@ interface DoseFormProps {
   allergies: AllergyState;
   /** The critical result that the medicine would make worse. */
   danger?: string;
+  /** It would have to be swallowed, and the patient may have nothing by mouth. */
+  isFasting: boolean;
   onClose: () => void;
   onRecorded: () => void;
   /** Asks the server anew: after a refusal somebody else may have given the dose. */
@@ -309,7 +311,7 @@ export function DoseForm(props: DoseFormProps) {
           mt="sm"
           label="Reason"
           withAsterisk
-          data={REASONS_NOT_GIVEN}
+          data={reasonsNotGiven(props.isFasting)}
           value={entry.reasonCode || null}
           onChange={value => change({ reasonCode: value ?? '' })}
         />

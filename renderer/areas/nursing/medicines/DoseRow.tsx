@@ -35,6 +35,8 @@ export interface DoseRowProps {
   isOnline: boolean;
   allergies: AllergyState;
   warnings: readonly PatientWarning[];
+  /** "Fasting since 22:00", where the dose is to be swallowed and the patient may have nothing by mouth. */
+  fast: string;
   /** Why nothing may be given to this patient at all. */
   stopped?: string;
   isOpen: boolean;
@@ -152,6 +154,7 @@ export function DoseRow(props: DoseRowProps) {
           </div>
         )}
         {danger && <div className="mr-danger">{danger}</div>}
+        {props.fast && <div className="mr-danger">{props.fast}: nothing by mouth</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
         <small className="mr-note">
           {dose.row.isOnHold && dose.row.isDispensed && (
@@ -172,6 +175,7 @@ export function DoseRow(props: DoseRowProps) {
           isOnline={props.isOnline}
           allergies={props.allergies}
           danger={danger}
+          isFasting={props.fast !== ''}
           onClose={props.onClose}
           onRecorded={props.onRecorded}
           onLookAgain={props.onLookAgain}

@@ -112,3 +112,30 @@ test('without a server, a known allergy stops a dose before it waits on this dev
   await expect.element(screen.getByText('On this device, not sent yet')).toBeVisible();
   expect(JSON.stringify(await db.syncQueue.toArray())).toContain('Tolerated last month');
 });
+
+test('bleeding is asked about before a blood thinner, whoever has noted the platelets; who fasts swallows nothing', async () => {
+  const { patient, dose } = await patientWithDose({ medicationName: 'warfarin' });
+  const { _id: patientId } = patient;
+  const { facilityId } = dose;
+  const noted = { acknowledgedAt: new Date().toISOString(), acknowledgedByName: 'Paul Ravu' };
+  const platelets = { testName: 'Platelets', value: '14', unit: 'x10^9/L', resultedAt: noted.acknowledgedAt };
+  await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...platelets, ...noted }]);
+  await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, fasting: true }]);
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  await expect.element(screen.getByText(/^Platelets 14 ×10⁹\/L, noted .* by Paul Ravu$/)).toBeVisible();
+  await expect.element(screen.getByText('Fasting: nothing by mouth').first()).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  await screen.getByRole('button', { name: 'Administer warfarin 5 mg, oral' }).click();
+  const question = screen.getByRole('alert').getByText(/Warfarin makes a bleeding more likely/);
+  await expect.element(question).toBeVisible();
+  await screen.getByLabelText('Reason to give it all the same').fill('Dr Ravu wants it');
+  await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await screen.getByText('Missed', { exact: true }).click();
+  await screen.getByRole('combobox', { name: 'Reason' }).click();
+  await expect.element(screen.getByRole('option').first()).toHaveTextContent('Fasting');
+});

@@ -1,6 +1,8 @@
 import { ActionIcon } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
+import { fastsAt } from '#areas/catering/services/bedMeal';
+import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import type { Patient } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
@@ -25,6 +27,7 @@ import {
   withOpenDose,
 } from '../services/medicationAdministrationRules';
 import { DoseRow, RecordedDose } from './DoseRow';
+import { isByMouth } from './doseTexts';
 import { useIsOnline, usePatientMedicines } from './usePatientMedicines';
 import './medicine-round.css';
 
@@ -66,6 +69,8 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const warnings = usePatientWarnings(patient);
+  const { data: diet } = useDietOf(patient._id);
+  const fast = diet && fastsAt(diet, now) ? fastText(diet, '') : '';
   const isOnline = useIsOnline();
   // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
   const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;
@@ -92,6 +97,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       isOnline={isOnline}
       allergies={allergies.allergies}
       warnings={warnings}
+      fast={isByMouth(dose.row) ? fast : ''}
       stopped={stopped}
       isOpen={open?.dose.key === dose.key}
       // Something typed for one dose must not vanish because another one is opened.

@@ -116,11 +116,14 @@ export function resultAgainst(
   warnings: readonly PatientWarning[],
 ): string | undefined {
   const results = warnings
-    .filter(({ kind }) => kind === 'result')
-    .map(({ text }) => {
-      const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*)$/.exec(text) ?? [];
-      return { name, value };
+    .filter(({ kind }) => ['result', 'noted', 'reading'].includes(kind))
+    .map(({ kind, text }) => {
+      const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*?)(, noted .*)?$/.exec(text) ?? [];
+      return { name, value, isNoted: kind !== 'result' };
     });
   const [found] = resultConcerns({ name: facts.name || medicationName }, results);
   return found && `${found.message} ${found.advice}`;
 }
+
+/** Whether whoever fasts may not have it. */
+export const isByMouth = ({ facts: { route = '' } }: MarDoseRow): boolean => /oral|mouth|gastric/.test(route);

@@ -611,6 +611,12 @@ export const REASONS_NOT_GIVEN = [
   { value: 'safety_warning', label: 'Warning of an allergy or interaction' },
 ];
 
+/** The likeliest on top. */
+export const reasonsNotGiven = (isFasting: boolean) =>
+  isFasting
+    ? REASONS_NOT_GIVEN.toSorted((a, b) => Number(b.value === 'fasting') - Number(a.value === 'fasting'))
+    : REASONS_NOT_GIVEN;
+
 export const reasonLabel = (code: string): string =>
   REASONS_NOT_GIVEN.find(({ value }) => value === code)?.label ?? code.replaceAll('_', ' ');
 
