@@ -5,6 +5,8 @@ import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
+import { tellWhoWaits } from './calledOff';
+import type { Enrolment } from './enrolments';
 import { latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
 import { currentMedicinesOf } from './medicines';
 import { pregnancyNow } from './pregnancyNow';
@@ -28,6 +30,31 @@ export function harmfulMedicines(call: Call, patientId: string): HarmfulMedicine
     ).find(({ severity }) => severity === 'critical');
     return concern ? [{ order: row, name, concern }] : [];
   });
+}
+
+const isPregnant = (call: Call, patientId: string): boolean => {
+  const pregnancy = pregnancyNow(call, patientId);
+  return pregnancy !== undefined && !pregnancy.bornAt;
+};
+
+/** Writes down what a clinic was told. Whoever has ordered what harms the child did not know of it: they hear at once. */
+export function tellingOfPregnancy<T>(
+  call: Call,
+  { patientId, facilityId }: Pick<Enrolment, 'patientId' | 'facilityId'>,
+  change: () => T,
+): T {
+  const isKnown = isPregnant(call, patientId);
+  const changed = change();
+  if (isKnown) return changed;
+  for (const { order, concern } of harmfulMedicines(call, patientId))
+    tellWhoWaits(call, order, facilityId, {
+      title: 'Pregnant: a medicine harms the child',
+      text: `${concern.message} ${concern.advice}`,
+      toOthers: 'is pregnant, and takes a medicine that harms the child',
+      type: 'prescription',
+      priority: 'high',
+    });
+  return changed;
 }
 
 /** Why a running pregnancy needs more than the usual care, as things stand now. */

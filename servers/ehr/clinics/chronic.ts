@@ -335,6 +335,7 @@ const medicinesFor = (call: Call, patientId: string) =>
       id: row._id,
       medicationName: order.medicationName,
       drugClass: found[0],
+      reorderOf: row.reorderOf,
       dose: order.dosage,
       startedAt: order.startDate || row.createdAt,
       lastPrescribedAt: row.createdAt,

@@ -58,6 +58,7 @@ import {
   shownLab,
   visitsOf,
 } from '#servers/shared/hivCare';
+import { tellingOfPregnancy } from '#servers/shared/pregnancyRisks';
 import { readingsOf } from '#servers/shared/readings';
 
 const now = () => new Date().toISOString();
@@ -217,13 +218,15 @@ function fieldsOf(call: Call): Fields {
 function addVisit(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const fields = fieldsOf(call);
-  const made = call.table<HivVisitRow>('hiv-visits').add({
-    ...fields,
-    enrolmentId: enrolment._id,
-    visitDate: String(fields.visitDate),
-    visitType: String(fields.visitType ?? 'clinical'),
-    updatedAt: now(),
-  } as HivVisitRow);
+  const made = tellingOfPregnancy(call, enrolment, () =>
+    call.table<HivVisitRow>('hiv-visits').add({
+      ...fields,
+      enrolmentId: enrolment._id,
+      visitDate: String(fields.visitDate),
+      visitType: String(fields.visitType ?? 'clinical'),
+      updatedAt: now(),
+    } as HivVisitRow),
+  );
   fileWeight(call, enrolment, made);
   planAppointment(call, enrolment, made);
   noteClinic(call, enrolment, 'create', 'ART visit');
@@ -236,9 +239,11 @@ function changeVisit(call: Call) {
   if (visit.voided) refuse(409, 'This visit was voided', { code: 'ALREADY_DECIDED' });
   if (visit.signedAt) refuse(409, 'This visit is signed', { code: 'ALREADY_SIGNED' });
   const fields = fieldsOf(call);
-  const saved = call
-    .table<HivVisitRow>('hiv-visits')
-    .update(visit._id, { ...fields, updatedAt: now() } as Partial<HivVisitRow>);
+  const saved = tellingOfPregnancy(call, enrolment, () =>
+    call
+      .table<HivVisitRow>('hiv-visits')
+      .update(visit._id, { ...fields, updatedAt: now() } as Partial<HivVisitRow>),
+  );
   fileWeight(call, enrolment, saved, visit);
   planAppointment(call, enrolment, saved);
   noteClinic(call, enrolment, 'update', 'ART visit');

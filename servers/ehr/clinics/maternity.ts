@@ -4,7 +4,6 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { BirthEntry } from '#servers/sample/births';
 import type { Patient } from '#servers/sample/patients';
-import { tellWhoWaits } from '#servers/shared/calledOff';
 import {
   clinicPatient,
   endExpected,
@@ -14,11 +13,10 @@ import {
   noteClinic,
 } from '#servers/shared/clinics';
 import { answering } from '#servers/shared/departmentRoutes';
-import type { Enrolment } from '#servers/shared/enrolments';
 import { type AncVisit, gestationOn, nextContactOf, type Pregnancy, termOf } from '#servers/shared/maternity';
 import { ancVisitsExpected, endPregnancy } from '#servers/shared/pregnancyEnd';
 import { riskAfterBirth } from '#servers/shared/pregnancyNow';
-import { harmfulMedicines, risksNow } from '#servers/shared/pregnancyRisks';
+import { risksNow, tellingOfPregnancy } from '#servers/shared/pregnancyRisks';
 
 const pregnanciesOf = (call: Call, patientId: string) =>
   (call.table<Pregnancy>('pregnancies').by('patientId', patientId) as (Pregnancy & Row)[]).sort((a, b) =>
@@ -82,18 +80,6 @@ function mother(call: Call) {
   };
 }
 
-/** Whoever has ordered what harms the child did not know of it. */
-function tellOfMedicines(call: Call, { patientId, facilityId }: Enrolment): void {
-  for (const { order, concern } of harmfulMedicines(call, patientId))
-    tellWhoWaits(call, order, facilityId, {
-      title: 'Pregnant: a medicine harms the child',
-      text: `${concern.message} ${concern.advice}`,
-      toOthers: 'is pregnant, and takes a medicine that harms the child',
-      type: 'prescription',
-      priority: 'high',
-    });
-}
-
 function register(call: Call) {
   const { enrolment, patient } = clinicPatient(call, 'edit');
   if (patient.gender === 'male') refuse(422, `${patient.fullName} is recorded as male`);
@@ -103,18 +89,19 @@ function register(call: Call) {
   if (pregnanciesOf(call, patient._id).some(({ status }) => status === 'active'))
     refuse(409, 'A pregnancy is registered already', { code: 'DUPLICATE' });
   noteClinic(call, enrolment, 'create', 'Pregnancy');
-  const made = call.table<Pregnancy>('pregnancies').add({
-    enrolmentId: enrolment._id,
-    patientId: patient._id,
-    facilityId: enrolment.facilityId,
-    status: 'active',
-    ancVisits: [],
-    ...(lastMenstrualPeriod !== undefined && { lastMenstrualPeriod: String(lastMenstrualPeriod) }),
-    estimatedDeliveryDate: String(estimatedDeliveryDate ?? termOf(String(lastMenstrualPeriod))),
-    ...(gravida !== undefined && { gravida: Number(gravida) }),
-    ...(para !== undefined && { para: Number(para) }),
-  });
-  tellOfMedicines(call, enrolment);
+  const made = tellingOfPregnancy(call, enrolment, () =>
+    call.table<Pregnancy>('pregnancies').add({
+      enrolmentId: enrolment._id,
+      patientId: patient._id,
+      facilityId: enrolment.facilityId,
+      status: 'active',
+      ancVisits: [],
+      ...(lastMenstrualPeriod !== undefined && { lastMenstrualPeriod: String(lastMenstrualPeriod) }),
+      estimatedDeliveryDate: String(estimatedDeliveryDate ?? termOf(String(lastMenstrualPeriod))),
+      ...(gravida !== undefined && { gravida: Number(gravida) }),
+      ...(para !== undefined && { para: Number(para) }),
+    }),
+  );
   return shown(call, made);
 }
 

@@ -42,6 +42,7 @@ import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { type HctRow, shownHct } from '#servers/shared/hct';
 import { isEnded } from '#servers/shared/medicines';
+import { tellingOfPregnancy } from '#servers/shared/pregnancyRisks';
 import { printedPdf } from '#servers/shared/printedPdf';
 import { readingsOf } from '#servers/shared/readings';
 import { endingWithDeath, needNoBed, recordClinicDeath } from '#servers/shared/stays';
@@ -468,12 +469,14 @@ function changeVisit(call: Call) {
   };
   const { _id, id, enrolmentId, episodeId, signedAt, voided, createdAt, ...answers } = fields;
   if (answers.visitDate) notAhead(call, answers.visitDate);
-  const saved = visitsTable(call).update(visit._id, {
-    ...answers,
-    ...(labs && { labs: labsWith(visit, labs) }),
-    ...(diagnoses && { diagnoses: diagnosesWith(visit, diagnoses) }),
-    updatedAt: now(),
-  });
+  const saved = tellingOfPregnancy(call, enrolment, () =>
+    visitsTable(call).update(visit._id, {
+      ...answers,
+      ...(labs && { labs: labsWith(visit, labs) }),
+      ...(diagnoses && { diagnoses: diagnosesWith(visit, diagnoses) }),
+      updatedAt: now(),
+    }),
+  );
   if (answers.partnerReferralCardGiven === true && !episode.partnerCardIssued) {
     const number =
       5000 +
