@@ -75,6 +75,14 @@ export function needOrder(call: Call, id: unknown): Row {
   return order;
 }
 
+/** What an order says of itself: signing it, handing it out and giving it are steps of their own, each by whoever does it. */
+export function orderIn(body: Fields): Fields {
+  const { signature, signedBy, signedById, signedAt, isDispensed, dispensedAt, administeredAt, ...order } =
+    body;
+  if (order.status === 'dispensed') delete order.status;
+  return order;
+}
+
 export const changeOrder = (call: Call, order: Row, changes: Fields): Row =>
   ordersOf(call).update(order._id, { ...changes, updatedAt: new Date().toISOString() });
 

@@ -7,7 +7,7 @@ import { medicinesAsRead } from '#servers/shared/asRead';
 import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
-import { changeOrder, endOrder } from '#servers/shared/prescriptions';
+import { changeOrder, endOrder, orderIn } from '#servers/shared/prescriptions';
 import { recordRows } from '#servers/shared/recordRows';
 import { needRight } from '#servers/shared/rights';
 import { againOf, refuseDangers } from './prescribing';
@@ -88,7 +88,7 @@ export default routes('patient:read', ehr => {
     refuseDangers(call, body);
     const order = {
       status: 'pending',
-      ...body,
+      ...orderIn(body),
       kind: 'medication',
       orderType: 'Rx',
       doctorId: user._id,
@@ -103,7 +103,7 @@ export default routes('patient:read', ehr => {
     const order = running(call);
     const goesOn = stateOfMedicine(call, order) === 'paused' && call.body.status === 'active';
     if (goesOn) refuseDangers(call, againOf(order, call.body));
-    return changeOrder(call, order, changesIn(call));
+    return changeOrder(call, order, orderIn(changesIn(call)));
   });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;
