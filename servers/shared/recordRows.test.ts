@@ -18,7 +18,7 @@ test.each([
   ],
   ['a share that was taken back', { status: 'revoked', requestedScope: { preset: 'full' } }, []],
   ['a share that ran out', { expiresAt: day(1), requestedScope: { preset: 'full' } }, []],
-  ['emergency access', { status: 'emergency' }, ['new', 'old', 'secret']],
+  ['emergency access', { status: 'emergency' }, ['new', 'old']],
 ])('with %s another hospital reads so much of the record', (_, share, expected) => {
   const world = new World('records', 'none');
   const table = (name: string): Table => world.table('ehr', name.replace('ehr:', ''));

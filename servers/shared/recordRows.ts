@@ -80,8 +80,9 @@ export function readable<T extends Fields>(
     return shares.some(share => {
       if (share.sourceFacilityId !== row.facilityId) return false;
       const scope = (share.grantedScope ?? share.requestedScope) as Scope | undefined;
-      // Emergency access opens the whole record.
-      return scope ? isForSafety(call, table, row) || isInScope(call, scope, table, row) : true;
+      if (isForSafety(call, table, row)) return true;
+      // Emergency access opens the whole record, but for what is sensitive.
+      return scope ? isInScope(call, scope, table, row) : !sensitiveKind(call, row);
     });
   });
 }

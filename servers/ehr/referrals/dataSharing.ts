@@ -9,7 +9,7 @@ import { type StoredSharing, sharingRequests } from '#servers/sample/referralCas
 import { notify } from '#servers/shared/notifications';
 import { casesOf, now } from '#servers/shared/referrals/cases';
 import { placeOf, placesOf, shownLevel } from '#servers/shared/referrals/directory';
-import { settingsOf } from '#servers/shared/referrals/history';
+import { checkSensitive, settingsOf } from '#servers/shared/referrals/history';
 import type { Scope } from '#servers/shared/referrals/scope';
 
 type Sharing = StoredSharing & Row;
@@ -89,7 +89,8 @@ function request(call: Call): Fields {
     );
   if (waiting && !isEmergency)
     refuse(409, 'These records were asked for before', { code: 'ALREADY_REQUESTED' });
-  const isAuto = !isEmergency && settingsOf(call, source._id).autoApproveRecordsRequests;
+  const asksForSensitive = ((requestedScope as Scope | undefined)?.includeSensitive ?? []).length > 0;
+  const isAuto = !isEmergency && !asksForSensitive && settingsOf(call, source._id).autoApproveRecordsRequests;
   const row = requestsOf(call).add({
     patientId: patient._id,
     sourceFacilityId: source._id,
@@ -252,6 +253,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.patch('/data-sharing/requests/:id/approve', call => {
     const row = decidable(call, 'owner', ['requested']);
     const grantedScope = (call.body.scope as Scope | undefined) ?? row.requestedScope;
+    checkSensitive(call, grantedScope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
     const changes = { ...decided(call), status: 'approved', grantedScope, expiresAt: inHours(USUAL_HOURS) };
     return shown(call, requestsOf(call).update(row._id, changes));
   });
