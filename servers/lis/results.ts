@@ -30,6 +30,7 @@ import {
   testFor,
   wrongCriticalsOf,
 } from '../shared/laboratoryResults';
+import { takenAt } from '../shared/readings';
 import { tellsOfSexualHealth } from '../shared/referrals/scope';
 
 /** The results of a request, in the order in which its tests were asked for. */
@@ -248,6 +249,11 @@ function saveValues(call: Call<'id'>): Fields {
   );
   const isCritical = Object.values(fieldFlags).some(each => each.isCritical);
   const wrongCriticals = wrongCriticalsOf(result, values);
+  // What waited for a connection was found before: not in a sample that was taken later, though.
+  const taken = samplesOf(call).by('requestId' as '_id', request._id);
+  const resultedAt = [takenAt(call.body.resultedAt), ...taken.map(each => String(each.collectedAt ?? ''))]
+    .sort()
+    .at(-1)!;
   // Sent once more, a value that somebody was told of is no news.
   const isNew = JSON.stringify(values) !== JSON.stringify(result.values);
   const saved = resultsOf(call).update(result._id, {
@@ -257,7 +263,7 @@ function saveValues(call: Call<'id'>): Fields {
     equipmentId: call.body.equipmentId,
     ...(call.body.notes !== undefined && { notes: call.body.notes }),
     enteredByName: accountName(call.user),
-    resultedAt: new Date().toISOString(),
+    resultedAt,
     status: 'entered',
     wrongCriticals,
     ...(isCritical && isNew && { notifiedAt: undefined, acknowledgedAt: undefined }),
@@ -273,7 +279,10 @@ function saveValues(call: Call<'id'>): Fields {
   const isAlarm = critical.length > 0 && isNew;
   if (isAlarm) alertDoctor(call, saved, critical);
   // What is told before it is verified may come from an instrument that measures wrongly.
-  const failed = isAlarm || isCorrected ? blockingControl(call, saved.equipmentId, saved.testId) : undefined;
+  const failed =
+    isAlarm || isCorrected
+      ? blockingControl(call, saved.equipmentId, saved.testId, saved.resultedAt)
+      : undefined;
   if (failed) tellDoubt(call, saved, request, failed);
   const hearerName = hearerInstead(call, request, request.requestingFacilityId);
   return { ...saved, test: testFor(call, saved), hearerName };

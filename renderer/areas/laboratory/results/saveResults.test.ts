@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { toIsoDay } from '#core/kit/dates';
 import { lisClient } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
 import { getRefusedWrites } from '#core/offline/refusedWrites';
@@ -92,6 +93,39 @@ test('without a connection a critical value is told all the same, and nothing is
   ]);
   const requests = await world.records('lis', 'requests');
   expect(requests.find(({ _id }) => _id === sample.requestId)).toMatchObject({ status: 'completed' });
+});
+
+test('what was measured while a control had failed is in doubt, also where it arrives after the repair', async () => {
+  const sample = await find(hasThree);
+  const entry = await entered(sample, '4');
+  const own = async () => (await world.records('lis', 'results')).filter(isOfSample(sample));
+  const { laboratoryId, testId } = (await own()).find(({ testCode }) => testCode === 'K')!;
+  const measure = (status: string, value: number) =>
+    world.put('lis', 'qc-runs', [
+      {
+        _id: status,
+        laboratoryId,
+        testId,
+        testName: 'Potassium',
+        equipmentId: 'analyser',
+        status,
+        runDate: toIsoDay(new Date()),
+        targetMean: 4,
+        targetSd: 0.1,
+        results: [{ value, flagged: value > 4.2, measuredAt: new Date().toISOString() }],
+      },
+    ]);
+  await measure('failed', 9);
+  await world.fail({ server: 'lis', mode: 'down' });
+  await saveResults(entry);
+  await measure('passed', 4);
+  await world.heal();
+  await lisClient.syncPending();
+  expect((await own()).map(({ testCode, status }) => [testCode, status === 'verified'])).toEqual([
+    ['K', false],
+    ['NA', true],
+    ['CREA', true],
+  ]);
 });
 
 test('who was told of a critical value hears that it was wrong', async () => {

@@ -1,6 +1,8 @@
 import { isOfflineError } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { silentFor } from '#core/offline/availability';
 import type { ResultValues } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { markOf, type TestFindings } from '../services/testFindings';
@@ -139,8 +141,12 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
     tried,
     isMeasuredThere = () => true,
   } = entry;
+  const begun = performance.now();
   await checkSample(entry);
   const results = await labRequestsService.getResults(requestId);
+  // Nothing has answered since: what is saved now will wait.
+  const isAway = silentFor('lis') > performance.now() - begun;
+  const resultedAt = isAway ? new Date(serverNow()).toISOString() : undefined;
   if (results.length === 0)
     throw new Error('No result entity found for this request. The backend may not have created one yet.');
   const pairs = [...pairResults(lines, results)].filter(([result]) => result._id);
@@ -151,7 +157,8 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
   for (const [index, [result, own]] of pairs.entries()) {
     const resultId = result._id;
     const measuredOn = isMeasuredThere(result) ? equipmentId : '';
-    const values = valuesOf(own, measuredOn, index === 0 ? notes : '');
+    const values: ResultValues = valuesOf(own, measuredOn, index === 0 ? notes : '');
+    if (resultedAt) values.resultedAt = resultedAt;
     try {
       const { doubtedAt } = own.find(line => line.doubtedAt) ?? {};
       const isThere = isHeld(result, values, collectedAt, doubtedAt);

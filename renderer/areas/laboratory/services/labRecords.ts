@@ -28,6 +28,8 @@ export interface ResultValues {
   fieldFlags: Record<string, ResultFlags>;
   equipmentId?: string;
   notes?: string;
+  /** Of what waits for a connection: until it arrives the control of its instrument may have failed, and be good again. */
+  resultedAt?: string;
 }
 
 /** Whom one told of a critical result, and who read it back. */
