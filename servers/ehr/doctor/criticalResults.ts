@@ -17,7 +17,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
   ehr.sample('external-criticals', externalCriticals);
 
   const note = (call: Call<'id'>) =>
-    takeNote(call, call.params.id, named(call.body, ['note', 'notes'])) ??
+    takeNote(call, call.params.id, named(call.body, ['note', 'notes', 'signatureNote'])) ??
     refuse(404, 'This result is critical no more');
   ehr.get('/dashboard/critical-lab-alerts', call => listed(waiting(call, 'laboratory', call.query.doctorId)));
   ehr.patch('/patients/:patientId/lab-results/:id/acknowledge', note);
