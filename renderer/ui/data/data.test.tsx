@@ -115,6 +115,39 @@ test('what is remembered between screens is not shown to the next person', async
   expect((await open()).container.textContent).not.toContain('Anna');
 });
 
+test('pieces that show the same ask once; whoever comes after a change, or after the last has gone, asks anew', async () => {
+  const server = slowServer();
+  const draw = (...pieces: string[]) => (
+    <VeltoProvider>
+      {pieces.map(piece => (
+        <Rows
+          key={piece}
+          shared="allergies"
+          choice={['Ada']}
+          load={signal => server.load('', signal)}
+          changes={['allergies']}
+        />
+      ))}
+    </VeltoProvider>
+  );
+  const screen = await render(draw('head', 'chart'));
+  (await server.nth(0)).answer(['Penicillin']);
+  await expect.element(page.getByText('Penicillin').nth(1)).toBeVisible();
+  await screen.rerender(draw('head', 'chart', 'list'));
+  await expect.element(page.getByText('Penicillin').nth(2)).toBeVisible();
+  expect(server.asked).toHaveLength(1);
+
+  emitDataChanged('allergies');
+  await screen.rerender(draw('head', 'chart', 'list', 'prescription'));
+  (await server.nth(1)).answer(['Penicillin', 'Latex']);
+  await expect.element(page.getByText('Latex').nth(3)).toBeVisible();
+
+  const before = server.asked.length;
+  await screen.rerender(draw());
+  await screen.rerender(draw('head'));
+  await server.nth(before);
+});
+
 test('loads anew when its collection changes', async () => {
   const server = slowServer();
   await render(<Wards load={server.load} />);

@@ -23,8 +23,15 @@ export interface LoadRequest<T> {
   every?: number;
   /** False while nothing is chosen yet: nothing is asked, and `waiting` is true. */
   when?: boolean;
-  /** A name of its own in the whole page: the screen then opens with its last answer while it loads. */
+  /**
+   * A name of its own in the whole page: pieces that show the same at the same time ask once by it, and nothing of the
+   * answer stays when the last of them has gone.
+   */
+  shared?: string;
+  /** The same, and the screen opens with its last answer while it loads. */
   remember?: string;
+  /** What others `remember` by this name, or share: they have the answer too, and needn't ask for it. */
+  tells?: string;
 }
 
 export interface LoadedState<T> {
@@ -55,22 +62,29 @@ const FOLLOWING = 30_000;
 const REMEMBERED = 10 * 60_000;
 /** Somebody who goes to and fro between two windows does not ask the server each time. */
 const FRESH = 10_000;
+/** The pieces of a page come one after the other: what one of them has just loaded, the next does not ask for. */
+const JUST_LOADED = 3_000;
 
 /** The one way a screen loads: the newest choice wins, and no answer ever shows under another choice. */
 export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
-  const { choice = none, view = none, load, changes = none, every, when = true, remember } = request;
-  const { behind = false } = request;
+  const { choice = none, view = none, load, changes = none, every, when = true } = request;
+  const { shared, remember, tells, behind = false } = request;
   // Two screens may choose the same words for different answers, so nothing is shared unless named.
   const own = useId();
   useDisplayPreferences();
   const [asked, setAsked] = useState(false);
   const follows = every ?? (changes.length > 0 ? FOLLOWING : 0);
-  const name = remember ?? own;
+  const name = remember ?? shared ?? own;
 
   const query = useQuery<Answer<T>>({
     queryKey: [name, choice, view],
-    queryFn: ({ signal }) => readWithOrigin(() => load(signal)),
+    queryFn: async ({ signal, client }) => {
+      const answer = await readWithOrigin(() => load(signal));
+      if (tells) client.setQueryData([tells, choice, view], answer);
+      return answer;
+    },
     enabled: when,
+    staleTime: JUST_LOADED,
     gcTime: remember ? REMEMBERED : 0,
     refetchInterval: follows,
     refetchOnWindowFocus: ({ state }) => follows > 0 && Date.now() - state.dataUpdatedAt > FRESH,

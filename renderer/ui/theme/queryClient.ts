@@ -7,12 +7,18 @@ import { listen } from '#core/events/windowEvents';
  * device; repeating a failed request is the clients' business as well.
  */
 export function createQueryClient(): QueryClient {
-  return new QueryClient({
+  const client = new QueryClient({
     defaultOptions: {
       queries: { networkMode: 'always', retry: false, refetchOnWindowFocus: false, refetchOnReconnect: true },
       mutations: { networkMode: 'always', retry: false },
     },
   });
+  // Changes are heard only while a screen shows the answer: whoever comes back to it later asks anew.
+  client.getQueryCache().subscribe(({ type, query }) => {
+    const mayHaveLeft = type === 'observerRemoved' || type === 'observerOptionsUpdated';
+    if (mayHaveLeft && !query.isActive()) query.invalidate();
+  });
+  return client;
 }
 
 // Two windows side by side are both visible: work goes on in the one that comes to the front.
@@ -28,6 +34,11 @@ focusManager.setEventListener(tell => {
 });
 
 export const queryClient = createQueryClient();
+
+// What was loaded a moment ago is no longer the newest.
+listen('velto:data-changed', () => {
+  for (const query of queryClient.getQueryCache().getAll()) query.invalidate();
+});
 
 // The page may go on with somebody else, who must not see what was loaded for the one before: here, or on the disk.
 listen('velto:logout', () => {

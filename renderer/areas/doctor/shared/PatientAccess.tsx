@@ -6,6 +6,7 @@ import { idOf } from '#core/kit/answers';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type PatientLike, patientName } from '#ui/people/patientFacts';
+import { PATIENT_RECORD } from '#ui/people/patientWarnings';
 import { EmergencyAccessDialog } from './orderDialogs';
 
 interface PatientAccessProps {
@@ -24,6 +25,7 @@ export function PatientAccess({ patient, onBack, children }: PatientAccessProps)
     choice: [patientId],
     when: patientId !== '',
     load: signal => patientService.getById(patientId, signal),
+    tells: PATIENT_RECORD,
   });
   // A record that is kept from this person must not stand open until its server has said so.
   if (record.loading) return <SkeletonRows rows={6} />;

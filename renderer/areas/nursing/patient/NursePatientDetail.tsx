@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconArrowsExchange, IconFlag, IconNote, IconPill } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { patientOf, recordIdOf } from '#areas/patients/services/patient';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
 import { usePatientAllergies } from '#areas/patients/shared/usePatientAllergies';
 import { asText, type Fields } from '#core/kit/answers';
@@ -12,7 +13,6 @@ import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
-import { loadStopPatient } from '../medicines/round';
 import { nurseActionsService } from '../services/nurseActionsService';
 import {
   ALWAYS_ON_CHART_ACTION,
@@ -58,14 +58,9 @@ export function NursePatientDetail({
   // Where they cannot be read she works on with the usual ones; the server has the last word in any case.
   const actions = mine.data ? normalizeNurseChartActions(mine.data.actions) : USUAL_CHART_ACTIONS;
   const patientId = recordIdOf(patient);
-  const record = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: signal => loadStopPatient(patientId, patient, signal),
-    changes: ['patients'],
-  });
+  const record = usePatientRecord(patientId);
   // An alert or a task knows little more than whom it is about: no name for the doctor, no age for the limits.
-  const known = record.data ?? patientOf(patient);
+  const known = { ...(record.data ?? patientOf(patient)), _id: patientId };
   const name = patientName(known);
   const { allergies } = usePatientAllergies(known);
   const whom = <PatientLine patient={known} allergies={allergies} />;

@@ -149,7 +149,7 @@ export async function untakenDoses(userId: string): Promise<Record<string, strin
 }
 
 export interface PatientMedicines {
-  orders: MedicationOrder[];
+  orders: readonly MedicationOrder[];
   sources: Omit<DoseSources, 'noted'>;
 }
 
@@ -184,18 +184,17 @@ async function withOlderOrders(
   return [...orders, ...(await Promise.all(older))];
 }
 
-/** A patient's medicines with all that tells which doses have been given. Fails when either is not known. */
-export async function loadPatientMedicines(
+/** What tells which doses of a patient's medicines have been given. */
+export async function loadDoseSources(
   patientId: string,
   signal?: AbortSignal,
-): Promise<PatientMedicines> {
+): Promise<PatientMedicines['sources']> {
   // What leaves the queue while the server is asked is in neither answer, unless the queue is read first.
   const before = await queuedDoses();
   const askedAt = Date.now();
-  const [orders, view] = await Promise.all([
-    medicationOrdersService.getByPatient(patientId, { limit: 100, _noMerge: true }, signal),
-    watchDeviceAnswers(() => medicationOrdersService.getPatientMarShiftView(patientId, undefined, signal)),
-  ]);
+  const view = await watchDeviceAnswers(() =>
+    medicationOrdersService.getPatientMarShiftView(patientId, undefined, signal),
+  );
   const after = await queuedDoses();
   const gone = before.filter(dose => !after.some(each => isKeyOf(dose)(each) && each.at === dose.at));
   const sources = {
@@ -204,8 +203,20 @@ export async function loadPatientMedicines(
     queued: [...after, ...gone],
   };
   await settle(sources);
+  return sources;
+}
+
+/** A patient's medicines with all that tells which doses have been given. Fails when either is not known. */
+export async function loadPatientMedicines(
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<PatientMedicines> {
+  const [orders, sources] = await Promise.all([
+    medicationOrdersService.getByPatient(patientId, { limit: 100, _noMerge: true }, signal),
+    loadDoseSources(patientId, signal),
+  ]);
   const own = sources.queued.filter(dose => dose.patientId === patientId);
-  return { orders: await withOlderOrders(orders, view.value, own, signal), sources };
+  return { orders: await withOlderOrders(orders, sources.view, own, signal), sources };
 }
 
 /** So long is waited for news of a dose that somebody wants to record. */

@@ -4,7 +4,7 @@ import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { pregnancyConcerns } from '#core/clinical/medicineChecks';
+import { harmInPregnancy } from '#core/clinical/medicineChecks';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePatientRecord } from '../../services/usePatientRecord';
 import { lastDoseTexts } from './lastDoses';
@@ -47,8 +47,7 @@ export function useMedicineSafety(
       harmInPregnancy: order => {
         const { medicationName, form, route } = order;
         if (medicineState(order) === 'past') return undefined;
-        const [concern] = pregnancyConcerns({ medicationName, form, route }, pregnancy);
-        return concern && [concern.message, concern.advice].filter(Boolean).join(' ');
+        return harmInPregnancy({ medicationName, form, route }, pregnancy);
       },
       lastDose: order =>
         texts ? (texts.get(order._id) ?? '') : isMissing ? 'Last dose could not be loaded' : '',
