@@ -259,6 +259,15 @@ export function pregnancyConcerns(
   }));
 }
 
+/** "Pregnant, week 34: doxycycline harms the child's teeth and bones. …"; it may have been ordered before anybody knew. */
+export function harmInPregnancy(
+  medicine: Partial<OrderedMedicine>,
+  pregnancy: PregnancyNow | undefined,
+): string | undefined {
+  const [concern] = pregnancyConcerns(medicine, pregnancy);
+  return concern && [concern.message, concern.advice].filter(Boolean).join(' ');
+}
+
 const YEAR_DAYS = 365;
 
 const doseConcern = (

@@ -15,6 +15,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { CoSignFields } from '#ui/clinical/WitnessDialog';
 import { ActionError } from '#ui/data/ActionError';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -33,6 +34,7 @@ import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdmi
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { getCurrentShift } from '../services/shifts';
 import { allergyTo, doubtfulTime, shortMedicine } from './doseTexts';
+import { useBeforeChemotherapy } from './useBeforeChemotherapy';
 
 /** What speaks against giving it, from the patient's allergies and results or from the server. */
 interface Warning {
@@ -109,10 +111,12 @@ export function DoseForm(props: DoseFormProps) {
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
+  const chemotherapy = useBeforeChemotherapy(row);
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
   const known: readonly Warning[] = [
     { text: knownAllergy ?? '', allergy: true },
     { text: danger ?? '', result: true },
+    { text: chemotherapy.text, result: true },
   ];
   const warning = refused ?? known.find(({ text }) => text && !answered.includes(text));
 
@@ -190,6 +194,13 @@ export function DoseForm(props: DoseFormProps) {
     ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
     : `Why was ${medicine}, not given to ${patientName}?`;
 
+  if (chemotherapy.isAsking)
+    return (
+      <section className="mr-form" aria-label={question}>
+        <h2>{question}</h2>
+        <SkeletonRows rows={2} />
+      </section>
+    );
   if (warning?.over && isGiven)
     return (
       <form

@@ -10,7 +10,9 @@ import {
 import { HELD_AT_PHARMACY } from '#areas/pharmacy/services/currentMedicines';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { dilutionNote } from '#core/clinical/doseLimits';
+import { harmInPregnancy } from '#core/clinical/medicineChecks';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
+import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -35,6 +37,7 @@ export interface DoseRowProps {
   isOnline: boolean;
   allergies: AllergyState;
   warnings: readonly PatientWarning[];
+  pregnancy: PregnancyNow | undefined;
   /** "Fasting since 22:00", where the dose is to be swallowed and the patient may have nothing by mouth. */
   fast: string;
   /** Why nothing may be given to this patient at all. */
@@ -142,7 +145,9 @@ export function DoseRow(props: DoseRowProps) {
   const allergy = allergyTo(dose.row, allergies);
   const danger = resultAgainst(dose.row, props.warnings);
   const { facts, medicationName } = dose.row;
-  const dilution = dilutionNote({ drug: medicationName, route: facts.route, form: facts.form });
+  const { name, form, route } = facts;
+  const harm = harmInPregnancy({ medicationName: name || medicationName, form, route }, props.pregnancy);
+  const dilution = dilutionNote({ drug: medicationName, route, form });
   return (
     <li className="mr-dose" data-open={isOpen || undefined}>
       <DoseTime dose={dose} now={now} />
@@ -154,6 +159,7 @@ export function DoseRow(props: DoseRowProps) {
           </div>
         )}
         {danger && <div className="mr-danger">{danger}</div>}
+        {harm && <div className="mr-danger">{harm}</div>}
         {props.fast && <div className="mr-danger">{props.fast}: nothing by mouth</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
         <small className="mr-note">

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { loadActiveShift } from '#areas/nursing/services/activeShift';
+import { addDays, today } from '#core/kit/dates';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -121,6 +122,13 @@ test('bleeding is asked about before a blood thinner, whoever has noted the plat
   const platelets = { testName: 'Platelets', value: '14', unit: 'x10^9/L', resultedAt: noted.acknowledgedAt };
   await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...platelets, ...noted }]);
   await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, fasting: true }]);
+  const pregnancy = {
+    patientId,
+    status: 'active',
+    ancVisits: [],
+    estimatedDeliveryDate: addDays(today(), 70),
+  };
+  await world.put('ehr', 'pregnancies', [{ _id: 'known since', ...pregnancy }]);
   const screen = await render(
     <VeltoProvider>
       <MarPanel patient={patient} />
@@ -128,6 +136,7 @@ test('bleeding is asked about before a blood thinner, whoever has noted the plat
   );
   await expect.element(screen.getByText(/^Platelets 14 ×10⁹\/L, noted .* by Paul Ravu$/)).toBeVisible();
   await expect.element(screen.getByText('Fasting: nothing by mouth').first()).toBeVisible();
+  await expect.element(screen.getByText(/^Pregnant, week 30: warfarin/)).toBeVisible();
   await world.fail({ server: 'ehr', mode: 'down' });
   await NetworkAvailabilityMonitor.forceCheck();
   await screen.getByRole('button', { name: 'Administer warfarin 5 mg, oral' }).click();
@@ -138,4 +147,22 @@ test('bleeding is asked about before a blood thinner, whoever has noted the plat
   await screen.getByText('Missed', { exact: true }).click();
   await screen.getByRole('combobox', { name: 'Reason' }).click();
   await expect.element(screen.getByRole('option').first()).toHaveTextContent('Fasting');
+});
+
+test('chemotherapy is asked about before it is hung where the last blood count makes a cycle wait', async () => {
+  const { patient, dose } = await patientWithDose({ medicationName: 'doxorubicin', route: 'intravenous' });
+  const counted = { resultedAt: new Date().toISOString(), status: 'completed', facilityId: dose.facilityId };
+  const count = { testName: 'Neutrophils', value: 1.1, unit: 'x10^9/L', patientId: patient._id, ...counted };
+  await world.put('ehr', 'lab-results', [{ _id: 'count', ...count }]);
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  await screen.getByRole('button', { name: /^Administer doxorubicin/ }).click();
+  const question = screen.getByRole('alert').getByText(/^Neutrophils 1\.1 ×10⁹\/L: under 1\.5 a cycle waits/);
+  await expect.element(question).toBeVisible();
+  await screen.getByRole('button', { name: 'Hold the dose' }).click();
+  const recorded = screen.getByRole('region', { name: 'Recorded this shift' });
+  await expect.element(recorded.getByText(/doxorubicin/)).toBeVisible();
 });

@@ -5,6 +5,7 @@ import { fastsAt } from '#areas/catering/services/bedMeal';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import type { Patient } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
@@ -69,6 +70,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const warnings = usePatientWarnings(patient);
+  const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
   const { data: diet } = useDietOf(patient._id);
   const fast = diet && fastsAt(diet, now) ? fastText(diet, '') : '';
   const isOnline = useIsOnline();
@@ -97,6 +99,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       isOnline={isOnline}
       allergies={allergies.allergies}
       warnings={warnings}
+      pregnancy={pregnancy}
       fast={isByMouth(dose.row) ? fast : ''}
       stopped={stopped}
       isOpen={open?.dose.key === dose.key}
