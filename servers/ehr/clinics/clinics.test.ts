@@ -238,9 +238,10 @@ test('a cycle of chemotherapy is delayed with its visit, and given once', async 
   ]);
   await expect(change({ status: 'given' })).rejects.toThrow('dose');
   const given = { status: 'given', doseModification: 'reduced', toxicities: [{ term: 'nausea', grade: 2 }] };
+  await clinic.createFollowUp(...at, { dueAt: new Date().toISOString(), type: 'visit' });
   await change(given);
   await expect(change(given)).rejects.toThrow('already');
-  expect((await followUps(at[1])).at(-1)).toEqual(['done', later]);
+  expect((await followUps(at[1])).map(([status]) => status)).toEqual(['rescheduled', 'done', 'done']);
 });
 
 test('no cycle is put off to the day of the next one, or past it', async () => {

@@ -18,6 +18,7 @@ import {
   clinicPatient,
   clinicPatients,
   clinicRow,
+  endExpected,
   expectAgain,
   fileReadings,
   keptOf,
@@ -299,6 +300,9 @@ function changeCycle(call: Call) {
     if (term === 'other' && !note?.trim()) refuse(400, 'Describe the other side-effect');
   }
   if (visit) visits.update(visit._id, { status: 'done' });
+  // Whoever missed the day of a cycle may have been expected on another one by hand.
+  const byHand = openFollowUps(call, enrolment._id).filter(({ type, notes }) => type === 'visit' && !notes);
+  endExpected(call, byHand, givenDate);
   if (course.status === 'planned')
     call.table<TreatmentCourse>('treatment-courses').update(course._id, { status: 'in_progress' });
   if (weightKg) fileReadings(call, enrolment, { weightKg }, measuredOn(call, givenDate));
