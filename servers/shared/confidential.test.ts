@@ -133,12 +133,14 @@ test('an HIV result is for those who treat the patient, and leaves the hospital 
   const told = { testCode: 'HIVVL', testName: 'HIV viral load', resultedAt: new Date().toISOString() };
   await world.put('ehr', 'lab-results', [{ ...result, ...told }]);
   const path = `/patient-medical-history/${patient._id}/lab-results`;
+  const sheet = `/clinical-forms/INVESTIGATION_RESULT_SHEET/instances?patientId=${patient._id}`;
   for (const [as, isTold] of [
     ['doctor', true],
     ['nurse', true],
     ['frontdesk', false],
   ] as const)
-    expect((await ask(as, path)).text.includes('HIV viral load'), as).toBe(isTold);
+    for (const list of [path, sheet])
+      expect((await ask(as, list)).text.includes('HIV viral load'), `${as} ${list}`).toBe(isTold);
 
   const preview = async (includeSensitive: string[], as = 'doctor') =>
     (

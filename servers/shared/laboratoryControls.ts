@@ -1,7 +1,7 @@
 import { controlTellsOf } from '#areas/laboratory/services/controlReach';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
-import type { Row } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
 import { dayThere } from '../kit/wallClock';
 import { laboratoryOf, type Result, resultsOf, testOf } from './laboratory';
 
@@ -133,6 +133,10 @@ export function isDoubtful(call: Call, resultId: unknown, valueName: unknown): b
     .filter(run => tellsOf(call, laboratoryId, testId, [String(valueName)])(run))
     .some(run => failureOf(call, run)(resultedAt));
 }
+
+/** As papers and other hospitals name a value: "Potassium (may be wrong)". */
+export const nameWithDoubt = (call: Call, { resultId, testName }: Fields): string =>
+  `${String(testName)}${isDoubtful(call, resultId, testName) ? ' (may be wrong)' : ''}`;
 
 /** What the ward could read already and was found while the instrument could not be trusted. */
 export function doubtedResults(call: Call, run: ControlRun & Row): (Result & Row)[] {

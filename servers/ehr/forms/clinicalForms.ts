@@ -11,6 +11,8 @@ import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
+import { nameWithDoubt } from '#servers/shared/laboratoryControls';
+import { recordRows } from '#servers/shared/recordRows';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 
 interface FormRecord extends Fields {
@@ -99,16 +101,13 @@ function entriesOf(call: Call, formCode: string, patientId: string): FormRecord[
 
 /** Results of the laboratory beside those that came on paper. */
 function results(call: Call, patientId: string): Fields[] {
-  const fromLab: Fields[] = call
-    .table<Fields & { _id: string; patientId: string }>('lab-results')
-    .by('patientId', patientId)
-    .map(row => ({
-      source: 'lab',
-      sourceRefId: row._id,
-      resultDate: dayThere(call, String(row.resultedAt ?? row.createdAt)),
-      investigationName: row.testName,
-      resultSummary: `${row.value} ${row.unit ?? ''} (${row.referenceRange ?? 'no range'})`,
-    }));
+  const fromLab: Fields[] = recordRows(call, 'lab-results', patientId).map(row => ({
+    source: 'lab',
+    sourceRefId: row._id,
+    resultDate: dayThere(call, String(row.resultedAt ?? row.createdAt)),
+    investigationName: nameWithDoubt(call, row),
+    resultSummary: `${row.value} ${row.unit ?? ''} (${row.referenceRange ?? 'no range'})`,
+  }));
   const onPaper: Fields[] = entriesOf(call, RESULTS, patientId).map(row => ({
     ...row,
     entryId: row._id,

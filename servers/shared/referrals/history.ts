@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredSharing } from '#servers/sample/referralCases';
 import { moreIllnesses } from '../diagnoses';
+import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
 import { inUsualUnit, readingsAt } from '../readings';
 import type { StoredReferral } from './cases';
@@ -141,7 +142,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     labs: () =>
       shared('lab-results', 'resultedAt').map(each => ({
         date: each.resultedAt,
-        testName: each.testName,
+        testName: nameWithDoubt(call, each),
         value: each.value,
         unit: each.unit,
         abnormal: each.flag !== 'normal',

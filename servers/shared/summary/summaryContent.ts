@@ -10,6 +10,7 @@ import type { Reading } from '../../sample/care';
 import type { Encounter } from '../../sample/encounters';
 import type { Patient } from '../../sample/patients';
 import { moreIllnesses } from '../diagnoses';
+import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
 import { presentEncounter } from '../patientNow';
 import { inUsualUnit, readingsOf } from '../readings';
@@ -184,7 +185,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
       ? recent('lab-results', 'resultedAt')
           .filter(isShared)
           .map(each => ({
-            text: text(each.testName),
+            text: nameWithDoubt(call, each),
             value: each.value,
             unit: text(each.unit),
             at: text(each.resultedAt),
