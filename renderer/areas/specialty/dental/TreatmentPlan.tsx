@@ -152,7 +152,7 @@ export function TreatmentPlan(props: TreatmentPlanProps) {
                 No procedures planned yet. Plan a procedure on the tooth chart above and it will appear here.
               </p>
             )}
-            {itemsOf(found).some(({ code }) => code === 'extraction') && (
+            {canEdit && itemsOf(found).some(({ code }) => code === 'extraction') && (
               <BleedingRisk patientId={patientId} />
             )}
             {found.visits.map(visit => (
