@@ -71,6 +71,12 @@ function timeline(call: OfPatient): Fields[] {
   return newestFirst([...stays, ...notes] as unknown as Row[]);
 }
 
+const proceduresOf = (call: OfPatient): string[] =>
+  newestFirst(
+    rowsOf(call, 'theatre-bookings').filter(each => each.status === 'completed'),
+    'scheduledStart',
+  ).map(each => String(each.procedureNameSnapshot));
+
 /** The patient in short, as a ward round begins with it. */
 function summary(call: OfPatient): Fields {
   const patient = call.table('patients').need(call.params.patientId);
@@ -92,6 +98,7 @@ function summary(call: OfPatient): Fields {
       activeDiagnosis: stay?.diagnosis,
       diagnosis: last?.diagnosis,
       medications,
+      recentProcedure: proceduresOf(call)[0],
       pastClinic: stays.find(each => each._id !== stay?._id)?.department,
       latestVitals: latestOf(readingsOf(call, call.params.patientId)),
     },
@@ -104,11 +111,10 @@ function wholeSummary(call: OfPatient): Fields {
   const { clinicalSummary, activeMedications } = summary(call);
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const { chronicConditions, condition } = patient;
-  const operations = rowsOf(call, 'theatre-bookings').filter(each => each.status === 'completed');
   return {
     clinicalSummary: {
       ...(clinicalSummary as Fields),
-      recentProcedures: newestFirst(operations, 'scheduledStart').map(each => each.procedureNameSnapshot),
+      recentProcedures: proceduresOf(call),
     },
     currentMedications: activeMedications,
     allergies: allergiesOf(call, patient),

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, recordOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
@@ -95,6 +95,8 @@ test('an operation goes from booking to charge, and the server holds each step o
     keepSameBed: true,
     postOpDestination: 'same_bed',
   });
+  const summary = recordOf(await apiClient.get(`/patient-medical-history/${patientId}/summary`));
+  expect(summary).toMatchObject({ clinicalSummary: { recentProcedure: 'Hernia repair, left' } });
   await theatres.admitToRecovery({ bookingId: _id, patientId, postOpDestination: 'RECOVERY' });
   const recovery = await theatres.getRecoveryByBooking(_id);
   await theatres.addRecoveryObservation(recovery!._id, {
