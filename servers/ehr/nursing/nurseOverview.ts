@@ -9,7 +9,9 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
+import { news2 } from '#servers/shared/news2';
 import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
+import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { awayNow } from '#servers/shared/whereNow';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
 import { openDoses, vitalsOfStay } from './shiftBoard';
@@ -95,6 +97,12 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
   };
 }
 
+/** Nothing of it is dangerous yet, and somebody has to look soon: a pressure of 85 rings no bell. */
+function hasEarlyWarning(call: Call, stay: Stay, patient: Patient): boolean {
+  const score = news2(latestOf(readingsOfStay(call, stay)), patient);
+  return score !== undefined && score.riskLevel !== 'low';
+}
+
 function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]) {
   const today = todayOf(call);
   const patients = call.table<Patient>('patients');
@@ -102,8 +110,11 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
   const flags = stays.flatMap(stay => {
     const patient = patients.get(stay.patientId);
     if (!patient) return [];
-    const isWorrying = ['critical', 'warning'].includes(patient.condition);
-    return { ...flagsOf(call, stay, patient), isWorrying: isWorrying || dangersOf(call, patient).length > 0 };
+    const isWorrying =
+      ['critical', 'warning'].includes(patient.condition) ||
+      dangersOf(call, patient).length > 0 ||
+      hasEarlyWarning(call, stay, patient);
+    return { ...flagsOf(call, stay, patient), isWorrying };
   });
   const doses = stays.length > MOST_COUNTED ? [] : stays.flatMap(stay => openDoses(call, stay.patientId));
   const now = Date.now();

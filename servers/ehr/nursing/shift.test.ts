@@ -88,6 +88,42 @@ test('a view shows what she was granted, and nothing wider', async () => {
   expect(await view('facility')).toMatchObject({ view: 'ward', rows: ward.rows });
 });
 
+test('a low pressure that rings no bell yet is among what needs attention', async () => {
+  const overview = async () => (await ask('GET', '/nurse/overview/patients?view=assigned')).data;
+  const { patientId, encounterId } = ((await overview()).rows as Record<string, string>[]).find(
+    row => row.type === 'IPD' && row.criticalFindings?.length === 0,
+  )!;
+  const { facilityId } = (await world.records('ehr', 'encounters')).find(each => each._id === encounterId)!;
+  await world.put('ehr', 'patients', [{ _id: patientId, condition: 'stable', dateOfBirth: '1980-05-04' }]);
+  const usual: [kind: string, values: object][] = [
+    ['heart-rate', { value: 80 }],
+    ['respiratory-rate', { value: 16 }],
+    ['temperature', { value: 37 }],
+    ['oxygen-saturation', { value: 97 }],
+    ['glucose', { value: 100 }],
+  ];
+  const withPressure = async (systolic: number) => {
+    const pressure = { systolic, diastolic: 70, value: `${systolic}/70` };
+    const recordedAt = new Date().toISOString();
+    await world.put(
+      'ehr',
+      'patient-vitals',
+      [...usual, ['blood-pressure', pressure] as const].map(([kind, values]) => ({
+        _id: kind,
+        kind,
+        patientId,
+        encounterId,
+        facilityId,
+        recordedAt,
+        ...values,
+      })),
+    );
+    return ((await overview()).counts as { needsAttention: number }).needsAttention;
+  };
+  const before = await withPressure(120);
+  expect(await withPressure(85)).toBe(before + 1);
+});
+
 test('a medicine round is listed once, and closes with its last dose', async () => {
   // Whatever the hour, somebody in her beds gets a medicine in this shift.
   const { beds } = (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
