@@ -1,5 +1,5 @@
 import { moving } from '#areas/inpatient/services/placeChanges';
-import { serverIdOf } from '#areas/patients/services/patientReads';
+import { idsOf } from '#areas/patients/services/patientReads';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -90,7 +90,7 @@ export const emergencyService = {
     if (!patientId) return undefined;
     const visits = await emergencyService.getAllV2({ patientId, limit: 100, _noMerge: true }, signal);
     // The server names whoever was registered on this device otherwise than a record that is open since then.
-    const ids = [patientId, await serverIdOf(patientId)];
+    const ids = await idsOf(patientId);
     return visits.find(visit => ids.includes(visit.patientId) && isOpenEdVisit(visit));
   },
   getById: async (id: string, signal?: AbortSignal): Promise<EmergencyVisit> =>

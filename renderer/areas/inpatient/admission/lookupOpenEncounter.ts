@@ -2,7 +2,7 @@ import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisits
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
 import { namedVisitOf } from '#areas/patients/services/patient';
-import { serverIdOf } from '#areas/patients/services/patientReads';
+import { idsOf } from '#areas/patients/services/patientReads';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { asText } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
@@ -36,7 +36,7 @@ const MOST = { limit: 100, _noMerge: true };
 async function findOutpatientVisit(patientId: string, name: string): Promise<string> {
   const [word] = name.split(/\s+/);
   // Somebody who was registered here has two identifiers while their record stays open.
-  const ids = [patientId, await serverIdOf(patientId)];
+  const ids = await idsOf(patientId);
   const read = async (search?: string) => {
     const visits = outpatientVisitsService.getAllV2({ ...MOST, search }).then(encounterOf.list);
     return openVisitOf(await visits.catch(() => []), ids);

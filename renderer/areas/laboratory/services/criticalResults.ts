@@ -1,4 +1,4 @@
-import { serverIdOf } from '#areas/patients/services/patientReads';
+import { idsOf, readOfPatient } from '#areas/patients/services/patientReads';
 import { readableUnits } from '#core/display/measures';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
@@ -39,11 +39,11 @@ export interface CriticalResults {
 const withUnit = (value: string, unit: string) =>
   readableUnits(unit && !value.endsWith(unit) ? `${value} ${unit}`.trim() : value);
 
-/** Without its server or a copy it fails: one order that waits on this device would pass for the whole list. */
-const asSent = (signal?: AbortSignal) => ({ _noMerge: true, signal });
-
 async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const answer = await apiClient.get('/dashboard/critical-lab-alerts', { patientId }, asSent(signal));
+  const answer = await readOfPatient(patientId, () => '/dashboard/critical-lab-alerts', {
+    query: { patientId },
+    signal,
+  });
   return expectList(answer, 'alerts')
     .filter(alert => !alert.acknowledgedAt)
     .flatMap(alert => {
@@ -65,7 +65,10 @@ async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<Cr
 }
 
 async function ofOutside(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const answer = await apiClient.get('/external-diagnostics/orders', { patientId }, asSent(signal));
+  const answer = await readOfPatient(patientId, () => '/external-diagnostics/orders', {
+    query: { patientId },
+    signal,
+  });
   return expectList<ExternalDiagnosticOrder>(answer, 'orders').flatMap(order =>
     (order.items ?? [])
       .filter(item => item.criticalPending && !item.criticalAckAt)
@@ -97,9 +100,8 @@ export const isOpenCriticalImage = (request: ImagingRequest): boolean =>
   !request.criticalAcknowledgedAt;
 
 async function ofImaging(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const address = path`/imaging/patients/${patientId}/requests`;
   const requests = expectList<ImagingRequest>(
-    await apiClient.get(address, undefined, asSent(signal)),
+    await readOfPatient(patientId, id => path`/imaging/patients/${id}/requests`, { signal }),
     'requests',
   );
   return requests.filter(isOpenCriticalImage).map(request => ({
@@ -147,8 +149,8 @@ export async function criticalResultsOf(patientId: string, signal?: AbortSignal)
   );
   if (missing.length === SOURCES.length) throw failure;
   // Whoever was registered on this device may still be open under the name that they had here.
-  const known = (await serverIdOf(patientId)) ?? patientId;
-  const open = found.flat().filter(each => !each.patientId || each.patientId === known);
+  const ids = await idsOf(patientId);
+  const open = found.flat().filter(each => !each.patientId || ids.includes(each.patientId));
   return { open: open.sort((a, b) => b.resultedAt.localeCompare(a.resultedAt)), missing };
 }
 

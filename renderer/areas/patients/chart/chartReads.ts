@@ -3,10 +3,10 @@ import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { expectList, type Fields, idOf, totalOf } from '#core/kit/answers';
 import type { MergedList } from '../services/patientChart';
+import { idsOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 import { type PatientVisit, patientVisitOf } from '../services/patientVisit';
 import { newestFirst } from '../services/recordDates';
-import { idsOf } from '../shared/record/ownRecords';
 import { loadMedicalVisits } from '../shared/record/recordReads';
 import { type ChartNote, mergeNotes } from './notes/chartNotes';
 

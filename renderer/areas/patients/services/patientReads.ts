@@ -34,6 +34,12 @@ export async function serverIdOf(patientId: string): Promise<string | undefined>
   return (await getServerIdForLocalId(patientId)) ?? undefined;
 }
 
+/** Under which identifiers records may name a patient: one registered on this device has two. */
+export const idsOf = async (patientId: string): Promise<string[]> => [
+  patientId,
+  (await serverIdOf(patientId)) ?? patientId,
+];
+
 const notSent = () =>
   new ApiError('This patient has not been sent to the server yet. Please try again once it has.', {
     isOffline: true,

@@ -1,7 +1,7 @@
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { db, isRefused, promptly } from '#core/offline/database';
-import { serverIdOf } from './patientReads';
+import { idsOf } from './patientReads';
 
 /** A reading that waits on this device, in the shape of the server's. */
 export interface UnsentReading extends Fields {
@@ -48,7 +48,7 @@ const NEWBORN_READING = /^\/nicu\/admissions\/[^/]+\/vitals$/;
 
 /** What was measured while the server was out of reach, oldest first: staff must see it, or they measure again. */
 export async function unsentVitals(patientId: string): Promise<UnsentReading[]> {
-  const ids = [patientId, await serverIdOf(patientId)].filter(id => id !== undefined);
+  const ids = await idsOf(patientId);
   const starts = ids.map(id => `/patient-vitals/${encodeURIComponent(id)}/`);
   const found = db.syncQueue
     .orderBy('timestamp')

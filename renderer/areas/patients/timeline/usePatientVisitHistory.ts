@@ -8,9 +8,8 @@ import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrde
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { type Fields, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { serverIdOf } from '../services/patientReads';
+import { idsOf, serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
-import { idsOf } from '../shared/record/ownRecords';
 import {
   isRecordId,
   medicationsFrom,

@@ -10,11 +10,12 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { idsOf } from '../../services/patientReads';
 import { newestFirst } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { PatientView } from '../../shared/patientParts';
-import { idsOf, isOfPatient } from '../../shared/record/ownRecords';
+import { isOfPatient } from '../../shared/record/ownRecords';
 
 const bloodStatus = vocabulary({
   pending: ['Pending'],

@@ -7,8 +7,9 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
+import { idsOf } from '../../services/patientReads';
 import { timeOf } from '../../services/recordDates';
-import { idsOf, isOfPatient } from '../../shared/record/ownRecords';
+import { isOfPatient } from '../../shared/record/ownRecords';
 import { isTaskClosed, isTaskOverdue, taskDetail, taskState } from './taskRules';
 
 /** What is to be done for a patient, and how far it is. */

@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { serverIdOf } from '../../services/patientReads';
+import { idsOf } from '../../services/patientReads';
 
 /** Whether a record is one of this patient; undefined when it names nobody. */
 export function isOfPatient(record: Fields, patientIds: readonly string[]): boolean | undefined {
@@ -12,12 +12,6 @@ export function isOfPatient(record: Fields, patientIds: readonly string[]): bool
   );
   return named === undefined ? undefined : patientIds.includes(asText(named));
 }
-
-/** Under which identifiers records may name the patient: one registered on this device has two. */
-export const idsOf = async (patientId: string): Promise<string[]> => [
-  patientId,
-  (await serverIdOf(patientId)) ?? patientId,
-];
 
 /** Those of the patient alone, whatever a server sends; who is not named in a record was asked for. */
 export async function ownOnly<T extends { patientId?: string }>(

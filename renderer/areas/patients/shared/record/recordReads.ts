@@ -8,10 +8,11 @@ import {
 } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
 import type { MergedList } from '../../services/patientChart';
+import { idsOf } from '../../services/patientReads';
 import { patientService } from '../../services/patientService';
 import type { PatientVisit } from '../../services/patientVisit';
 import { newestFirst } from '../../services/recordDates';
-import { idsOf, ownOnly } from './ownRecords';
+import { ownOnly } from './ownRecords';
 
 /** The visits of the medical history, newest first. */
 export async function loadMedicalVisits(
