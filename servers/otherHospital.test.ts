@@ -132,6 +132,10 @@ test('nor does a body or a question: another hospital’s doctor takes over no s
     ['/appointments', { patientId, scheduledDate: new Date().toISOString() }],
     [`/custom-forms/fill/available?touchpoint=ipd.daily&patientId=${patientId}`],
     [`/medications/prescribing/suggestions?icdCode=J18&patientId=${patientId}`],
+    [`/clinical-forms/INVESTIGATION_RESULT_SHEET/context?patientId=${patientId}`],
+    [`/clinical-forms/INVESTIGATION_RESULT_SHEET/instances?patientId=${patientId}`],
+    [`/clinical-forms/INVESTIGATION_RESULT_SHEET/print?patientId=${patientId}`],
+    ['/clinical-forms/INVESTIGATION_RESULT_SHEET/instances', { patientId }],
   ];
   for (const [path, body] of refused) expect([path, await ask(path, body)]).toEqual([path, 404]);
 

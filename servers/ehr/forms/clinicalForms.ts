@@ -12,6 +12,7 @@ import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
+import { patientHere } from '#servers/shared/patientHere';
 import { recordRows } from '#servers/shared/recordRows';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 
@@ -183,13 +184,13 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/clinical-forms/:code', formOf);
   ehr.get('/clinical-forms/:code/context', call => {
     const { formCode } = formOf(call);
-    const { context } = formFacts(call, String(call.query.patientId), call.query.admissionId);
+    const { _id } = patientHere(call, call.query.patientId);
+    const { context } = formFacts(call, _id, call.query.admissionId);
     return { ...withLetterhead(call, formCode, context), prefill: {} };
   });
   ehr.get('/clinical-forms/:code/instances', call => {
     const { formCode } = formOf(call);
-    const patientId = String(call.query.patientId);
-    call.table('patients').need(patientId);
+    const patientId = patientHere(call, call.query.patientId)._id;
     if (formCode === RESULTS) return listed(results(call, patientId));
     const rows = entriesOf(call, formCode, patientId);
     const limit = Number(call.query.limit ?? 200);
@@ -201,8 +202,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   });
   ehr.post('/clinical-forms/:code/instances', call => {
     const { formCode } = formOf(call);
-    const patientId = String(call.body.patientId);
-    call.table('patients').need(patientId);
+    const patientId = patientHere(call, call.body.patientId)._id;
     if (formCode === CONTINUATION && (!call.body.content || !call.body.authorDesignation))
       refuse(400, 'An entry needs its text and the designation of its author');
     const place = { formCode, facilityId: call.facilityId, entryDate: writtenAt(call), isSigned: false };
@@ -254,7 +254,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
 
   ehr.get('/clinical-forms/:code/print', call => {
     const definition = formOf(call);
-    const patientId = String(call.query.patientId);
+    const patientId = patientHere(call, call.query.patientId)._id;
     const facts = formFacts(call, patientId, call.query.admissionId);
     const context = withLetterhead(call, definition.formCode, facts.context);
     const foot = String(settingOf(call, definition.formCode)?.footerNote ?? '');
