@@ -77,6 +77,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
     mrn,
     veltoId,
     dateOfBirth,
+    dateOfBirthEstimated: patient.dateOfBirthEstimated,
     gender,
     condition,
     allergies: allergyEntriesOf(call, patient),

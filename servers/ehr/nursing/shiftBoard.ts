@@ -116,6 +116,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
       mrn,
       gender,
       dateOfBirth,
+      dateOfBirthEstimated: patient.dateOfBirthEstimated,
       condition,
       allergies,
       diagnosis: stay?.diagnosis,
