@@ -46,7 +46,9 @@ export const EmergencyMark = () => (
 export const NotAlone = ({ of }: { of: Pick<TheatreBooking, 'suicideWarnings'> }) =>
   of.suicideWarnings.map(text => (
     <span key={text}>
-      <Tag color="critical">{text}</Tag>
+      <Tag color="critical" className="th-alone">
+        {text}
+      </Tag>
     </span>
   ));
 
