@@ -160,6 +160,20 @@ test('whom nobody has been given yet goes to theatre and to a ward under the eye
   expect(await hearersOf('Patient comes from theatre')).not.toEqual([]);
 });
 
+test('the clinic that has asked for an operation hears that it was called off', async () => {
+  const { facilityId } = await world.signIn('admin');
+  const [patientId] = patients;
+  const booking = { patientId, facilityId, status: 'scheduled', procedureNameSnapshot: 'Hernia repair' };
+  const more = { requestedBy: 'the clinic', scheduledStart: inDays(3), nursingStaff: [] };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'planned', ...booking, ...more }]);
+  await post(at.updateBookingStatus[1].replace(':id', 'planned'), { status: 'cancelled' }, 'PATCH');
+  const heard = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
+  expect(heard.map(each => [each.recipientUserId, each.title])).toContainEqual([
+    'the clinic',
+    'Operation cancelled',
+  ]);
+});
+
 test('an operation that nobody has completed keeps no patient from the next emergency', async () => {
   const [patientId = ''] = patients;
   const slot = () => post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });

@@ -472,10 +472,15 @@ function admitAfter(call: Call, { patientId, preOpDiagnosis, surgeonId }: Bookin
   return admit(call, { patientId, provisionalDiagnosis: preOpDiagnosis, admittingDoctorId }, visit);
 }
 
-/** Whoever would stand there, and on the ward whoever prepares the patient, hears that a plan holds no more. */
+/**
+ * Whoever would stand there, on the ward whoever prepares the patient, and in the clinic whoever has told them the day hears
+ * that a plan holds no more.
+ */
 function tellOfChange(call: Call, booking: BookingRow, title: string, more: string): void {
-  const { surgeonId, anesthetistId, patientId, procedureNameSnapshot } = booking;
-  const others = isOpenRequest(booking) ? [] : [anesthetistId, ...nursesOrCarers(call, patientId)];
+  const { surgeonId, anesthetistId, requestedBy, patientId, procedureNameSnapshot } = booking;
+  const others = isOpenRequest(booking)
+    ? []
+    : [anesthetistId, requestedBy, ...nursesOrCarers(call, patientId)];
   for (const userId of new Set([surgeonId, ...others].filter(Boolean).map(String)))
     if (userId !== call.user._id)
       notify(call, userId, {
