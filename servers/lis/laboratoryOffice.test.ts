@@ -87,8 +87,14 @@ test('a failed control keeps results back until somebody who may takes it on', a
   expect(await scientist('GET', `${path}/report`)).toMatchObject({ data: { tests: [{ value: 5 }] } });
   const doctor = await as('doctor', 'ehr');
   expect(await doctor('GET', `${path}/report`)).toMatchObject({ data: { tests: [] } });
-  await scientist('PATCH', '/laboratory/results/r1/values', { values: { result: 5 }, equipmentId });
+  const save = async (more?: object) => {
+    const measured = { values: { result: 5 }, equipmentId, ...more };
+    return (await scientist('PATCH', '/laboratory/results/r1/values', measured)).data as Fields;
+  };
+  const { resultedAt } = await save();
   expect((await verify()).status).toBe(200);
+  // A later hour would free what is found to be wrong afterwards.
+  expect((await save({ notes: 'Haemolysed' })).resultedAt).toBe(resultedAt);
 });
 
 test('the failed control of a value also keeps back the panels that hold it', async () => {

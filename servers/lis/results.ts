@@ -251,11 +251,16 @@ function saveValues(call: Call<'id'>): Fields {
   const wrongCriticals = wrongCriticalsOf(result, values);
   // What waited for a connection was found before: not in a sample that was taken later, though.
   const taken = samplesOf(call).by('requestId' as '_id', request._id);
-  const resultedAt = [takenAt(call.body.resultedAt), ...taken.map(each => String(each.collectedAt ?? ''))]
+  const arrived = [takenAt(call.body.resultedAt), ...taken.map(each => String(each.collectedAt ?? ''))]
     .sort()
     .at(-1)!;
   // Sent once more, a value that somebody was told of is no news.
   const isNew = JSON.stringify(values) !== JSON.stringify(result.values);
+  // Marks, notes or an instrument that was left out make no new finding of it. What a control speaks against is measured again.
+  const isAnew =
+    isNew ||
+    (result.equipmentId && blockingControl(call, result.equipmentId, result.testId, result.resultedAt));
+  const resultedAt = isAnew ? arrived : (result.resultedAt ?? arrived);
   const saved = resultsOf(call).update(result._id, {
     values,
     fieldFlags,

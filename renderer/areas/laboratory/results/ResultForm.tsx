@@ -207,12 +207,12 @@ export function ResultForm(props: ResultFormProps) {
           danger: true,
         }));
       if (!isMeant) throw new Error('Choose the instrument on which it was measured.');
-      const copied = lines.filter(isAsDoubted).map(({ testName }) => testName);
+      const copied = lines.filter(isAsDoubted).map(({ testName, formerly }) => `${testName} ${formerly}`);
       const isAnew =
         copied.length === 0 ||
         (await prompt.confirm({
           title: 'Measured again?',
-          message: `${copied.join(', ')}: this is what was found while a control had failed.`,
+          message: `${copied.join(', ')}: exactly this was found while a control had failed.`,
           confirmLabel: 'Measured again',
           cancelLabel: 'Measure first',
         }));

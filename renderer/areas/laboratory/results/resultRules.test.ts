@@ -131,7 +131,7 @@ test('what was saved of this sample is filled in, never what was found in one th
 
 test('what was found while a control had failed is measured again, and saved also where it comes to the same', () => {
   const found = (resultedAt: string, failedControl = 'Potassium') =>
-    testFindingsOf({ id: 'r', failedControl, values: { result: 4.2 }, resultedAt });
+    testFindingsOf({ id: 'r', equipmentId: 'a', failedControl, values: { result: 4.2 }, resultedAt });
   const taken = '2026-12-30T09:00:00Z';
   const doubtful = found('2026-12-30T10:00:00Z');
   const [again] = withResults([line({})], [doubtful], taken);

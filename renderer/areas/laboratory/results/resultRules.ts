@@ -139,7 +139,8 @@ export function withResults(
         return {
           held,
           formerly: readableUnits([held, itsUnit || unit].filter(Boolean).join(' ')),
-          ...(result.failedControl && { doubtedAt: result.resultedAt }),
+          // Where no instrument was named, it may have been another one than the one that failed.
+          ...(result.failedControl && result.equipmentId && { doubtedAt: result.resultedAt }),
         };
       return held ? { held, value: held } : {};
     };
