@@ -15,6 +15,7 @@ import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
 import { isActiveStaff, leaveOn, refuseLeft } from '#servers/shared/staffPerson';
+import { leaveAsRead } from '#servers/shared/staffRights';
 
 const table = (call: Call) => call.table<Appointment>('appointments');
 const statusOf = (text: unknown) =>
@@ -302,7 +303,7 @@ function availability(call: Call) {
       isWorkingDay,
       hasSchedule: own !== undefined || workingDays.length > 0,
       isOnLeave: leave !== undefined,
-      leaveReason: leave?.reason,
+      leaveReason: leave && leaveAsRead(call, leave).reason,
       sessions:
         isWorkingDay && !leave
           ? sessionsOf(`${doctor._id} ${date}`, hours?.start ?? startTime, hours?.end ?? endTime)

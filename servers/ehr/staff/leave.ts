@@ -3,9 +3,7 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
-import type { Department } from '#servers/sample/places';
 import { noteActivity } from '#servers/shared/activity';
-import { accessIn } from '#servers/shared/departmentAccess';
 import { tellOfLeave } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
@@ -13,17 +11,12 @@ import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/ro
 import { freeForAbsence, leaveImpact } from '#servers/shared/roster/cover';
 import { shortDays } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
+import { leaveAsRead, runsDepartmentOf } from '#servers/shared/staffRights';
 
 const table = (call: Call) => call.table<Leave>('leave-requests');
 const DECISIONS = ['approved', 'approved_pending_cover', 'rejected'];
 const needManager = (call: Call) =>
   needRight(call, 'roster', 'assign', 'Only whoever plans the shifts decides on leave');
-
-/** Whoever runs a department records the leave of its people. */
-function runsDepartmentOf(call: Call, departmentId: unknown): boolean {
-  const department = call.table<Department>('departments').get(departmentId);
-  return Boolean(department && accessIn(call, department).canManageMembers);
-}
 
 function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
   checkRequired(call.body, ['startDate', 'endDate']);
@@ -70,10 +63,11 @@ export default routes('everybody', ehr => {
       select(
         table(call),
         query,
-        { filters: ['status'], sort: 'startDate' },
+        { filters: ['status'], search: ['staffName'], sort: 'startDate' },
         row => isTheirs(row) && isHere(row),
       ),
       query,
+      { show: row => leaveAsRead(call, row) },
     );
   });
   ehr.post('/staff/leave-requests', call => {
@@ -117,7 +111,11 @@ export default routes('everybody', ehr => {
     noteLeave(call, 'update', decided);
     return { ...decided, rosterResolution };
   });
-  ehr.get('/staff/:id/leave', call => table(call).by('staffId', needStaff(call, call.params.id)._id));
+  ehr.get('/staff/:id/leave', call =>
+    table(call)
+      .by('staffId', needStaff(call, call.params.id)._id)
+      .map(leave => leaveAsRead(call, leave)),
+  );
   ehr.post('/staff/:id/leave', call => {
     if (!runsDepartmentOf(call, needStaff(call, call.params.id).departmentId)) needManager(call);
     const leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };

@@ -314,7 +314,17 @@ test('leave is decided once, and frees the shifts', async () => {
   const nurse = (await world.records('ehr', 'staff')).find(({ _id }) => _id === shift.assignedNurseId)!;
   tokens.away = (await world.signIn(String(nurse.username))).token;
   const day = { startDate: shift.shiftDate, endDate: shift.shiftDate, leaveType: 'annual' };
-  const { data: leave } = await ask('away', 'POST', '/staff/leave-requests', day);
+  const asked = { ...day, reason: 'Treatment' };
+  const { data: leave } = await ask('away', 'POST', '/staff/leave-requests', asked);
+  // Why somebody is away is for them and whoever plans their shifts.
+  for (const [as, reason] of [
+    ['away', 'Treatment'],
+    ['headnurse', 'Treatment'],
+    ['pharmacist', undefined],
+  ] as const) {
+    const { data: known } = await ask(as, 'GET', `/staff/${nurse._id}/leave`);
+    expect([as, known[0].startDate, known[0].reason]).toEqual([as, day.startDate, reason]);
+  }
   const path = `/staff/leave-requests/${leave._id}/review`;
   const review = () => ask('headnurse', 'PATCH', path, { decision: 'approved' });
   expect((await ask('nurse', 'PATCH', path, {})).status).toBe(403);
