@@ -5,6 +5,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { transfers } from '#servers/sample/transfers';
 import { needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
+import { isolationIn } from '#servers/shared/isolation';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { admit, presentStay } from '#servers/shared/stays';
 
@@ -42,7 +43,7 @@ function shown(call: Call, transfer: Transfer): Fields {
   };
   const patient = call.table<Patient>('patients').get(transfer.patientId);
   // Whoever decides has to know where the patient is by now.
-  const { wardId, bedId } =
+  const { wardId, bedId, patientNotes } =
     (OPEN.includes(transfer.status) && presentEncounter(call, transfer.patientId)) ||
     ({ wardId: transfer.fromWardId, bedId: transfer.fromBedId } as Partial<Encounter>);
   return {
@@ -53,6 +54,8 @@ function shown(call: Call, transfer: Transfer): Fields {
     fromBed: bed(bedId),
     toWard: ward(transfer.toWardId),
     toBed: bed(transfer.toBedId),
+    // Not that they lie in a room of their own: who needs one no longer leaves it.
+    isolation: isolationIn(patientNotes),
     requestedBy: { id: transfer.requestedById, name: transfer.requestedByName },
   };
 }

@@ -111,7 +111,12 @@ test('what a bed must have travels in the notes and comes out again', () => {
     notes: '',
     to: { ward: 'Ward 1' },
     from: { ward: '—' },
+    requirements: ['Oxygen'],
   });
+  const isolated = (notes?: string) =>
+    viewTransfer(transferOf({ _id: 't', notes, isolation: 'Contact precautions' }), []).requirements;
+  expect(isolated()).toEqual(['Isolation room: contact precautions']);
+  expect(isolated('Bed requirements: Isolation room')).toEqual(['Isolation room']);
 });
 
 test('beds are ranked by the wishes that they can meet', () => {

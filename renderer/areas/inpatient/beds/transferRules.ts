@@ -1,6 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { inSentence } from '#core/kit/words';
 import type { Bed, InpatientTransfer, Ward } from '../services/bedManagementService';
 
 const REQUIREMENTS = /(?:\r?\n|^)[ \t]*bed requirements:[ \t]*(.*)$/i;
@@ -108,6 +109,12 @@ export function viewTransfer(
   now?: number,
 ): TransferView {
   const { requirements, text } = readNotes(transfer.notes);
+  const isolation = asText(transfer.isolation);
+  // Whoever asked for the bed may not have thought of it.
+  if (isolation && !requirements.some(wish => /isolation/i.test(wish)))
+    requirements.push(
+      isolation === 'Isolation' ? 'Isolation room' : `Isolation room: ${inSentence(isolation)}`,
+    );
   const doctor = firstOf(transfer.requestedBy, transfer.doctor, transfer.requestingDoctor);
   const at = asText(firstOf(transfer.requestedAt, transfer.transferDate, transfer.createdAt));
   const reason = transfer.reason || text;

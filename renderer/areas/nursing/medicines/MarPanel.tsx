@@ -72,7 +72,8 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const warnings = usePatientWarnings(patient);
   const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
   const { data: diet } = useDietOf(patient._id);
-  const fast = diet && fastsAt(diet, now) ? fastText(diet, '') : '';
+  // Until when, and why, stands with the diet: here it is said at each dose.
+  const [fast = ''] = diet && fastsAt(diet, now) ? fastText(diet, '').split(',') : [];
   const isOnline = useIsOnline();
   // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
   const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;
