@@ -114,7 +114,8 @@ test('what was paid this month is the same by service, by month and on the billi
 test('a mother with a pack needs attention until somebody writes that it is out', async () => {
   type Audit = { retainedVaginalPacks: { motherPatientId: string; ward: string }[] };
   const { retainedVaginalPacks: packs } = await dataOf<Audit>('/clinical-forms/reporting/safety-audit');
-  expect(packs).toMatchObject([{ ward: 'Maternity Ward' }]);
+  // At some hours of the sample's day she is in theatre.
+  expect(packs).toEqual([expect.objectContaining({ ward: expect.stringMatching(/Maternity Ward$/) })]);
   const isListed = async () =>
     (await dataOf<{ items: Fields[] }>('/reports/needs-attention')).items.some(
       ({ id }) => id === 'retained packs',
