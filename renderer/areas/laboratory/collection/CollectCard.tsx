@@ -9,6 +9,7 @@ import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
+import { ToKnowOfPatient } from '../patients/ToKnowOfPatient';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
@@ -131,6 +132,7 @@ export function CollectCard(props: CollectCardProps) {
             ))}
           </Text>
           {chosen.place && <Text size="sm">{chosen.place}</Text>}
+          <ToKnowOfPatient requestId={chosen.requestId} of={chosen.whose} />
           <Text size="sm" fw={600} mt={6}>
             {chosen.testLabel}
           </Text>

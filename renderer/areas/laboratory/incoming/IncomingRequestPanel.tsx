@@ -4,6 +4,7 @@ import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
 import { identityFacts } from '#ui/people/patientIdentity';
+import { ToKnowOfPatient } from '../patients/ToKnowOfPatient';
 import { EdpBadge, labPatientName } from '../shared/requests/LabPatientCell';
 import { labPatient } from '../shared/requests/labIdentity';
 import { aboutRequest, approveStep, referStep, rejectStep } from '../shared/requests/requestSteps';
@@ -53,6 +54,7 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
           TAT: {turnaround.label}
         </Text>
       </Group>
+      <ToKnowOfPatient requestId={request.id} of={request} />
       <FactList
         facts={[
           ['Tests', <b key="tests">{request.testLabel}</b>, true],

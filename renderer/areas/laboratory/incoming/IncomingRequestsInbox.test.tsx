@@ -6,6 +6,26 @@ import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { IncomingRequestsInbox } from './IncomingRequestsInbox';
 
+test('a request says what everybody has to know of its patient', async () => {
+  const { world, user } = await startLabWork('laboratory');
+  const { patientId } = (await world.records('lis', 'requests')).find(
+    each => each.status === 'pending' && each.patientId,
+  )!;
+  await world.put('ehr', 'patients', [{ _id: String(patientId), fullName: 'Ruth Namaliu' }]);
+  const risk = { patientId, riskToSelf: 'high', assessedOn: '2099-01-05', createdAt: '2099-01-05T08:00:00Z' };
+  await world.put('ehr', 'psych-risk-assessments', [{ _id: 'alone', ...risk }]);
+  await render(
+    <VeltoProvider>
+      <IncomingRequestsInbox user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  await page
+    .getByRole('row', { name: /Ruth Namaliu/ })
+    .first()
+    .click();
+  await expect.element(page.getByText('High risk of suicide')).toBeVisible();
+});
+
 test('who is about to accept a request reads that its patient has died meanwhile', async () => {
   const { world, user } = await startLabWork('laboratory');
   await render(
