@@ -129,6 +129,8 @@ test('what clinicians share more of a referral that is on its way waits for an A
   const more = { historyScope: { ...scope, includeSensitive: ['hiv_sti'] }, sensitiveConsent: true };
   const change = (as: string) => ask(as, '/referrals/sent/history-scope', 'PUT', more);
   expect((await change('admin')).status).toBe(403);
+  // Nor does naming a status go past whoever decides.
+  expect((await ask('doctor', '/referrals/sent/status', 'PATCH', { status: 'accepted' })).status).toBe(422);
   expect((await ask('admin', '/referrals/sent')).data.availableActions).not.toContain('approve_share');
   expect((await change('doctor')).status).toBe(403);
   expect(await problems()).not.toContain('Retroviral disease');

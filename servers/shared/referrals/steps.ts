@@ -221,9 +221,23 @@ function factsOf(call: Call, action: string, row: Case, body: Fields): Fields {
   };
 }
 
+/** The step that leads to a status: whoever only names where a referral stands takes it like anybody else. */
+export const STEP_TO: Readonly<Record<string, string>> = {
+  received: 'acknowledge',
+  accepted: 'accept',
+  scheduled: 'schedule',
+  arrived: 'arrive',
+  in_care: 'start_care',
+  no_show: 'no_show',
+  completed: 'complete',
+  declined: 'decline',
+  rejected: 'decline',
+  cancelled: 'cancel',
+  closed: 'close',
+};
+
 /** Takes one step of a referral, if it is this person's to take. */
-export function takeStep(call: Call<'id'>, row: Case): Fields {
-  const { action, ...body } = call.body;
+export function takeStep(call: Call<'id'>, row: Case, { action, ...body }: Fields = call.body): Fields {
   const name = String(action ?? '');
   const step = STEPS[name] ?? refuse(400, `There is no step "${name}"`);
   if (!actionsFor(call, row).includes(name))
