@@ -313,7 +313,6 @@ test('a positive result stands on the board before anybody has opened it', async
   const visitId = await firstVisit(enrolmentId);
   const test = 'vdrl';
   await clinic.orderStiLabs(sti, enrolmentId, visitId, { tests: [{ test, lisTestCode: 'VDRL' }] });
-  await clinic.updateStiVisit(sti, enrolmentId, visitId, { diagnoses: [{ syndrome: 'ASYMPTOMATIC' }] });
   const [{ visits }] = (await stiRecord(enrolmentId)).episodes as [StiEpisode];
   const requestId = visits[0]!.labs[0]!.serviceRequestId;
   const waiting = async () =>

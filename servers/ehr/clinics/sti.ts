@@ -604,14 +604,12 @@ const labsNow = (call: Call, visit: Visit): StoredStiLab[] =>
       observationId: released.id,
       resultSource: 'lis',
       receivedAt: todayOf(call),
-      ...((visit.signedAt || visit.diagnoses.length > 0) && { lateAt: now() }),
+      lateAt: now(),
     };
     return { ...lab, ...more, result: result ?? null, needsReview: !result };
   });
 
-function takeResults(call: Call) {
-  const { enrolment } = clinicPatient(call, 'edit');
-  const visit = visitAsked(call, enrolment);
+function takeResults(call: Call, visit: Visit) {
   const labs = labsNow(call, visit);
   const taken = labs.filter((lab, at) => lab !== visit.labs[at]);
   if (taken.length > 0) visitsTable(call).update(visit._id, { labs, updatedAt: now() });
@@ -679,7 +677,7 @@ function bookReview(call: Call) {
 
 const POSITIVE = ['positive', 'reactive'];
 
-/** A result that came after the treatment: the client has gone home, and is called until somebody has reached them. */
+/** Nobody had this result before them at the visit: the client has gone home, and is called until somebody has reached them. */
 function isUntold(call: Call, visit: Visit, { result, lateAt }: StoredStiLab): boolean {
   if (typeof lateAt !== 'string' || !POSITIVE.includes(result ?? '')) return false;
   const hasCome = visitsTable(call)
@@ -689,7 +687,9 @@ function isUntold(call: Call, visit: Visit, { result, lateAt }: StoredStiLab): b
     .table<{ enrolmentId: string; contactedAt: string; outcome: string }>('enrolment-contacts')
     .by('enrolmentId', visit.enrolmentId)
     .some(({ contactedAt, outcome }) => ['reached', 'visited'].includes(outcome) && contactedAt > lateAt);
-  return !hasCome && !isTold && !visit.diagnoses.some(({ prescribedAt = '' }) => prescribedAt > lateAt);
+  const isSeen =
+    (visit.signedAt ?? '') > lateAt || visit.diagnoses.some(({ prescribedAt = '' }) => prescribedAt > lateAt);
+  return !hasCome && !isTold && !isSeen;
 }
 
 function board(call: Call) {
@@ -698,6 +698,10 @@ function board(call: Call) {
     enrolment,
     row: clinicRow(call, enrolment),
   }));
+  // What the laboratory has released would wait for the client's next visit.
+  for (const { enrolment } of all)
+    for (const visit of keptOf<StiVisitRow>(call, 'sti-visits', enrolment))
+      if (!visit.voided) takeResults(call, visit);
   const today = todayOf(call);
   const clients = all.flatMap(({ enrolment, row }) => {
     const episode = episodesOf(call, enrolment).find(({ status }) => status === 'open');
@@ -726,8 +730,7 @@ function board(call: Call) {
     keptOf<StiVisitRow>(call, 'sti-visits', enrolment)
       .filter(({ voided }) => !voided)
       .flatMap(visit =>
-        // Also what nobody has opened yet: it would wait for the client's next visit.
-        labsNow(call, visit)
+        visit.labs
           .filter(lab => lab.needsReview || isUntold(call, visit, lab))
           .map(({ test, lisValue, result }) => ({
             ...row,
@@ -1018,7 +1021,7 @@ export default routes('everybody', ehr => {
   on('voidStiVisit', voidVisit);
   on('stiVisitPdf', visitPaper);
   on('orderStiLabs', orderLabs);
-  on('syncStiLabs', takeResults);
+  on('syncStiLabs', call => takeResults(call, visitAsked(call, clinicPatient(call, 'edit').enrolment)));
   on('prescribeSti', prescribe);
   on('bookStiClinicianReview', bookReview);
   on('stiReturnPdf', returnPaper);
