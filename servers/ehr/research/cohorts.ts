@@ -142,10 +142,10 @@ function feasibility(call: Call<'study'>): Fields {
   const trial = needTrial(call, call.params.study);
   const scope = String(call.body.scope);
   const { dataSharingAgreementRef: agreement, smallCountThreshold: threshold } = settingsOf(call);
-  const { sites, others, isExact } = sitesOf(call, trial, scope);
+  const { sites, others, isExact, question } = sitesOf(call, trial, scope);
   const silent = others.length + 1 - sites.length;
   return {
-    total: sumsShown(threshold, isExact)(sites.map(({ matches }) => matches.length)),
+    total: sumsShown(threshold, isExact, question)(sites.map(({ matches }) => matches)),
     threshold,
     warnings: [
       ...(scope !== 'facility' && others.length === 0 ? ['No other site of this area is connected.'] : []),
@@ -159,7 +159,7 @@ function feasibility(call: Call<'study'>): Fields {
         facilityId: site._id,
         name: site.name,
         isHome: site._id === call.facilityId,
-        match: figuresShown(threshold, isExact)(matches.length),
+        match: figuresShown(threshold, isExact, question)(matches),
         completeness: people.length > 0 ? Math.round((100 * coded.length) / people.length) : null,
       };
     }),

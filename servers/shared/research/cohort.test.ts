@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { countsShown } from './cohort';
+import { countsShown, roughly } from './cohort';
 
 test('no small group can be reckoned from two figures that are shown', () => {
   for (const threshold of [5, 10])
@@ -13,4 +13,20 @@ test('no small group can be reckoned from two figures that are shown', () => {
         for (const a of told)
           for (const b of told) expect(a === b || Math.abs(a - b) >= threshold).toBe(true);
       }
+});
+
+test('whoever asks again and again finds no number at which the answer always changes', () => {
+  const group = (name: string, size: number) =>
+    Array.from({ length: size }, (_, at) => ({ _id: `${name} ${at}`, createdAt: '', updatedAt: '' }));
+  const shown = (name: string, size: number) => String(roughly(10, 'Who is ill?')(group(name, size)).display);
+  expect(shown('a', 14)).toBe(shown('a', 14));
+  for (const size of [3, 9, 12, 15, 20, 34, 35]) {
+    const answers = new Set(Array.from({ length: 60 }, (_, name) => shown(`${name}`, size)));
+    const isTrue = (answer: string) => {
+      const told = Number(answer.split(' ').at(-1));
+      return answer.startsWith('Fewer') ? size < told : Math.abs(size - told) < 10;
+    };
+    expect([size, [...answers].every(isTrue)]).toEqual([size, true]);
+    expect([size, answers.size > 1]).toEqual([size, size > 9 && size !== 20]);
+  }
 });

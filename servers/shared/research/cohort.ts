@@ -1,7 +1,9 @@
+import { createHash } from 'node:crypto';
 import {
   type CohortDefinition,
   type Criterion,
   criterionLabel,
+  questionOf,
   vitalSign,
 } from '#areas/research/services/cohortCriteria';
 import { counted } from '#core/display/counts';
@@ -282,14 +284,18 @@ export function checkPatient(call: Call, definition: CohortDefinition, person: P
   return { inclusion, exclusion, isMatch: isIncluded && !exclusion.some(each => each.isMet) };
 }
 
+/** Whom a figure counts: what is shown of two groups of one size may differ. */
+type Group = readonly Row[];
+
 export interface CohortCounts {
-  base: number;
+  question: string;
+  base: Group;
   matches: Person[];
-  inclusion: { id: string; count: number }[];
-  exclusion: { id: string; removed: number }[];
+  inclusion: { id: string; met: Group }[];
+  exclusion: { id: string; removed: Group }[];
   /** Those that are left after each step. */
-  funnel: { id: string; label: string; count: number }[];
-  otherUnits: number;
+  funnel: { id: string; label: string; left: Group }[];
+  otherUnits: Group;
   /** Criteria with codes that the record doesn't use. */
   otherCodes: number;
   questions: number;
@@ -309,11 +315,11 @@ export function countCohort(call: Call, definition: CohortDefinition, studyId = 
   const inclusion = definition.inclusion.filter(canBeChecked).map(ready);
   const exclusion = definition.exclusion.filter(canBeChecked).map(ready);
   const isAny = definition.inclusionLogic === 'any';
-  const met = inclusion.map(() => 0);
-  const left = inclusion.map(() => 0);
-  const removed = exclusion.map(() => 0);
-  let otherUnits = 0;
-  let anyMet = 0;
+  const met = inclusion.map((): Person[] => []);
+  const left = inclusion.map((): Person[] => []);
+  const removed = exclusion.map((): Person[] => []);
+  const otherUnits: Person[] = [];
+  const anyMet: Person[] = [];
   const matches = people.filter(person => {
     let leaves = true;
     let some = false;
@@ -322,35 +328,36 @@ export function countCohort(call: Call, definition: CohortDefinition, studyId = 
       const { isMet, isOtherUnit } = check(person);
       if (isOtherUnit) hasOtherUnit = true;
       if (isMet) {
-        met[at]! += 1;
+        met[at]!.push(person);
         some = true;
       }
       leaves &&= isMet;
-      if (leaves) left[at]! += 1;
+      if (leaves) left[at]!.push(person);
     }
     const isIncluded = isAny ? some : leaves;
-    if (isAny && some) anyMet += 1;
+    if (isAny && some) anyMet.push(person);
     let isExcluded = false;
     if (isIncluded) {
       for (const [at, { check }] of exclusion.entries()) {
         const { isMet, isOtherUnit } = check(person);
         if (isOtherUnit) hasOtherUnit = true;
         if (!isMet) continue;
-        removed[at]! += 1;
+        removed[at]!.push(person);
         isExcluded = true;
       }
     }
-    if (hasOtherUnit) otherUnits += 1;
+    if (hasOtherUnit) otherUnits.push(person);
     return isIncluded && !isExcluded;
   });
   return {
-    base: people.length,
+    question: questionOf(definition),
+    base: people,
     matches,
-    inclusion: inclusion.map(({ criterion }, at) => ({ id: criterion.id, count: met[at]! })),
+    inclusion: inclusion.map(({ criterion }, at) => ({ id: criterion.id, met: met[at]! })),
     exclusion: exclusion.map(({ criterion }, at) => ({ id: criterion.id, removed: removed[at]! })),
     funnel: isAny
-      ? [{ id: 'any', label: 'Any of the inclusion criteria', count: anyMet }]
-      : inclusion.map(({ criterion, label }, at) => ({ id: criterion.id, label, count: left[at]! })),
+      ? [{ id: 'any', label: 'Any of the inclusion criteria', left: anyMet }]
+      : inclusion.map(({ criterion, label }, at) => ({ id: criterion.id, label, left: left[at]! })),
     otherUnits,
     otherCodes: [...definition.inclusion, ...definition.exclusion].filter(
       each => each.type === 'diagnosis' && each.codes.some(({ system }) => system !== 'icd10'),
@@ -380,29 +387,48 @@ export function countsShown(threshold: number): (count: number) => Fields {
   };
 }
 
-/** For whoever asks one question after the other: the difference of two exact answers would be one person. */
-const roughly =
-  (threshold: number) =>
-  (given: number): Fields => {
-    if (given < threshold) return { count: null, display: `Fewer than ${threshold}` };
-    const count = Math.round(given / threshold) * threshold;
+/**
+ * For whoever asks one question after the other: the difference of two exact answers would be one person. So would a step
+ * that always lies at the same number. Where it lies follows from the question and from who is counted: asked again, the
+ * answer is the same.
+ */
+export const roughly =
+  (threshold: number, question: string) =>
+  (group: Group): Fields => {
+    const mark = createHash('sha256')
+      .update([question, ...group.map(({ _id }) => _id)].join())
+      .digest();
+    if (group.length < threshold + (mark.readUInt16BE(0) % threshold))
+      return { count: null, display: `Fewer than ${2 * threshold}` };
+    const step = mark.readUInt16BE(2) % threshold;
+    const count = Math.floor((group.length + step) / threshold) * threshold;
     return { count, display: `About ${count}` };
   };
 
 /** Exact figures where the criteria are settled, rounded ones where they can be changed for the next question. */
-export const figuresShown = (threshold: number, isExact: boolean): ((count: number) => Fields) =>
-  isExact ? countsShown(threshold) : roughly(threshold);
+export function figuresShown(
+  threshold: number,
+  isExact: boolean,
+  question: string,
+): (group: Group) => Fields {
+  const shown = countsShown(threshold);
+  return isExact ? ({ length }) => shown(length) : roughly(threshold, question);
+}
 
 /** The answer to whoever counts: figures alone, and rounded ones where the criteria are not settled. */
 export function runShown(counts: CohortCounts, threshold: number, isExact = true): Fields {
-  const { base, matches, inclusion, exclusion, funnel, otherUnits, otherCodes, questions } = counts;
-  const shown = figuresShown(threshold, isExact);
-  const some = isExact ? String(otherUnits) : String(roughly(threshold)(otherUnits).display).toLowerCase();
-  const [ofAll, final] = [shown(base), shown(matches.length)];
-  const steps = funnel.toReversed().map(({ count, ...step }) => ({ ...step, count: shown(count) }));
+  const { question, base, matches, inclusion, exclusion, funnel, otherUnits, otherCodes, questions } = counts;
+  const shown = figuresShown(threshold, isExact, question);
+  const some = isExact
+    ? otherUnits.length < threshold
+      ? `fewer than ${threshold}`
+      : otherUnits.length
+    : String(roughly(threshold, question)(otherUnits).display).toLowerCase();
+  const [ofAll, final] = [shown(base), shown(matches)];
+  const steps = funnel.toReversed().map(({ left, ...step }) => ({ ...step, count: shown(left) }));
   const warnings = [
-    otherUnits > 0 &&
-      `Results in another unit than the criterion's were left out, of ${otherUnits < threshold ? `fewer than ${threshold}` : some} patients.`,
+    otherUnits.length > 0 &&
+      `Results in another unit than the criterion's were left out, of ${some} patients.`,
     otherCodes > 0 &&
       `Diagnoses are recorded in ICD 10 here: other codes were left out, in ${counted(otherCodes, 'criterion', 'criteria')}.`,
     questions > 0 && `${counted(questions, 'question is', 'questions are')} answered at screening, not here.`,
@@ -411,7 +437,7 @@ export function runShown(counts: CohortCounts, threshold: number, isExact = true
     base: ofAll,
     final,
     funnel: steps.reverse(),
-    inclusion: inclusion.map(({ id, count }) => ({ id, count: shown(count) })),
+    inclusion: inclusion.map(({ id, met }) => ({ id, count: shown(met) })),
     exclusion: exclusion.map(({ id, removed }) => ({ id, removed: shown(removed) })),
     warnings: warnings.filter(Boolean),
     ranAt: new Date().toISOString(),

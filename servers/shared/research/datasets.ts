@@ -174,20 +174,20 @@ export function screeningCsv(call: Call, trial: Trial): Made {
 
 /** The same sites and the same figures as the screen from which it was asked for. */
 export function feasibilityCsv(call: Call, trial: Trial, { scope = 'facility' }: StoredExport): Made {
-  const { sites, isExact } = sitesOf(call, trial, scope);
+  const { sites, isExact, question } = sitesOf(call, trial, scope);
   const threshold = settingsOf(call).smallCountThreshold;
-  const shown = sumsShown(threshold, isExact);
-  const agreed = sites.map(
-    ({ matches }) => matches.filter(({ _id }) => contactOf(call, _id).status === 'yes').length,
+  const shown = sumsShown(threshold, isExact, question);
+  const agreed = sites.map(({ matches }) =>
+    matches.filter(({ _id }) => contactOf(call, _id).status === 'yes'),
   );
   const rows = [
-    { name: 'Patients who match', number: shown(sites.map(({ matches }) => matches.length)).display },
+    { name: 'Patients who match', number: shown(sites.map(({ matches }) => matches)).display },
     { name: 'Of them, agreed to research contact', number: shown(agreed).display },
     ...(scope === 'facility'
       ? []
       : sites.map(({ site, matches }) => ({
           name: site.name,
-          number: figuresShown(threshold, isExact)(matches.length).display,
+          number: figuresShown(threshold, isExact, question)(matches).display,
         }))),
   ];
   return { body: csvOf(rows, { name: `${trial.protocolNumber}, ${trial.title}`, number: 'Number' }) };

@@ -1,8 +1,8 @@
-import type { CohortDefinition } from '#areas/research/services/cohortCriteria';
+import { type CohortDefinition, questionOf } from '#areas/research/services/cohortCriteria';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { countCohort, countsShown } from './cohort';
+import { countCohort, countsShown, roughly } from './cohort';
 import { log, may, newestCriteria, settingsOf, type Trial } from './unit';
 
 /** What a trial asks, where it may ask in this scope. */
@@ -28,7 +28,7 @@ export function sitesOf(
   call: Call,
   trial: Trial,
   scope: string,
-): { sites: Site[]; others: Row[]; isExact: boolean } {
+): { sites: Site[]; others: Row[]; isExact: boolean; question: string } {
   const definition = needFeasible(call, trial, scope);
   // Who may read the candidates here knows nobody at other sites.
   const isExact =
@@ -53,18 +53,22 @@ export function sitesOf(
     log(there, 'network_query', { studyId: trial._id, detail: scope });
     return { site, there, matches: countCohort(there, definition, trial._id).matches };
   });
-  return { sites, others, isExact };
+  return { sites, others, isExact, question: questionOf(definition) };
 }
 
 /** Sums over sites. With one small site, the exact sum would tell its number. */
 export function sumsShown(
   threshold: number,
   isExact: boolean,
-): (counts: readonly number[]) => Fields & { display: string } {
+  question: string,
+): (groups: readonly (readonly Row[])[]) => Fields & { display: string } {
   const shown = countsShown(threshold);
-  return counts => {
+  return groups => {
+    if (!isExact)
+      return { display: String(roughly(threshold, question)(groups.flat()).display), rounded: true };
+    const counts = groups.map(({ length }) => length);
     const total = counts.reduce((sum, count) => sum + count, 0);
-    const rounded = !isExact || counts.some(count => count > 0 && count < threshold);
+    const rounded = counts.some(count => count > 0 && count < threshold);
     if (!rounded) return { display: String(shown(total).display), rounded };
     const display =
       total < threshold ? `Fewer than ${threshold}` : `About ${Math.round(total / threshold) * threshold}`;

@@ -282,6 +282,15 @@ function essence(value: unknown): unknown {
   );
 }
 
+/** What a definition asks, however its criteria are ordered or repeated. */
+export function questionOf(definition: CohortDefinition): string {
+  const { inclusionLogic, inclusion, exclusion } = normaliseDefinition(definition);
+  const asked = (criteria: readonly Criterion[]) => [
+    ...new Set(criteria.map(({ id: _, ...each }) => JSON.stringify(essence(each))).sort()),
+  ];
+  return JSON.stringify([inclusionLogic, asked(inclusion), asked(exclusion)]);
+}
+
 /** Whether two definitions find the same people. */
 export const isSameDefinition = (a: CohortDefinition, b: CohortDefinition): boolean =>
   JSON.stringify(essence(normaliseDefinition(a))) === JSON.stringify(essence(normaliseDefinition(b)));
