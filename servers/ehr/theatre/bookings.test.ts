@@ -121,44 +121,49 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
   expect(peopleOf(await slot(fourth)), 'of those on leave').toEqual([]);
 });
 
-test('whom nobody has been given yet goes to theatre and to a ward under the eyes of those who have them', async () => {
-  const [accounts, beds, known] = await Promise.all(
-    ['accounts', 'beds', 'patients'].map(table => world.records('ehr', table)),
-  );
-  const nurse = accounts!.find(each => each.username === 'nurse')!;
-  const bed = beds!.find(each => each.status === 'available' && each.wardName === 'Intensive Care Unit')!;
-  const { facilityId } = known!.find(each => each._id === patients[0])!;
-  const [patientId, emergencyVisitId] = ['child', 'visit'];
-  const startedAt = inDays(0);
-  await world.put('ehr', 'patients', [{ _id: patientId, fullName: 'Unknown 1', facilityId }]);
-  const visit = { _id: emergencyVisitId, patientId, facilityId, type: 'ED', status: 'active', startedAt };
-  await world.put('ehr', 'encounters', [visit]);
-  const triage = { emergencyVisitId, patientId, recordedAt: startedAt, recordedBy: { id: nurse._id } };
-  await world.put('ehr', 'emergency-triages', [{ ...triage, vitals: {} }]);
-  const hearersOf = async (title: string) =>
-    (await world.records('ehr', 'notifications'))
-      .filter(each => each.title === title && each.patientId === patientId)
-      .map(each => each.recipientUserId);
+test.each<[string, boolean]>([
+  ['a bed', true],
+  ['no bed', false],
+])(
+  'whom nobody has been given yet gets %s after theatre under the eyes of those who have them',
+  async (_, getsBed) => {
+    const [accounts, beds, known] = await Promise.all(
+      ['accounts', 'beds', 'patients'].map(table => world.records('ehr', table)),
+    );
+    const nurse = accounts!.find(each => each.username === 'nurse')!;
+    const bed = beds!.find(each => each.status === 'available' && each.wardName === 'Intensive Care Unit')!;
+    const { facilityId } = known!.find(each => each._id === patients[0])!;
+    const [patientId, emergencyVisitId] = ['child', 'visit'];
+    const startedAt = inDays(0);
+    await world.put('ehr', 'patients', [{ _id: patientId, fullName: 'Unknown 1', facilityId }]);
+    const visit = { _id: emergencyVisitId, patientId, facilityId, type: 'ED', status: 'active', startedAt };
+    await world.put('ehr', 'encounters', [visit]);
+    const triage = { emergencyVisitId, patientId, recordedAt: startedAt, recordedBy: { id: nurse._id } };
+    await world.put('ehr', 'emergency-triages', [{ ...triage, vitals: {} }]);
+    const hearersOf = async (title: string) =>
+      (await world.records('ehr', 'notifications'))
+        .filter(each => each.title === title && each.patientId === patientId)
+        .map(each => each.recipientUserId);
 
-  const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Craniotomy' });
-  expect(await hearersOf('Emergency operation')).toContain(nurse._id);
-  const { booking } = data as unknown as { booking: { _id: string; theatreId: string } };
-  const running = (await world.records('ehr', 'theatre-bookings')).filter(
-    each => each.theatreId === booking.theatreId && each.status === 'in_progress',
-  );
-  await world.put(
-    'ehr',
-    'theatre-bookings',
-    running.map(each => ({ ...each, status: 'completed' })),
-  );
-  const become = (status: string, more = {}) =>
-    post(at.updateBookingStatus[1].replace(':id', booking._id), { status, ...more }, 'PATCH');
-  await become('in_progress');
-  expect(await become('completed', { outcome: 'successful', postOpBedId: bed._id })).toMatchObject({
-    status: 200,
-  });
-  expect(await hearersOf('Patient comes from theatre')).not.toEqual([]);
-});
+    const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Craniotomy' });
+    expect(await hearersOf('Emergency operation')).toContain(nurse._id);
+    const { booking } = data as unknown as { booking: { _id: string; theatreId: string } };
+    const running = (await world.records('ehr', 'theatre-bookings')).filter(
+      each => each.theatreId === booking.theatreId && each.status === 'in_progress',
+    );
+    await world.put(
+      'ehr',
+      'theatre-bookings',
+      running.map(each => ({ ...each, status: 'completed' })),
+    );
+    const become = (status: string, more = {}) =>
+      post(at.updateBookingStatus[1].replace(':id', booking._id), { status, ...more }, 'PATCH');
+    await become('in_progress');
+    const place = getsBed ? { postOpBedId: bed._id } : { keepSameBed: true };
+    expect((await become('completed', { outcome: 'successful', ...place })).status).toBe(200);
+    expect(await hearersOf('Patient comes from theatre')).not.toEqual([]);
+  },
+);
 
 test('the clinic that has asked for an operation hears that it was called off', async () => {
   const { facilityId } = await world.signIn('admin');

@@ -447,14 +447,24 @@ function afterwards(call: Call, booking: BookingRow, endedAt: string): void {
       });
   }
   if (booking.plannedPostOpBedId !== postOpBedId) freeHeldBed(call, booking);
-  if (!isMoved) return;
-  const { patientId, bedNumber } = takeBed(call, held ?? admitAfter(call, booking), postOpBedId);
-  // Nobody there was asked for the bed.
+  if (isMoved) {
+    const { bedNumber } = takeBed(call, held ?? admitAfter(call, booking), postOpBedId);
+    // Nobody there was asked for the bed.
+    tellOfArrival(call, booking, `gets bed ${bedNumber}`);
+    return;
+  }
+  const visit = presentEncounter(call, booking.patientId);
+  // Day cases go home from recovery.
+  if (visit && visit.type !== 'OPD' && !visit.bedId) tellOfArrival(call, booking, 'has no bed');
+}
+
+function tellOfArrival(call: Call, booking: BookingRow, where: string): void {
+  const { patientId, procedureNameSnapshot } = booking;
   for (const userId of nursesOrCarers(call, patientId))
     if (userId !== call.user._id)
       notify(call, userId, {
         title: 'Patient comes from theatre',
-        message: `${calledNow(call, booking)} gets bed ${bedNumber}: ${booking.procedureNameSnapshot}.`,
+        message: `${calledNow(call, booking)} ${where}: ${procedureNameSnapshot}.`,
         type: 'theatre',
         priority: 'urgent',
         patientId,
