@@ -65,6 +65,14 @@ test('a failed control keeps results back until somebody who may takes it on', a
   const late = await scientist('POST', '/laboratory/quality-control/runs', { ...same, runDate: yesterday });
   await scientist('POST', measurements((late.data as Fields)._id), { value: same.targetMean });
   expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  // Nor does a good value of today that waited for a connection.
+  const waited = await scientist('POST', '/laboratory/quality-control/runs', same);
+  const before = { value: same.targetMean, measuredAt: new Date(Date.now() - 60_000).toISOString() };
+  await scientist('POST', measurements((waited.data as Fields)._id), before);
+  expect(await verify()).toMatchObject({
+    status: 409,
+    message: expect.stringMatching(/has failed\. Repeat it/),
+  });
   // Repaired, the instrument is free again: not what it had measured before.
   const repaired = await scientist('POST', '/laboratory/quality-control/runs', same);
   await scientist('POST', measurements((repaired.data as Fields)._id), { value: same.targetMean });

@@ -13,6 +13,7 @@ import {
   doubtedResults,
   judgeControl,
 } from '../shared/laboratoryControls';
+import { takenAt } from '../shared/readings';
 import { tellConfirmed, tellDoubt } from './results';
 
 /** Only they may say that results can be trusted although a control has failed. */
@@ -49,7 +50,10 @@ function measure(call: Call<'id'>) {
   const run = own(call);
   const { value } = call.body;
   if (typeof value !== 'number' || !Number.isFinite(value)) refuse(400, 'value must be a number');
-  const measured = [...(run.results ?? []), { value, flagged: false, measuredAt: new Date().toISOString() }];
+  const measuredAt = takenAt(call.body.measuredAt);
+  const measured = [...(run.results ?? []), { value, flagged: false, measuredAt }].sort((a, b) =>
+    a.measuredAt.localeCompare(b.measuredAt),
+  );
   const { flags, status } = judgeControl(
     measured.map(each => each.value),
     run.targetMean,

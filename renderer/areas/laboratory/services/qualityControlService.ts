@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { readAllPages } from '#core/kit/allPages';
 import {
@@ -10,6 +11,8 @@ import {
   recordOf,
   recordsIn,
 } from '#core/kit/answers';
+import { isServerAvailable } from '#core/offline/availability';
+import { isNetworkError } from '#core/offline/offlineWrites';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { type ControlledTest, controlTellsOf } from './controlReach';
 import { laboratory } from './labCalls';
@@ -142,8 +145,12 @@ export const qualityControlService = {
   },
   createQcRun: async (run: NewQcRun): Promise<QcRun | undefined> =>
     recordOf<QcRun>(await laboratory.write('createQcRun', [], run), 'run'),
-  addQcMeasurement: (id: string, body: { value: number }): Promise<unknown> =>
-    laboratory.write('addQcMeasurement', [id], body, { collection: MEASUREMENTS }),
+  addQcMeasurement: (id: string, { value }: { value: number }): Promise<unknown> => {
+    // Until it arrives the instrument may have failed: it says nothing of what is measured by then.
+    const isAway = isNetworkError() || !isServerAvailable('lis');
+    const measuredAt = isAway ? new Date(serverNow()).toISOString() : undefined;
+    return laboratory.write('addQcMeasurement', [id], { value, measuredAt }, { collection: MEASUREMENTS });
+  },
   /** Results leave the laboratory because of it, so it counts only once the server has it. */
   overrideQcRun: (id: string, body: { overrideReason: string; overriddenBy?: string }): Promise<unknown> =>
     laboratory.write('overrideQcRun', [id], body, {
