@@ -65,7 +65,12 @@ test('an X-ray: ordered, taken, filed, read by a radiologist and seen by the doc
   await find(department.page);
   await button(row(department.page), /^More actions/).click();
   await department.page.getByRole('menuitem', { name: 'Start' }).click();
-  await department.page.getByText(`Procedure started for ${patient.fullName}.`).waitFor();
+  const started = department.page.getByText(`Procedure started for ${patient.fullName}.`);
+  // Of some patients something has to be known, or asked, first.
+  const start = button(department.page, 'Start the examination');
+  await started.or(start).waitFor();
+  if (await start.isVisible()) await start.click();
+  await started.waitFor();
   await button(row(department.page), /^Write report/).click();
   await department.page.locator('input[type=file]').setInputFiles(DICOM);
   await button(department.page, 'View images').waitFor();
