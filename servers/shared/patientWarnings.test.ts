@@ -155,11 +155,29 @@ test.each([
   },
 );
 
-test('the emergency board names who must not be left alone, whatever they came for', async () => {
+test('whoever is let go before an emergency operation is asked about, and the surgeon hears of it', async () => {
+  const startedAt = new Date().toISOString();
+  const visit = { _id: 'visit', patientId: _id, facilityId, type: 'ED', status: 'active', startedAt };
+  await world.put('ehr', 'encounters', [visit]);
+  const operation = { procedureNameSnapshot: 'Splenectomy', surgeonId: 'surgeon', nursingStaff: [] };
+  const planned = { status: 'confirmed', isEmergency: true, scheduledStart: startedAt, durationMinutes: 60 };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'b1', patientId: _id, ...operation, ...planned }]);
+  expect(await told()).toEqual([expect.stringMatching(/^Emergency operation \d/)]);
+  await apiClient.post('/emergency/visit/discharge', { outcome: 'Discharged home' });
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ title: 'Discharged before an operation', recipientUserId: 'surgeon' }),
+  );
+});
+
+test('the emergency board names who must not be left alone, and what the laboratory found, whatever they came for', async () => {
   await world.put('ehr', 'psych-measures', [phq9]);
+  const result = { _id: 'k', patientId: _id, facilityId, testName: 'Potassium', value: '6.9 mmol/L' };
+  await world.put('ehr', 'critical-results', [result]);
   const visit = { patientId: _id, type: 'ED', status: 'active', startedAt: new Date().toISOString() };
   await world.put('ehr', 'encounters', [{ ...visit, _id: 'visit', facilityId, reasonForVisit: 'Cut' }]);
-  expect(JSON.stringify(await apiClient.get('/emergency'))).toContain('Thoughts of suicide, not assessed');
+  expect(JSON.stringify(await apiClient.get('/emergency'))).toMatch(
+    /Thoughts of suicide, not assessed.*Potassium 6\.9 mmol/,
+  );
 });
 
 test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {

@@ -9,7 +9,7 @@ import { isolationNow } from './isolation';
 import { notedCriticals, notedText, openCriticals, valuesIn, valueText } from './laboratoryCriticals';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
-import { bookingsOf, openCountsOf } from './theatre';
+import { type BookingRow, bookingsOf, hourAt, isStillOn, openCountsOf, startOf, theatresOf } from './theatre';
 
 type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
 
@@ -53,6 +53,16 @@ const suicide: Tell = (call, patientId) => {
   return [{ kind: 'suicide', text: suicideRiskText(call, risk), isUrgent }];
 };
 
+/** Whom a theatre is kept for must not be sent home, nor anywhere else. */
+const waitingTheatre: Tell = (call, patientId) =>
+  (bookingsOf(call).by('patientId', patientId) as BookingRow[])
+    .filter(booking => booking.status === 'confirmed' && isStillOn(booking))
+    .map(booking => {
+      const theatre = theatresOf(call).get(booking.theatreId)?.name;
+      const text = `Emergency operation ${[hourAt(call, startOf(booking)), theatre].filter(Boolean).join(', ')}`;
+      return { kind: 'operation', text, isUrgent: true };
+    });
+
 /** What an operation that is over has not found again. */
 const missingThings: Tell = (call, patientId) =>
   bookingsOf(call)
@@ -87,6 +97,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'what was noted': notedResults,
   'the bedside': criticalSugar,
   'Mental Health': suicide,
+  'emergencies in theatre': waitingTheatre,
   theatres: missingThings,
   'blood bank': transfusionReactions,
   wards: isolation,

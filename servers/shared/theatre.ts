@@ -316,20 +316,36 @@ export function leaveOperations(call: Call, userId: string): void {
   }
 }
 
-/** An operation that somebody forgot to complete must not hold anybody here; but those who operate have to hear of it. */
+/** From here on a plan is that of tomorrow, which somebody may well have gone home for. */
+const SOON = 12 * 60 * MINUTE;
+
+/**
+ * An operation that is planned, or that somebody forgot to complete, must not hold anybody here; but those who operate have to
+ * hear of it.
+ */
 export function tellOperating(call: Call, patientId: string): void {
   const away = awayNow(call, patientId);
-  if (away?.kind !== 'theatre' || !away.booking) return;
-  const booking = away.booking as BookingRow;
-  const { surgeonId, anesthetistId, procedureNameSnapshot } = booking;
-  for (const userId of new Set([surgeonId, anesthetistId].filter(Boolean).map(String)))
-    notify(call, userId, {
-      title: 'Discharged during an operation',
-      message: `${accountName(call.user)} has discharged ${calledNow(call, booking)} from the ward: ${procedureNameSnapshot} in ${away.name} is still open.`,
-      type: 'theatre',
-      priority: 'urgent',
-      patientId,
-    });
+  const running = away?.kind === 'theatre' ? away.booking : undefined;
+  const open = (bookingsOf(call).by('patientId', patientId) as BookingRow[]).filter(
+    each =>
+      each._id === running?._id ||
+      (['scheduled', 'confirmed'].includes(each.status) && Math.abs(startOf(each) - Date.now()) < SOON),
+  );
+  for (const booking of open) {
+    const { surgeonId, anesthetistId, procedureNameSnapshot } = booking;
+    const isRunning = booking._id === running?._id;
+    const what = isRunning
+      ? `${procedureNameSnapshot} in ${away?.name} is still open`
+      : `${procedureNameSnapshot} of ${hourAt(call, startOf(booking))} is still planned`;
+    for (const userId of new Set([surgeonId, anesthetistId].filter(Boolean).map(String)))
+      notify(call, userId, {
+        title: isRunning ? 'Discharged during an operation' : 'Discharged before an operation',
+        message: `${accountName(call.user)} has discharged ${calledNow(call, booking)}: ${what}.`,
+        type: 'theatre',
+        priority: 'urgent',
+        patientId,
+      });
+  }
 }
 
 /** The ward sees at once, at its bed, that somebody has gone to theatre or is back. */

@@ -18,11 +18,13 @@ import {
   statusNow,
   statusOf,
 } from '#servers/shared/emergencyVisits';
+import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { takenInUnit } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
 import { endingWithDeath, presentStay } from '#servers/shared/stays';
+import { tellOperating } from '#servers/shared/theatre';
 import { awayNow } from '#servers/shared/whereNow';
 
 type Visit = Encounter & Row;
@@ -54,6 +56,7 @@ function shown(call: Call, visit: Visit): Fields {
     patientName: patient?.fullName,
     mrn: patient?.mrn,
     suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
+    criticalResults: visit.status === 'active' ? criticalResultsOf(call, visit.patientId) : [],
     arrivalDate: visit.startedAt,
     chiefComplaint: visit.reasonForVisit,
     triageTime: triage?.recordedAt,
@@ -209,6 +212,7 @@ function discharge(call: Call<'id'>): Fields {
     : /^(absconded|left)/.test(word)
       ? 'left_against_medical_advice'
       : 'discharged';
+  if (edStatus !== 'deceased' && !presentStay(call, visit.patientId)) tellOperating(call, visit.patientId);
   const close = () => endEmergencyVisit(call, visit, edStatus, said);
   return shown(call, edStatus === 'deceased' ? endingWithDeath(call, visit.patientId, close) : close());
 }
