@@ -26,10 +26,17 @@ const WAITING = ['requested', 'scheduled', 'no_show'];
 const BEGUN = ['in_progress', 'completed'];
 const SIGNED = ['reported', 'dispatched'];
 
+/** Where whoever fetches them looks first. */
+function placeNow(call: Call, patientId: unknown): string {
+  const { ward, bedNumber } = patientNow(call, patientId);
+  return [ward, bedNumber].filter(Boolean).join(', ');
+}
+
 const shown = (call: Call, request: Row): Fields => ({
   ...request,
   patient: {
     ...shownPatient(call, request.patientId),
+    place: placeNow(call, request.patientId),
     // Only where the rays would reach a child that nobody knows of.
     ...(WAITING.includes(String(request.status)) &&
       reachesWomb(request) && { mayBePregnant: mayBePregnant(call, request.patientId) }),
@@ -179,7 +186,9 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, ehr => 
   });
   ehr.for('patient:update').patch('/imaging/requests/:id/cancel', call => {
     const reason = call.body.reason as string | undefined;
-    const cancelled = step(call, WAITING, 'cancelled', { status: 'cancelled' }, reason);
+    const cancelledByName = accountName(call.user);
+    const ended = { status: 'cancelled', cancelledAt: now(), cancelledByName, cancelReason: reason };
+    const cancelled = step(call, WAITING, 'cancelled', ended, reason);
     const request = need(call);
     const what = String(request.studyDescription ?? request.bodyPart ?? request.modality);
     const text = [withSide(what, request.laterality), reason].filter(Boolean).join('. ');

@@ -14,7 +14,7 @@ export const patientColumn: Column<WorklistRow> = {
   title: 'Patient',
   value: row => row.patientName,
   cell: row => (
-    <>
+    <span className="lab-two">
       <PatientCell patient={row.patient} />
       {row.suicideWarnings.map(text => (
         <Tag key={text} color="critical">
@@ -22,7 +22,7 @@ export const patientColumn: Column<WorklistRow> = {
         </Tag>
       ))}
       {row.isolation && <Tag color="warning">{row.isolation}</Tag>}
-    </>
+    </span>
   ),
 };
 /** Who asked for it; what comes from other facilities says so. */

@@ -39,7 +39,17 @@ test.each([
   expect(own('a', fields).bodyPart).toBe(shown);
 });
 
-test('the department sees the views that were ordered, and who has to be brought', () => {
+test('whoever expected a patient reads who has called the examination off, and why', () => {
+  const ended = { cancelledAt: '2026-03-10T09:00', cancelledByName: 'Daniel Okuk', cancelReason: 'Pregnant' };
+  expect(own('a', { status: 'cancelled', ...ended }).timeline.at(-1)).toEqual({
+    title: 'Called off',
+    at: '2026-03-10T09:00',
+    who: 'Daniel Okuk',
+    detail: 'Pregnant',
+  });
+});
+
+test('the department sees the views that were ordered, who has to be brought, and from where', () => {
   const { ordered: besides } = own('a', {
     bodyPart: 'Chest',
     studyDescription: 'Chest X-ray PA/Lateral',
@@ -52,6 +62,7 @@ test('the department sees the views that were ordered, and who has to be brought
     'the patient has to be brought',
   ]);
   expect(own('b', { studyDescription: 'Chest X-ray' }).ordered).toEqual([]);
+  expect(own('c', { patient: { place: 'Medical Ward, MW-02' } }).place).toBe('Medical Ward, MW-02');
 });
 
 test.each([

@@ -24,6 +24,8 @@ export interface WorklistRow {
   suicideWarnings: readonly string[];
   /** "Contact precautions" */
   isolation: string;
+  /** "Medical Ward, MW-02"; empty for who is not in the hospital. */
+  place: string;
   /** Rays would reach a child, and nobody knows whether there is one. */
   isPregnancyOpen: boolean;
   /** Who asked for it. */
@@ -76,16 +78,27 @@ const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
   ['reportedAt', 'Report published'],
 ];
 
+/** Who has called it off, and why: whoever expected the patient wants to know. */
+function calledOff({ status, cancelledAt, cancelledByName, cancelReason }: ImagingRequest): TimelineEvent[] {
+  if (status !== 'cancelled') return [];
+  const [at, who, detail] = [cancelledAt, cancelledByName, cancelReason].map(
+    each => asText(each) || undefined,
+  );
+  return [{ title: 'Called off', at, who, detail }];
+}
+
 /** What has happened to an examination, as far as its dates tell. */
-const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
-  MOMENTS.flatMap(([field, title]): TimelineEvent[] => {
+const studyTimeline = (request: ImagingRequest): TimelineEvent[] => [
+  ...MOMENTS.flatMap(([field, title]): TimelineEvent[] => {
     const at = asText(request[field]);
     if (!at) return [];
     // Of an appointment its own time is known, and not when somebody made it.
     if (field === 'scheduledAt') return [{ title, detail: `for ${formatDateTime(at)}` }];
     const detail = field === 'performedAt' ? pregnancyAnswerOf(request.pregnancyAnswer) : undefined;
     return [{ title, at, detail }];
-  });
+  }),
+  ...calledOff(request),
+];
 
 function orderedBesides({ bodyPart, studyDescription = '', ...request }: ImagingRequest): string[] {
   const suspected = asText(request.suspectedDiagnosis);
@@ -111,6 +124,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     patientName,
     suicideWarnings: suicideWarningsOf(request),
     isolation: asText(embedded?.isolation),
+    place: asText(embedded?.place),
     isPregnancyOpen: embedded?.mayBePregnant === true,
     sourceLabel: clinicianOf(request),
     refId: request.requestNumber || '—',
@@ -159,6 +173,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     patientName,
     suicideWarnings: [],
     isolation: '',
+    place: '',
     // Of these people nothing else is known, not even their sex.
     isPregnancyOpen: reachesWomb({
       modality: item.modality,

@@ -195,7 +195,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
         {...(isForOthers ? { allergies: { kind: 'notAsked' } } : known)}
         onBack={() => void goBack()}
         backLabel={BACK}
-        place={isForOthers ? 'for another facility' : undefined}
+        place={isForOthers ? 'for another facility' : row.place}
       />
       <Oldness from={reload} />
       {untold && !isThere && (
