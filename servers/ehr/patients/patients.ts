@@ -12,7 +12,7 @@ import { allergies, conditions, type Patient, patients } from '#servers/sample/p
 import type { StaffMember } from '#servers/sample/staff';
 import { namesIn, withHiddenIllnesses } from '#servers/shared/asRead';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
-import { readsSexualHealth } from '#servers/shared/carers';
+import { isCarer, readsSexualHealth } from '#servers/shared/carers';
 import { followIdentity } from '#servers/shared/childIdentity';
 import { icd10Of } from '#servers/shared/codeSets';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
@@ -557,6 +557,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const { currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...sent } = changesIn(call);
     if (Object.keys(sent).some(name => !CONTACT.includes(name)))
       needRight(call, 'patient', 'update', 'Your role changes only contact and insurance');
+    if ('condition' in sent && !isCarer(call.user) && !isAdmin(call.user))
+      refuse(403, 'Those who treat a patient say how they are', { code: 'NO_RIGHT' });
     // The whole name follows from its parts.
     const { fullName: _full, name: _name, ...named } = sent;
     const changes = withHiddenIllnesses(call, before, named);
@@ -587,9 +589,11 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   };
   ehr.for('patient:contact').patch('/patients/:id', update);
   ehr.for('patient:contact').put('/patients/:id', update);
-  ehr.patch('/patients/:id/condition', call =>
-    shown(call, patientsOf(call).update(needPatient(call)._id, { condition: String(call.body.condition) })),
-  );
+  ehr
+    .for('carers')
+    .patch('/patients/:id/condition', call =>
+      shown(call, patientsOf(call).update(needPatient(call)._id, { condition: String(call.body.condition) })),
+    );
   ehr.delete('/patients/:id', call => {
     const patient = needPatient(call);
     if (presentStay(call, patient._id))
