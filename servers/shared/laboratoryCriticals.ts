@@ -189,12 +189,13 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
   // Lists ask for each patient, and few have any.
   if (!alarms.some(({ isNoted }) => isNoted)) return [];
   if (call.table<Patient>('ehr:patients').get(patientId)?.isDeceased) return [];
+  const hasSugar = alarms.some(({ row }) => valuesIn(row).some(value => isBloodSugar(String(what(value)))));
   const measured = [
     ...sentValues(call, patientId),
     ...alarms.flatMap(({ row }) =>
       valuesIn(row).map(value => ({ name: String(what(value)), at: takenOf(call, row) })),
     ),
-    ...readingsOf(call, patientId)
+    ...(hasSugar ? readingsOf(call, patientId) : [])
       .filter(({ kind }) => kind === 'glucose')
       .map(({ recordedAt }) => ({ name: 'Glucose', at: recordedAt })),
   ];

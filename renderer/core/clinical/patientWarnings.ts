@@ -1,3 +1,4 @@
+import { readableUnits } from '#core/display/measures';
 import { asText, inside } from '../kit/answers';
 
 /** What everybody who has a patient before them must know, whoever found it. Servers send it with the patient. */
@@ -15,3 +16,7 @@ export const warningsIn = (sent: unknown): PatientWarning[] =>
     const text = asText(each.text).trim();
     return text ? [{ kind: asText(each.kind), text, isUrgent: each.isUrgent === true }] : [];
   });
+
+/** A critical finding in a list: "Potassium 6.9 mmol/L, noted". By whom and when stands in the whole text. */
+export const findingInShort = (finding: string): string =>
+  readableUnits(finding.replace(/, noted .*/, ', noted'));

@@ -21,6 +21,7 @@ import {
   statusOf,
 } from '#servers/shared/emergencyVisits';
 import { runningEnrolment } from '#servers/shared/enrolments';
+import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { presentStay } from '#servers/shared/stays';
@@ -96,6 +97,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     dateOfBirth: patient?.dateOfBirth,
     pregnancy: pregnancyNow(call, visit.patientId),
     suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
+    criticalResults: visit.status === 'active' ? criticalResultsOf(call, visit.patientId) : [],
     age: patient?.dateOfBirth ? Math.floor(yearsOf(patient)) : undefined,
     arrivalDate: visit.startedAt,
     priority: visit.priority,
@@ -175,6 +177,7 @@ const hasCriticalValues = (row: Fields): boolean =>
     triageAssessment: (row.triageAssessment ?? {}) as Fields,
     triageTime: String(row.triageTime ?? ''),
     patient: row,
+    criticalResults: row.criticalResults as string[],
   }).length > 0;
 
 /** Critical values go before whoever was judged by nobody, and both before all but the first level. */

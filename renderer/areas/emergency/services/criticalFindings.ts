@@ -1,4 +1,5 @@
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
+import { findingInShort } from '#core/clinical/patientWarnings';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { withUnit } from '#core/display/measures';
 import type { EmergencyVisit, TriageAssessment } from './emergencyVisit';
@@ -44,16 +45,21 @@ export const signsAtTriage = ({
 }: Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment'>): string[] =>
   criticalSigns({ avpu: triageVitals.consciousnessLevel ?? avpu, gcs, clinicalSigns });
 
-/** What is critical of the newest triage, whatever category somebody chose: "Unresponsive", "SpO₂ 82 %". */
-export function criticalFindings(
-  visit: Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment' | 'triageTime' | 'patient'>,
-): string[] {
-  const { triageVitals, triageTime, patient } = visit;
+type Found = Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment' | 'triageTime' | 'patient'> &
+  Partial<Pick<EmergencyVisit, 'criticalResults'>>;
+
+/** What is critical, whatever category somebody chose: "Potassium 6.9 mmol/L", "Unresponsive", "SpO₂ 82 %" at the newest triage. */
+export function criticalFindings(visit: Found): string[] {
+  const { triageVitals, triageTime, patient, criticalResults = [] } = visit;
   const texts = Object.entries(triageVitals).flatMap(([key, value]) =>
     typeof value === 'number' ? [[key, String(value)]] : [],
   );
   const fields = triageSteps(ageDaysOf(patient, triageTime), Boolean(patient?.pregnancy)).flatMap(
     step => step.fields,
   );
-  return [...signsAtTriage(visit), ...criticalIn(fields, Object.fromEntries(texts))];
+  return [
+    ...criticalResults.map(findingInShort),
+    ...signsAtTriage(visit),
+    ...criticalIn(fields, Object.fromEntries(texts)),
+  ];
 }

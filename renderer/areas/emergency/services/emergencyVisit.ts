@@ -71,6 +71,8 @@ export const emergencyVisitOf = recordReader('visit', {
   mewsScore: number('mewsScore'),
   /** Who must not be left alone, whatever they came for. */
   suicideWarnings: texts('suicideWarnings'),
+  /** Of laboratory and imaging. */
+  criticalResults: texts('criticalResults'),
 });
 
 export interface EmergencyVisit extends RecordBy<typeof emergencyVisitOf> {

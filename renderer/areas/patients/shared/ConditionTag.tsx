@@ -1,4 +1,5 @@
 import { levelOf } from '#areas/emergency/vocabulary';
+import { findingInShort } from '#core/clinical/patientWarnings';
 import { readableUnits, unparted } from '#core/display/measures';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -26,11 +27,10 @@ const isSuicide = (finding: string) => /suicid/i.test(finding);
 
 /** The first finding and how many more; whoever must not be left alone is named beside any result, not counted. */
 export function findingsInShort(findings: readonly string[]): string {
-  // Who has noted it, and when, stands in the whole text.
-  const [first = '', ...others] = findings.map(each => each.replace(/, noted .*/, ', noted'));
+  const [first = '', ...others] = findings;
   const counted = others.filter(each => !isSuicide(each)).length;
   const named = others.some(isSuicide) && !isSuicide(first) ? 'Suicide risk · ' : '';
-  return `${named}${readableUnits(first)}${counted > 0 ? ` +${counted}` : ''}`;
+  return `${named}${findingInShort(first)}${counted > 0 ? ` +${counted}` : ''}`;
 }
 
 /** How somebody is, in a word: what nobody has answered goes before what was said of them earlier. */

@@ -31,6 +31,7 @@ const visitOf = recordReader('visit', {
   levelLabel: text('level.label'),
   pregnancy: ({ pregnancy }) => (isRecord(pregnancy) ? pregnancy : undefined),
   suicideWarnings: texts('suicideWarnings'),
+  criticalResults: texts('criticalResults'),
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
