@@ -31,22 +31,24 @@ const listAsRead = (list: unknown): unknown =>
     namesIn(list).filter(each => !isHidden(each)),
   );
 
-/** The same where an answer calls a patient's illnesses otherwise. */
-export const readableIllnesses = (call: Call, list: string): unknown =>
-  readsSexualHealth(call) ? list : listAsRead(list);
-
-const isOpenTo = (call: Call, clinic: Department) => accessIn(call, clinic).tabs.specialty !== 'none';
 const confidentialClinics = (call: Call) =>
   call
     .table<Department>('ehr:departments')
     .by('facilityId', call.facilityId)
     .filter(each => each.confidential);
 
-/** Whoever orders or dispenses, and the clinic's own members, who compare what it ordered with what the pharmacy has. */
-const readsMedicines = (call: Call): boolean =>
+/** Those who treat people, the laboratory, and whoever belongs to one of the confidential clinics: they know its patients. */
+const readsAll = (call: Call): boolean =>
   readsSexualHealth(call) ||
-  holdsRight(call, 'medication:dispense', 'order:create') ||
-  confidentialClinics(call).some(each => each.specialtyModule === 'hiv_care' && isOpenTo(call, each));
+  confidentialClinics(call).some(clinic => accessIn(call, clinic).tabs.specialty !== 'none');
+
+/** Of medicines also whoever orders or dispenses them. */
+const readsMedicines = (call: Call): boolean =>
+  readsAll(call) || holdsRight(call, 'medication:dispense', 'order:create');
+
+/** The same where an answer calls a patient's illnesses otherwise. */
+export const readableIllnesses = (call: Call, list: string): unknown =>
+  readsAll(call) ? list : listAsRead(list);
 
 /** What stands in place of what somebody may not read; nobody writes this of their own accord. */
 const HIDDEN = 'Confidential information';
@@ -59,7 +61,7 @@ const isCode = (name: string) => /^(icd\w*|diagnosisCode|code)$/i.test(name);
 /** How somebody who treats nobody reads the words about a patient. */
 function readerOf(call: Call) {
   const seesMedicines = readsMedicines(call);
-  const closed = confidentialClinics(call).filter(each => !isOpenTo(call, each));
+  const closed = confidentialClinics(call);
   const textAsRead = (name: string, text: string): string | undefined => {
     if (isAddress(text)) return text;
     if (namesSexualHealth(text)) return HIDDEN;
@@ -85,7 +87,7 @@ const holds = (value: object, names: readonly string[]) => names.some(name => na
  * Allergies stay, for safety, and so does what speaks of no patient, such as a list of departments.
  */
 export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
-  if (!call.isSignedIn || readsSexualHealth(call)) return undefined;
+  if (!call.isSignedIn || readsAll(call)) return undefined;
   // Whoever reports a picture has to know what was asked.
   const isImaging =
     (call.server === 'pacs' || path.startsWith('/imaging')) && holdsRight(call, 'imaging:update');
@@ -112,7 +114,7 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
 
 /** A paper is whole or not there: whoever gets it relies on what it says. */
 export function needReadable(call: Call, paper: unknown): void {
-  if (readsSexualHealth(call)) return;
+  if (readsAll(call)) return;
   const text = JSON.stringify(paper);
   if (readerOf(call).textAsRead('', text) !== text)
     refuse(403, 'This holds what is confidential: those who treat the patient print it', {
@@ -127,7 +129,7 @@ const isUnread = (name: string, value: unknown): boolean =>
 
 /** Fields of a change that come back as somebody read them in place of the truth: they change nothing. */
 export const unreadIn = (call: Call): string[] =>
-  call.session?.server !== 'ehr' || readsSexualHealth(call)
+  call.session?.server !== 'ehr' || readsAll(call)
     ? []
     : Object.keys(call.body).filter(name => isUnread(name, call.body[name]));
 
@@ -139,7 +141,7 @@ export const withUnread = (part: Fields, before: Fields = {}): Fields =>
 
 /** Whoever saves a list as they read it takes nothing off it that they could not read. */
 export function withHiddenIllnesses(call: Call, before: Fields, changes: Fields): Fields {
-  if (readsSexualHealth(call)) return changes;
+  if (readsAll(call)) return changes;
   const lists = LISTS.filter(list => list in changes).map(list => {
     const hidden = namesIn(before[list]).filter(isHidden);
     return [list, likeBefore(changes[list], [...new Set([...namesIn(changes[list]), ...hidden])])];
