@@ -43,6 +43,10 @@ test('emergencies that come one after the other never get the same theatre at th
     const { theatre, slottedAt } = data as unknown as { theatre: { id: string }; slottedAt: string };
     given.push({ theatre: theatre.id, start: Date.parse(slottedAt) });
   }
+  const small = (await world.records('ehr', 'operating-theatres')).find(
+    ({ category }) => category === 'eye',
+  )!;
+  expect(given.map(({ theatre }) => theatre)).not.toContain(small._id);
   const clashes = given.filter((one, index) =>
     given
       .slice(0, index)

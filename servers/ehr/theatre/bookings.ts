@@ -215,12 +215,16 @@ function busyAt(call: Call, from: number, to: number): Set<unknown> {
 
 const ANAESTHETIST_ON_CALL = 'Ruth Temu';
 
+/** Nobody's belly is opened there, as long as the hospital has another one. */
+const SMALL = ['eye', 'ent'];
+
 /** The theatre that is free first; of those, one where nothing is planned, and emergency theatres before the others. */
 function soonest(call: Call): { theatreId: string; free: number; unsure: number } {
   const now = Date.now();
   const length = Number(call.body.durationMinutes ?? 60) * MINUTE;
-  const open = theatresHere(call)
-    .filter(each => each.status === 'active')
+  const active = theatresHere(call).filter(each => each.status === 'active');
+  const large = active.filter(({ category }) => !SMALL.includes(category));
+  const open = (large.length > 0 ? large : active)
     .map(each => {
       const buffer = Number(each.bufferMinutes ?? 30) * MINUTE;
       const own = bookingsOf(call).by('theatreId', each._id) as BookingRow[];
