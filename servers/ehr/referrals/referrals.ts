@@ -6,6 +6,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { referralEvents, referrals } from '#servers/sample/referrals';
 import type { StaffMember } from '#servers/sample/staff';
+import { isCarer } from '#servers/shared/carers';
 import { currentMedicinesOf, medicineLine } from '#servers/shared/medicines';
 import { allergyEntriesOf } from '#servers/shared/patientNow';
 import {
@@ -40,6 +41,7 @@ import { openOverseasCase } from '#servers/shared/referrals/overseas';
 import type { Scope } from '#servers/shared/referrals/scope';
 import { STEP_TO, takeStep } from '#servers/shared/referrals/steps';
 import { saveTransfer } from '#servers/shared/referrals/transfers';
+import { holdsRight } from '#servers/shared/rights';
 
 type Box = 'inbox' | 'outbox';
 
@@ -175,6 +177,9 @@ function networkTarget(call: Call, body: Fields): Partial<StoredReferral> {
 
 function create(call: Call): Fields {
   const { body, user, facilityId } = call;
+  // The history goes along: whoever only bills somebody shares it with nobody.
+  if (!isCarer(user) && !holdsRight(call, 'referral:create'))
+    refuse(403, 'Your role refers no patients', { code: 'NO_RIGHT' });
   checkRequired(body, ['patientId', 'reasonForReferral', 'referralDate']);
   const patient = call.table<Patient>('patients').need(body.patientId);
   const isOutside = body.externalFacilityId || body.externalFacility;
