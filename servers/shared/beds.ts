@@ -11,7 +11,7 @@ import { isolationOf } from './isolation';
 import { notify } from './notifications';
 import { pregnancyNow } from './pregnancyNow';
 import { followUnit } from './units';
-import { awayNow } from './whereNow';
+import { awayNow, wardWithoutBed } from './whereNow';
 
 export type Stay = Encounter & Row;
 export type BedRow = Bed & Row;
@@ -160,16 +160,6 @@ export function leaveBed(
   });
   call.announce(CHANNEL, 'bed:released', { bedId: former.bedId, wardId: stay.wardId, status: 'cleaning' });
   return left;
-}
-
-/** Which ward looks after somebody who has no bed: the one that was asked for a bed, else where they lay last. */
-export function wardWithoutBed(call: Call, stay: Stay): string | undefined {
-  const request = call
-    .table<{ patientId: string; status: string; toWardId: string }>('transfers')
-    .by('patientId', stay.patientId)
-    .find(({ status }) => status === 'pending' || status === 'requested');
-  const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
-  return request?.toWardId ?? stay.wardId ?? bedsOf(call).get(last?.bedId)?.wardId;
 }
 
 /** Who is in the hospital without a bed and looked after by one of these wards. */

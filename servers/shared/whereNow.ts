@@ -1,5 +1,7 @@
 import type { Call } from '../kit/routes';
-import type { Row } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
+import type { Bed } from '../sample/beds';
+import type { Encounter } from '../sample/encounters';
 import type { SampleBooking } from '../sample/theatre';
 import { readingsAt } from './readings';
 
@@ -61,6 +63,16 @@ export function awayNow(call: Call, patientId: unknown): AwayNow | undefined {
   if (isThere) return { kind: 'recovery', name: 'Recovery' };
   const left = justLeft(call, patientId);
   return left && { kind: 'onTheWay', name: `On the way from ${theatreOf(call, left)}` };
+}
+
+/** Which ward looks after somebody who has no bed: the one that was asked for a bed, else where they lay last. */
+export function wardWithoutBed(call: Call, stay: Encounter & Fields): string | undefined {
+  const request = call
+    .table<{ patientId: string; status: string; toWardId: string }>('ehr:transfers')
+    .by('patientId', stay.patientId)
+    .find(({ status }) => status === 'pending' || status === 'requested');
+  const last = (stay.formerBeds as { bedId?: string }[] | undefined)?.at(-1);
+  return request?.toWardId ?? stay.wardId ?? call.table<Bed>('ehr:beds').get(last?.bedId)?.wardId;
 }
 
 /** Whoever was operated on since they came has been seen, whatever nobody has pressed. */

@@ -261,9 +261,22 @@ test('nobody has two stays, and who is on the way to another ward keeps theirs',
   const stay = async () => (await world.records('ehr', 'encounters')).find(each => each._id === lying._id);
   const discharge = (dischargeOutcome: string) =>
     ask('PATCH', `/inpatient/admissions/${lying._id}/discharge`, { dischargeOutcome }, 'doctor');
+  const wish = { admissionId: lying._id, toWardId: free!.wardId, reason: 'Operation', isRequest: true };
+  await ask('POST', '/inpatient/transfers', wish, 'doctor');
   await discharge('ward_transfer');
   expect(await stay()).toMatchObject({ status: 'active' });
   expect((await stay())?.bedId).toBeUndefined();
+  // Whoever hurries there looks in the ward that has to give them a bed.
+  const { doctorId, facilityId } = lying;
+  const potassium = { testName: 'Potassium', value: '7.1 mmol/L', patientId, doctorId, facilityId };
+  await world.put('ehr', 'critical-results', [{ _id: 'on the way', ...potassium }]);
+  const { data: alerts } = await ask(
+    'GET',
+    `/dashboard/critical-lab-alerts?doctorId=${doctorId}`,
+    undefined,
+    'doctor',
+  );
+  expect(alerts).toContainEqual(expect.objectContaining({ _id: 'on the way', ward: 'Surgical Ward' }));
   await discharge('discharged');
   expect(await stay()).toMatchObject({ status: 'discharged' });
 });

@@ -176,6 +176,8 @@ test('what is recorded now belongs to the visit of now, which says where that is
   expect([asRow.type, asRow.id, placeOf(asRow)]).toEqual(['inpatient', 'a1', 'Ward 3, Bed 4']);
   const admissions = [stayOf({ _id: 'a1', status: 'active', wardName: 'ICU', bedNumber: 'ICU-11' })];
   expect(placeOf(presentVisit({ named: onRow, admissions })!)).toBe('ICU, Bed ICU-11');
+  const waiting = [stayOf({ _id: 'a1', status: 'active' })];
+  expect(placeOf(presentVisit({ named: onRow, admissions: waiting })!)).toBe('No bed yet');
 });
 
 test('illnesses stand once, whichever of two places names them, and resolved ones not at all', () => {

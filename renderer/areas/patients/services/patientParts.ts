@@ -21,6 +21,8 @@ export interface PresentVisit {
   bed: string;
   /** Of a stay in a ward: who covers it in this shift looks after the patient. */
   bedId?: string;
+  /** Admitted, and no ward has given them a bed yet. */
+  isWithoutBed?: boolean;
   /** Who is responsible for the patient now. */
   doctor: string;
   doctorId: string;

@@ -1,6 +1,6 @@
 import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
 import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
-import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
+import { hasBed, isActiveStay, type Stay } from '#areas/inpatient/services/stay';
 import { asText, firstOf } from '#core/kit/answers';
 import type { NamedVisit } from '../services/patient';
 import type { EncounterType, PresentEncounter, PresentVisit } from '../services/patientParts';
@@ -91,6 +91,7 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
             ward: stay.ward,
             bed: stay.bedNumber,
             bedId: stay.bedId,
+            isWithoutBed: !hasBed(stay),
             doctor: stay.attendingDoctor || stay.admittingDoctor,
             doctorId: stay.doctorId,
           }
@@ -124,11 +125,15 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
   };
 }
 
-/** "Medical Ward, Bed 12", "Recovery · Medical Ward, Bed 12"; empty for who is at home. */
-export const placeOf = ({ ward, bed }: Pick<PresentVisit, 'ward' | 'bed'>, away = ''): string =>
-  [away, [ward, bed && `Bed ${bed.replace(/^bed\s+/i, '')}`].filter(Boolean).join(', ')]
-    .filter(Boolean)
-    .join(' · ');
+/** "Medical Ward, Bed 12", "Recovery · Medical Ward, Bed 12", "No bed yet"; empty for who is at home. */
+export function placeOf(
+  { ward, bed, isWithoutBed }: Pick<PresentVisit, 'ward' | 'bed' | 'isWithoutBed'>,
+  away = '',
+): string {
+  const waits = isWithoutBed && (ward ? 'no bed yet' : 'No bed yet');
+  const inWard = bed ? `Bed ${bed.replace(/^bed\s+/i, '')}` : waits;
+  return [away, [ward, inWard].filter(Boolean).join(', ')].filter(Boolean).join(' · ');
+}
 
 /** Out of theatre, and neither in recovery nor back: "On the way from Theatre 1". */
 export const isOnTheWay = (away: string): boolean => /^on the way/i.test(away);
