@@ -90,10 +90,8 @@ test('who treats nobody reads nowhere that somebody has HIV, whatever they ask f
       const own = (all.call(table) as Row[]).filter(row => (row.patientId ?? row._id) === known);
       return own.slice(0, 2).flatMap(row => row[field] as string);
     });
-    const paths = path.includes(':')
-      ? [...new Set(ids)].map(id => withId(path, id))
-      : [path, `${path}?patientId=${known}`];
-    for (const each of paths) {
+    const paths = path.includes(':') ? [...new Set(ids)].map(id => withId(path, id)) : [path];
+    for (const each of paths.flatMap(own => [own, `${own}?patientId=${known}`])) {
       const text = await ask(server, each);
       if (text) read += 1;
       if (text.includes(SECRET)) open.add(path);

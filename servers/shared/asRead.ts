@@ -75,7 +75,7 @@ function readerOf(call: Call) {
 
 /** Who reads what was decided there already: by department, question or study, or because a register needs the cause. */
 const DECIDED =
-  /^\/(department-workspace|custom-forms\/(?!patients)|clinical-forms|hct|research|chat|activity-log|registry\/(deaths|postmortems))/;
+  /^\/(department-workspace|custom-forms\/(?!patients)|hct|research|chat|activity-log|registry\/(deaths|postmortems))/;
 const OF_PATIENT =
   'patientId patientName patient mrn subject motherId encounterId referralId invoiceId'.split(' ');
 const OF_MEDICINE = ['medicationName', 'medicineName', 'drugName'];

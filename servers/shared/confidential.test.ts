@@ -174,6 +174,22 @@ test('an HIV result is for those who treat the patient, and leaves the hospital 
   ).toEqual([true, false]);
 });
 
+test('a sheet with HIV on it is printed by those who treat the patient', async () => {
+  const { world, ask, patient } = await open();
+  const { _id: patientId } = patient;
+  const sheet = { patientId, facilityId: harbour._id, formCode: 'CONTINUATION_SHEET', authorName: 'Dr Okuk' };
+  await world.put('ehr', 'clinical-form-entries', [{ ...sheet, _id: 'note', content: 'Known HIV, coughs' }]);
+  const path = `/clinical-forms/${sheet.formCode}`;
+  for (const [as, isTold, status] of [
+    ['nurse', true, 200],
+    ['frontdesk', false, 403],
+  ] as const) {
+    const { text } = await ask(as, `${path}/instances?patientId=${patientId}`);
+    expect([as, text.includes('Dr Okuk'), text.includes('Known HIV')]).toEqual([as, true, isTold]);
+    expect([as, (await ask(as, `${path}/print?patientId=${patientId}`)).status]).toEqual([as, status]);
+  }
+});
+
 test('sensitive answers are for doctors and their author, and stay when somebody else corrects the rest', async () => {
   const { world, ask } = await open();
   const entry = (await world.records('ehr', 'custom-form-entries')).find(

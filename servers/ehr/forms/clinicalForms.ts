@@ -10,6 +10,7 @@ import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
+import { needReadable, withUnread } from '#servers/shared/asRead';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
 import { patientHere } from '#servers/shared/patientHere';
@@ -225,8 +226,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       // Columns in a group are laid over those that it has.
       const merged = Object.entries(changes).map(([name, value]) => {
         const held = entry[name];
-        const isGroup = name !== 'data' && isState(held) && isState(value) && !Array.isArray(value);
-        return [name, isGroup ? { ...held, ...value } : value];
+        if (!isState(held) || !isState(value) || Array.isArray(value)) return [name, value];
+        const told = withUnread(value, held);
+        return [name, name === 'data' ? told : { ...held, ...told }];
       });
       return records(call).update(entry._id, Object.fromEntries(merged));
     }
@@ -267,6 +269,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
             row =>
               `${timeThere(call, dateOf(row))} ${row.content ?? ''} — ${row.authorName}. ${signatureOf(call, row)}`,
           );
+    needReadable(call, rows);
     if (definition.formCode === CONTINUATION || definition.formCode === RESULTS)
       return printedForm({ definition, context, lines: rows, foot });
     const [entry] = entriesOf(call, definition.formCode, patientId);
@@ -275,6 +278,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const answers = Object.fromEntries(
       definition.fields.map(({ code, binding }) => [code, columns[binding?.column ?? code]]),
     );
+    needReadable(call, answers);
     return printedForm({
       definition,
       context,
