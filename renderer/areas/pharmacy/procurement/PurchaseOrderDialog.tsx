@@ -18,6 +18,7 @@ import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import { type PurchaseOrder, type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
+import { meantFirst } from '../ward-supply/stockResults';
 import {
   checkOrder,
   emptyLine,
@@ -62,7 +63,7 @@ export function PurchaseOrderDialog({ order, reload, onClose }: PurchaseOrderDia
 async function findMedicines(search: string): Promise<StockItem[]> {
   if (search.length < 2) return [];
   const { rows } = await pharmacyService.getAllStock({ page: 1, limit: 100, search });
-  const coded = rows.filter(row => row.drugCode);
+  const coded = meantFirst(rows, search).filter(row => row.drugCode);
   return [...new Map(coded.map(row => [row.drugCode, row])).values()].slice(0, 12);
 }
 

@@ -1,5 +1,6 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
+import { lettersIn } from '#core/kit/words';
 import { packName } from '../services/medicineNames';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
@@ -38,21 +39,38 @@ export function stockResultOf(item: StockItem): StockResult {
   };
 }
 
+/**
+ * What was typed may stand anywhere in a record: "enalapril 10" also finds 5 mg, whose barcode has a 10. Whoever takes the
+ * first one has to get what they have typed.
+ */
+export function meantFirst(found: readonly StockItem[], search: string): StockItem[] {
+  const typed = lettersIn(search).split(' ');
+  const isMeant = (item: StockItem) => {
+    const { medicineName, drugCode, batchNumber } = stockResultOf(item);
+    const words = lettersIn([medicineName, drugCode, batchNumber].join(' ')).split(' ');
+    return typed.every(part => words.some(word => word.startsWith(part)));
+  };
+  return found.toSorted((a, b) => Number(isMeant(b)) - Number(isMeant(a)));
+}
+
+const MOST = 100;
+
 /** Searches the stock of a ward, or without one that of the pharmacy. */
 export const findStock =
   (wardId = '', limit = 10) =>
   async (search: string): Promise<StockResult[]> => {
     const items = wardId
       ? await pharmacyService.getWardStock(wardId, search)
-      : (await pharmacyService.getStockInventory({ search, limit })).rows;
-    return items.map(stockResultOf);
+      : (await pharmacyService.getStockInventory({ search, limit: MOST })).rows;
+    const found = meantFirst(items, search).map(stockResultOf);
+    return wardId ? found : found.slice(0, limit);
   };
 
 /** The pharmacy's medicines, each once, with what can be given of all its batches. */
 export async function findMedicines(search: string): Promise<StockResult[]> {
-  const { rows, total = 0 } = await pharmacyService.getStockInventory({ search, limit: 100 });
+  const { rows, total = 0 } = await pharmacyService.getStockInventory({ search, limit: MOST });
   const once = new Map<string, StockResult>();
-  for (const batch of rows.map(stockResultOf)) {
+  for (const batch of meantFirst(rows, search).map(stockResultOf)) {
     const key = batch.drugCode || batch.medicineName;
     const known = once.get(key);
     const usable = hasExpired(batch.expiryDate) ? 0 : (batch.quantity ?? 0);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wardRecordOf } from '../services/wardSupplyCalls';
-import { stockResultOf } from './stockResults';
+import { meantFirst, stockResultOf } from './stockResults';
 import {
   checkWardLines,
   filledLines,
@@ -33,6 +33,22 @@ test('only what is still missing is issued, and another medicine answers the ite
   const batch = stockResultOf({ id: 's1', medicineName: 'B', drugCode: 'b', batchNumber: 'B7' });
   expect(withMedicine(half!, batch).requisitionItemId).toBe('2');
   expect(withMedicine(half!, { ...batch, drugCode: 'x' }).requisitionItemId).toBeUndefined();
+});
+
+test('the strength that was typed stands first, whatever else in a record holds its number', () => {
+  const found = ['5 mg', '10 mg', '100 mg'].map((strength, at) => ({
+    medicineName: 'Enalapril',
+    strength,
+    drugCode: `HP-${at}`,
+    batchNumber: `EN${at}`,
+  }));
+  const first = (search: string) => meantFirst(found, search)[0]!.strength;
+  expect(['enalapril 10', 'Enalapril, 10 mg', 'enal', 'en2'].map(first)).toEqual([
+    '10 mg',
+    '10 mg',
+    '5 mg',
+    '100 mg',
+  ]);
 });
 
 test('a counted nought is a count, an empty field is none', () => {
