@@ -41,7 +41,7 @@ export const clinicPatients = (call: Call, departmentId: string): Enrolment[] =>
 export const keptOf = <T extends { enrolmentId: string }>(
   call: Call,
   table: string,
-  { patientId, departmentId }: Enrolment,
+  { patientId, departmentId }: Pick<Enrolment, 'patientId' | 'departmentId'>,
 ): (T & Row)[] =>
   enrolmentsOf(call)
     .by('patientId', patientId)

@@ -16,6 +16,7 @@ import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
 import { nurseOf, presentEncounter } from './patientNow';
 import { visitAsRead } from './recordRows';
 import { riskLevelOf } from './riskFactors';
+import { seenInClinic } from './seenInClinic';
 
 export interface FollowUp {
   enrolmentId: string;
@@ -40,7 +41,7 @@ export const openFollowUps = (call: Call, enrolmentId: string): (FollowUp & Row)
     .filter(({ status }) => status === 'due')
     .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
 
-/** When the department saw somebody last: at a visit or in a bed; an empty text for never. */
+/** When the department saw somebody last: at a visit, in a bed or in its clinic; an empty text for never. */
 function seenHere(call: Call, { patientId, departmentId }: Pick<Enrolment, 'patientId' | 'departmentId'>) {
   const isHere = (each: { departmentId?: string }) => each.departmentId === departmentId;
   const visits = call.table<Encounter>('encounters').by('patientId', patientId).filter(isHere);
@@ -48,10 +49,11 @@ function seenHere(call: Call, { patientId, departmentId }: Pick<Enrolment, 'pati
     .table<Appointment>('appointments')
     .by('patientId', patientId)
     .filter(each => isHere(each) && each.status === 'completed');
-  return [...visits.map(({ startedAt }) => startedAt), ...booked.map(({ startTime }) => startTime)].reduce(
-    (latest, at) => (at > latest ? at : latest),
-    '',
-  );
+  return [
+    ...visits.map(({ startedAt }) => startedAt),
+    ...booked.map(({ startTime }) => startTime),
+    ...seenInClinic(call, { patientId, departmentId }),
+  ].reduce((latest, at) => (at > latest ? at : latest), '');
 }
 
 /** Enrolling somebody is not seeing them. */

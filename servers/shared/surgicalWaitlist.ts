@@ -3,11 +3,12 @@ import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '../kit/answers';
 import { type Call, checkRequired } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
-import { todayOf } from '../kit/wallClock';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
 import { isBeforeEnd, isInMonth, type ReturnMonth } from './clinicReturns';
 import { clinicPatients, clinicRow, keptOf, keptRow, noteClinic } from './clinics';
+import type { FollowUp } from './departmentPatients';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 import { type BookingRow, bookingsOf, HOLDS_THEATRE, startOf } from './theatre';
 
@@ -84,11 +85,34 @@ function readinessOf(call: Call, entry: WaitingRow) {
   };
 }
 
-/** Of what follows an operation only a death in theatre is recorded anywhere. */
-const followUpOf = (call: Call, entry: WaitingRow) =>
-  entry.status === 'done' && bookingOf(call, entry)?.outcome === 'death_on_table'
+const LOOKED_AT = ['visit', 'home_visit'];
+
+/** The wound is looked at when the clinic sees its patient after the operation, as it has planned. */
+function woundCheckOf(call: Call, entry: WaitingRow): Fields | undefined {
+  const operatedOn = dayThere(call, String(entry.doneOn));
+  const planned = keptOf<FollowUp>(call, 'enrolment-follow-ups', entry)
+    .filter(({ type, dueAt }) => LOOKED_AT.includes(type) && dayThere(call, dueAt) > operatedOn)
+    .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+  const having = (asked: string) => planned.find(({ status }) => status === asked);
+  const check = having('done') ?? having('due') ?? having('missed');
+  if (!check) return undefined;
+  const { status, dueAt, decidedAt = dueAt } = check;
+  const due = dayThere(call, dueAt);
+  return {
+    woundCheckDue: due,
+    woundCheckDone: status === 'done',
+    woundCheckAt: status === 'done' ? dayThere(call, String(decidedAt)) : undefined,
+    woundCheckOverdue: status !== 'done' && due < todayOf(call),
+  };
+}
+
+/** Of how it went only a death in theatre is recorded anywhere. */
+function followUpOf(call: Call, entry: WaitingRow): Fields | undefined {
+  if (entry.status !== 'done') return undefined;
+  return bookingOf(call, entry)?.outcome === 'death_on_table'
     ? { outcome: 'died' }
-    : undefined;
+    : woundCheckOf(call, entry);
+}
 
 /** An entry as screens get it; what follows from other records is worked out anew. */
 function shownEntry(call: Call, stored: WaitingRow): Fields {

@@ -67,6 +67,24 @@ test('a tooth is charted, its treatment priced and agreed to, and done with its 
   expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 0, f: 1 } } });
 });
 
+type At = readonly [departmentId: string, enrolmentId: string];
+test.each<[string, (at: At) => Promise<unknown>]>([
+  ['Dental', at => clinic.addDentalEntry(...at, { kind: 'finding', code: 'caries', toothNumber: 36 })],
+  ['Ear, Nose & Throat', at => clinic.addEntExam(...at, { ear: { findings: 'Wax' } })],
+])('whoever missed a visit to %s and is examined later did not stay away', async (department, examine) => {
+  const { at } = await enrolled(department);
+  const [departmentId, enrolmentId] = at;
+  const dueAt = new Date(Date.now() - 40 * 86_400_000).toISOString();
+  await world.put('ehr', 'enrolment-follow-ups', [
+    { enrolmentId, departmentId, dueAt, type: 'visit', status: 'missed' },
+  ]);
+  const isMissed = async () =>
+    (await clinic.defaulters(departmentId)).patients.some(each => each.enrolmentId === enrolmentId);
+  expect(await isMissed()).toBe(true);
+  await examine(at);
+  expect(await isMissed()).toBe(false);
+});
+
 test('a tooth that was marked as missing by mistake has its treatment planned again', async () => {
   const { at } = await enrolled('Dental');
   for (const code of ['root_canal', 'crown'])
@@ -474,10 +492,20 @@ test('nobody leaves a department that has an operation open for them, or is done
     },
   ]);
   await clinic.updateSurgeryWaitlist(...at, entry, { theatreBookingId: booking!._id });
-  const done = { status: 'done', doneOn: today() };
+  const done = { status: 'done', doneOn: addDays(today(), -6) };
   await expect(clinic.updateSurgeryWaitlist(...at, entry, done)).rejects.toThrow('send for');
   await world.put('ehr', 'theatre-bookings', [{ ...booking, status: 'cancelled' }]);
   await clinic.updateSurgeryWaitlist(...at, entry, done);
+
+  const wound = async () => (await clinic.surgeryPatientWaitlist(...at)).entries;
+  const [check] = await world.put('ehr', 'enrolment-follow-ups', [
+    { enrolmentId: at[1], dueAt: new Date().toISOString(), type: 'visit', status: 'due' },
+  ]);
+  expect(await wound()).toMatchObject([
+    { followUp: { woundCheckDue: today(), woundCheckDone: false, woundCheckOverdue: false } },
+  ]);
+  await clinic.updateFollowUp(...at, String(check!._id), 'done');
+  expect(await wound()).toMatchObject([{ followUp: { woundCheckDone: true, woundCheckAt: today() } }]);
   await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' });
 });
 

@@ -360,7 +360,11 @@ export default routes('everybody', ehr => {
     if (status === 'missed' && visit && visit.dueAt >= midnightOf(call, 1))
       refuse(422, 'This visit lies ahead: nobody has missed it yet');
     if (status === 'done' && visit?.status === 'due') needFormsOf(call, enrolmentAsked(call));
-    return visits.change(call, call.params.followUp, ['due'], { status, decidedBy: call.user._id });
+    return visits.change(call, call.params.followUp, ['due'], {
+      status,
+      decidedBy: call.user._id,
+      decidedAt: visit?.decidedAt ?? new Date().toISOString(),
+    });
   });
   on('listContactLogs', calls.list);
   on('createContactLog', call => {
