@@ -118,6 +118,23 @@ test('each return says what the records hold', async () => {
   expect(Object.fromEntries(told)).toEqual(Object.fromEntries(ids.map(id => [id, RETURNS[id][1]()])));
 });
 
+test('whoever came back to the clinic for cancer is among the treated', async () => {
+  const treated = async () => (await readGovernmentForm('cancer-report', days)).followUpCases;
+  const before = Number(await treated());
+  const patientId = String(rows('patients').find(({ isDeceased }) => !isDeceased)!._id);
+  const [left, now] = await world.put('ehr', 'department-enrolments', [
+    { patientId, facilityId, status: 'completed' },
+    { patientId, facilityId, status: 'active' },
+  ]);
+  await world.put('ehr', 'tumours', [
+    { enrolmentId: left!._id, topography: 'C50.9', diagnosisDate: addDays(today(), -800) },
+  ]);
+  await world.put('ehr', 'treatment-cycles', [
+    { enrolmentId: now!._id, givenDate: today(), status: 'given' },
+  ]);
+  expect(await treated()).toBe(before + 1);
+});
+
 type Line = Record<
   'admissions' | 'discharges' | 'deaths' | 'transfersIn' | 'transfersOut' | 'census',
   number

@@ -134,17 +134,18 @@ function clientAt(call: Call, enrolmentId: string, day: unknown): Counted | unde
 export function cancerMonth(call: Call, days: ReportDays): Fields {
   const tumours = call.table<Tumour>('ehr:tumours');
   const found = tumours.all().filter(({ diagnosisDate }) => days.isIn(diagnosisDate));
-  const treated = new Set(
-    call
-      .table<TreatmentCycle>('ehr:treatment-cycles')
-      .all()
-      .filter(
-        ({ givenDate, enrolmentId }) =>
-          days.isIn(givenDate) && enrolmentsOf(call).get(enrolmentId)?.facilityId === call.facilityId,
-      )
-      .map(({ enrolmentId }) => enrolmentId),
-  );
-  const followed = tumours.all().filter(each => treated.has(each.enrolmentId) && !found.includes(each));
+  const given = call
+    .table<TreatmentCycle>('ehr:treatment-cycles')
+    .all()
+    .filter(
+      ({ givenDate, enrolmentId }) =>
+        days.isIn(givenDate) && enrolmentsOf(call).get(enrolmentId)?.facilityId === call.facilityId,
+    );
+  // The tumour may have been registered before they left the clinic and came again.
+  const patientOf = ({ enrolmentId }: Tumour | TreatmentCycle) =>
+    enrolmentsOf(call).get(enrolmentId)?.patientId;
+  const treated = new Set(given.map(patientOf));
+  const followed = tumours.all().filter(each => treated.has(patientOf(each)) && !found.includes(each));
   const cases = [...found, ...followed].flatMap(tumour => {
     const person = clientAt(call, tumour.enrolmentId, days.to);
     return person
@@ -176,9 +177,9 @@ export function cancerMonth(call: Call, days: ReportDays): Fields {
     ),
     byTreatment: ranked(
       call
-        .table<{ enrolmentId: string; modality: string }>('ehr:treatment-courses')
+        .table<{ _id: string; modality: string }>('ehr:treatment-courses')
         .all()
-        .filter(({ enrolmentId }) => treated.has(enrolmentId)),
+        .filter(({ _id }) => given.some(({ courseId }) => courseId === _id)),
       ({ modality }) => modality,
       'treatment',
     ),
