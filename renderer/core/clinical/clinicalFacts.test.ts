@@ -6,7 +6,7 @@ import { IN_PREGNANCY } from './medicineChecks';
 import { MEDICINE_CLASSES } from './medicineClasses';
 import { wordedDose, wordedFrequency } from './medicineFacts';
 import { NOT_DAILY } from './notDaily';
-import { CYCLE_COUNTS, RESULT_DANGERS } from './resultDangers';
+import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers';
 import { STI_DOSES } from './stiDoses';
 import { VACCINES } from './vaccineFacts';
 
@@ -124,6 +124,21 @@ ${table(
 A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, least }) => `${name} than ${least}`).join(', ')}
 (×10⁹/L) in the last count of 30 days, though the laboratory calls them only low, and where nobody has counted since then.
 Source: own, common practice.
+
+## Medicines that are measured as long as they are taken
+
+They are asked about where nobody has measured in time.
+
+${table(
+  ['Medicines', 'Days', 'What is asked', 'What to do', 'Source'],
+  WATCHED_MEDICINES.map(({ medicines, days, missing, advice, source }) => [
+    medicines,
+    days,
+    missing,
+    advice,
+    source,
+  ]),
+)}
 
 ## In pregnancy
 

@@ -170,12 +170,15 @@ export const countConcerns = (newest: readonly DangerousResult[]): MedicineConce
     } as const;
   });
 
-/** Where nobody has counted, nothing speaks against a cycle, and nothing for it. Outside laboratories may send one text for all. */
+/** Outside laboratories may send one text for a whole blood count. */
+const isBloodCount = ({ name }: DangerousResult) => /blood count|\b[fc]bc\b/i.test(name);
+
+/** Where nobody has counted, nothing speaks against a cycle, and nothing for it. */
 export const uncountedConcerns = (results: readonly DangerousResult[]): MedicineConcern[] =>
   results.some(
-    ({ name, value }) =>
-      /blood count|\b[fc]bc\b/i.test(name) ||
-      (CYCLE_COUNTS.some(({ test }) => test.test(name)) && !Number.isNaN(countIn(value))),
+    result =>
+      isBloodCount(result) ||
+      (CYCLE_COUNTS.some(({ test }) => test.test(result.name)) && !Number.isNaN(countIn(result.value))),
   )
     ? []
     : [
@@ -186,6 +189,50 @@ export const uncountedConcerns = (results: readonly DangerousResult[]): Medicine
           advice: 'Ask the oncologist before anything is given.',
         },
       ];
+
+export interface WatchedMedicine {
+  medicines: string;
+  test: RegExp;
+  /** How old the last result may be. */
+  days: number;
+  missing: string;
+  advice: string;
+  source: string;
+}
+
+/** Medicines that are given on only as long as somebody measures. A hospital's physician has to confirm each row before use. */
+export const WATCHED_MEDICINES: readonly WatchedMedicine[] = [
+  {
+    medicines: 'clozapine',
+    test: /neutrophil|white (blood )?cell|leu[ck]ocyte|blood count|\b[fc]bc\b/i,
+    days: 28,
+    missing: 'No count of the white blood cells in the last 4 weeks: clozapine may destroy them.',
+    advice: 'Have them counted before any more is given.',
+    source: 'BNF',
+  },
+  {
+    medicines: 'lithium carbonate, lithium',
+    test: /lithium/i,
+    days: 92,
+    missing: 'No lithium level in the last 3 months: too much of it is a poison.',
+    advice: 'Measure it a week after the start or a new dose, then every 3 months.',
+    source: 'BNF',
+  },
+];
+
+/** Asks about each watched medicine whose test nobody has done in time; `since` tells the results of its last days. */
+export const unmeasuredConcerns = (
+  medicine: MetMedicine,
+  since: (days: number) => readonly DangerousResult[],
+): MedicineConcern[] =>
+  WATCHED_MEDICINES.filter(({ medicines }) => isOneOf(medicines, medicine)).flatMap(
+    ({ test, days, missing, advice }) =>
+      since(days).some(
+        result => test.test(result.name) && (isBloodCount(result) || !Number.isNaN(countIn(result.value))),
+      )
+        ? []
+        : ({ kind: 'result', severity: 'warning', message: missing, advice } as const),
+  );
 
 /** Whether a dangerous result of this name could speak against a medicine at all. */
 export const isWatchedFor = (medicine: MetMedicine, name: string): boolean =>

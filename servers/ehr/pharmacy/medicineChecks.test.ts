@@ -178,6 +178,23 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
   expect(await said('Paracetamol')).not.toContain('Platelets');
 });
 
+test.each([
+  ['Lithium carbonate', 'Lithium level', 0.8, 'No lithium level', 100, 80],
+  ['Clozapine', 'Neutrophils', 4.1, 'No count of the white blood cells', 30, 20],
+])(
+  '%s is asked about where nobody has measured in time',
+  async (medicine, testName, value, asked, old, young) => {
+    const measured = (days: number) => {
+      const resultedAt = new Date(Date.now() - days * 86_400_000).toISOString();
+      return world.put('ehr', 'lab-results', [{ patientId, facilityId, testName, value, resultedAt }]);
+    };
+    await measured(old);
+    expect(await said(medicine)).toContain(asked);
+    await measured(young);
+    expect(await said(medicine)).toBe('');
+  },
+);
+
 test('a low sugar speaks against insulin until somebody has measured a better one, whoever has noted it', async () => {
   const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
   const low = 'Insulin glargine lowers it further';

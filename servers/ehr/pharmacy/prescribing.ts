@@ -12,6 +12,7 @@ import {
   isWatchedFor,
   resultConcerns,
   uncountedConcerns,
+  unmeasuredConcerns,
 } from '#core/clinical/resultDangers';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { ageOf, type DateValue, dateOnly } from '#core/kit/dates';
@@ -166,12 +167,14 @@ export function warningsOf(
     ...interactionConcerns(wanted, different, ageDaysOf(patient, todayOf(call))),
     ...resultConcerns(wanted, dangerous),
     ...(isCytotoxic(wanted.name) ? countsAgainst(call, patient._id, wanted, dangerous) : []),
+    ...unmeasuredConcerns(wanted, days => [...newestValues(call, patient._id, daysAgo(days)), ...dangerous]),
     ...pregnancyConcerns(medicineAsked(call, order), pregnancyNow(call, patient._id)),
   ];
   return [...warnings, ...concerns.map(each => ({ ...each }))];
 }
 
-const MONTH = 30 * 86_400_000;
+const DAY = 86_400_000;
+const daysAgo = (days: number) => new Date(Date.now() - days * DAY).toISOString();
 
 /** Dangerous values: what makes them worse is asked about until somebody has measured again. */
 function dangerousResultsOf(call: Call, patientId: string): DangerousResult[] {
@@ -211,7 +214,7 @@ function countsAgainst(
   wanted: Known,
   dangerous: readonly DangerousResult[],
 ): MedicineConcern[] {
-  const newest = newestValues(call, patientId, new Date(Date.now() - MONTH).toISOString());
+  const newest = newestValues(call, patientId, daysAgo(30));
   return [
     ...countConcerns(newest.filter(({ name }) => !dangerous.some(each => each.name === name))),
     ...(isGivenInCycles(call, patientId, wanted) ? uncountedConcerns([...newest, ...dangerous]) : []),
