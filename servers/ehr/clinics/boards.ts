@@ -335,8 +335,12 @@ function eyes(call: Call) {
       measured: exams.find(({ iopRight, iopLeft }) => iopRight || iopLeft),
       seen: exams.find(({ impairment }) => impairment),
       operations: keptOf<EyeSurgery>(call, 'eye-surgery', enrolment),
+      isKnown: exams.length > 0,
     };
   });
+  // "0" would say that somebody has looked.
+  if (!all.some(({ isKnown, operations }) => isKnown || operations.length > 0))
+    return { counts: {}, waitlist: [], raisedIop: [], visualImpairment: [] };
   const listed = all.flatMap(({ row, operations }) => operations.map(operation => ({ row, operation })));
   const open = listed.filter(({ operation }) => ['waiting', 'scheduled'].includes(operation.status));
   const cataracts = listed.filter(

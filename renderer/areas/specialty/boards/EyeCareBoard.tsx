@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { counted } from '#core/display/counts';
 import { asNumber, type Fields, inside, listOf } from '#core/kit/answers';
@@ -10,6 +11,9 @@ import { countsOf, eyePatientOf } from './boardRecords';
 import { IMPAIRMENTS, WAITLIST_STATUSES } from './boardWords';
 import { ClientRow } from './ClientRow';
 
+const NOTHING_KNOWN =
+  'No eye examinations or operations are known of these patients, and they can’t be recorded here.';
+
 /** Who waits for an operation, and whose sight is in danger. It is always that of the whole department. */
 export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps) {
   return (
@@ -21,6 +25,7 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
       load={signal => departmentWorkspaceService.eyeBoard(departmentId, undefined, signal)}
     >
       {answer => {
+        if (Object.keys(inside(answer.counts)).length === 0) return <Text c="dimmed">{NOTHING_KNOWN}</Text>;
         const count = countsOf(answer);
         const list = (name: string) => listOf<Fields>(answer[name]).map(eyePatientOf);
         const good = asNumber(inside(answer.counts).goodOutcomePercent);
