@@ -1,11 +1,12 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { EmergencyTriage } from '../sample/triages';
 import { leaveBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { endTasks } from './followPatient';
-import { readingsOfStay } from './readings';
+import { inUsualUnit, latestOf, readingsOf, readingsOfStay } from './readings';
 import { tellOfLeaving } from './riskNews';
 import { endWardMedicines, presentStay, recordDeath } from './stays';
 import { wasOperatedSince } from './whereNow';
@@ -39,6 +40,21 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
         {},
         ...triages.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt)).map(({ vitals }) => vitals),
       );
+
+/** The newest of each thing measured since they came, also by who recorded no triage, under the names of one. */
+export function vitalsSince(call: Call, { patientId, startedAt }: Visit): Fields {
+  const own = readingsOf(call, patientId).filter(({ recordedAt }) => recordedAt >= startedAt);
+  const latest = latestOf(own);
+  const valueOf = (list: string) => latest[list] && inUsualUnit(latest[list] as Reading);
+  return {
+    heartRate: valueOf('heartRate'),
+    respiratoryRate: valueOf('respiratoryRate'),
+    oxygenSaturation: valueOf('oxygenSaturation'),
+    temperature: valueOf('temperature'),
+    bloodPressureSystolic: latest.systolicBP,
+    bloodPressureDiastolic: latest.diastolicBP,
+  };
+}
 
 export function endEmergencyVisit(call: Call, visit: Visit, edStatus: string, said: Fields): Visit {
   // A mistaken visit of somebody who lies in a ward must not end what the ward does for them.

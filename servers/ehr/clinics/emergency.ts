@@ -19,6 +19,7 @@ import {
   numberOf,
   statusNow,
   statusOf,
+  vitalsSince,
 } from '#servers/shared/emergencyVisits';
 import { runningEnrolment } from '#servers/shared/enrolments';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
@@ -104,6 +105,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     level: levelShown(visit),
     triageTime: firstTriage(call, visit),
     triageVitals: newestVitals(triagesOf(call, visit)),
+    latestVitals: visit.status === 'active' ? vitalsSince(call, visit) : undefined,
     triageAssessment: newestAssessment(triagesOf(call, visit)),
     chiefComplaint: visit.reasonForVisit,
     presentingSymptoms: visit.presentingSymptoms,
@@ -174,6 +176,7 @@ function waitsSince(call: Call, targets: Targets, from: string, to = '9') {
 const hasCriticalValues = (row: Fields): boolean =>
   criticalFindings({
     triageVitals: (row.triageVitals ?? {}) as Fields,
+    latestVitals: (row.latestVitals ?? {}) as Fields,
     triageAssessment: (row.triageAssessment ?? {}) as Fields,
     triageTime: String(row.triageTime ?? ''),
     patient: row,

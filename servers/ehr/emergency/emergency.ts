@@ -17,6 +17,7 @@ import {
   numberOf,
   statusNow,
   statusOf,
+  vitalsSince,
 } from '#servers/shared/emergencyVisits';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
@@ -61,6 +62,7 @@ function shown(call: Call, visit: Visit): Fields {
     chiefComplaint: visit.reasonForVisit,
     triageTime: triage?.recordedAt,
     triageVitals: newestVitals(triages),
+    latestVitals: visit.status === 'active' ? vitalsSince(call, visit) : undefined,
     triageAssessment: newestAssessment(triages),
     mewsScore: triage?.mewsScore,
   };

@@ -46,12 +46,12 @@ export const signsAtTriage = ({
   criticalSigns({ avpu: triageVitals.consciousnessLevel ?? avpu, gcs, clinicalSigns });
 
 type Found = Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment' | 'triageTime' | 'patient'> &
-  Partial<Pick<EmergencyVisit, 'criticalResults'>>;
+  Partial<Pick<EmergencyVisit, 'criticalResults' | 'latestVitals'>>;
 
-/** What is critical, whatever category somebody chose: "Potassium 6.9 mmol/L", "Unresponsive", "SpO₂ 82 %" at the newest triage. */
+/** What is critical, whatever category somebody chose: "Potassium 6.9 mmol/L", "Unresponsive", "SpO₂ 82 %". */
 export function criticalFindings(visit: Found): string[] {
-  const { triageVitals, triageTime, patient, criticalResults = [] } = visit;
-  const texts = Object.entries(triageVitals).flatMap(([key, value]) =>
+  const { triageVitals, latestVitals, triageTime, patient, criticalResults = [] } = visit;
+  const texts = Object.entries({ ...triageVitals, ...latestVitals }).flatMap(([key, value]) =>
     typeof value === 'number' ? [[key, String(value)]] : [],
   );
   const fields = triageSteps(ageDaysOf(patient, triageTime), Boolean(patient?.pregnancy)).flatMap(

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { patientVitals } from '#areas/patients/services/patientVitals';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
+import { criticalFindings } from './criticalFindings';
 import { describeEdOutcome } from './emergencyRules';
 import { emergencyService } from './emergencyService';
 
@@ -57,6 +59,22 @@ test('a triage that waited on a device does not put aside a newer one', async ()
   await emergencyService.updateStatus(_id, { status: 'treatment_in_progress' });
   expect(await emergencyService.getById(_id)).toMatchObject({ priority: 'level_1', status: 'discharged' });
   expect(await emergencyService.getTriageHistory('p1')).toHaveLength(3);
+});
+
+test('the board follows what was measured after triage, by whomever', async () => {
+  await world.put('ehr', 'patients', [{ _id: 'p1', dateOfBirth: '1980-01-01' }]);
+  await emergencyService.create({ patientId: 'p1', chiefComplaint: 'Fall', priority: 'level_3' });
+  const { _id } = (await emergencyService.getOpenVisit('p1'))!;
+  const critical = async () => criticalFindings(await emergencyService.getById(_id));
+  await emergencyService.recordTriage(_id, {
+    priority: 'level_3',
+    vitals: { heartRate: 80, respiratoryRate: 40 },
+    recordedAt: new Date().toISOString(),
+  });
+  expect(await critical()).toEqual(['Breaths 40/min']);
+  await patientVitals.addHeartRate('p1', { rate: 28 });
+  await patientVitals.addRespiratoryRate('p1', { rate: 16 });
+  expect(await critical()).toEqual(['Heart rate 28\u00a0bpm']);
 });
 
 test('measuring somebody who had just arrived does not set back whom a doctor treats by now', async () => {

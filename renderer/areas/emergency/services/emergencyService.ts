@@ -132,6 +132,7 @@ export const emergencyService = {
       localOnlyFields: {
         triageTime: triage.recordedAt,
         triageVitals: triage.vitals,
+        latestVitals: triage.vitals,
         ...(triage.triageAssessment && { triageAssessment: triage.triageAssessment }),
       },
     }),

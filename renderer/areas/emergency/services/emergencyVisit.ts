@@ -67,6 +67,8 @@ export const emergencyVisitOf = recordReader('visit', {
   doctorName: text('doctorName', 'doctor.name'),
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
+  /** Of each thing the newest since they came, also what was measured without a triage. */
+  latestVitals: (visit): TriageVitals => inside(visit.latestVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
   mewsScore: number('mewsScore'),
   /** Who must not be left alone, whatever they came for. */

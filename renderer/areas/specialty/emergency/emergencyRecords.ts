@@ -34,6 +34,7 @@ const visitOf = recordReader('visit', {
   criticalResults: texts('criticalResults'),
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
+  latestVitals: (visit): TriageVitals => inside(visit.latestVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
   chiefComplaint: complaintOf,
   provisionalDiagnosis: text('provisionalDiagnosis'),
