@@ -55,7 +55,15 @@ const columns: Column<PatientTableRow>[] = [
     title: 'Bed',
     value: row => [row.ward, row.bed, row.type].filter(Boolean).join(' '),
     cell: row => (
-      <TwoLines under={row.away || (row.type === 'IPD' && row.ward) || statusText(row)}>
+      <TwoLines
+        under={
+          row.away ? (
+            <span className="ns-away">{row.away}</span>
+          ) : (
+            (row.type === 'IPD' && row.ward) || statusText(row)
+          )
+        }
+      >
         {row.bed || (row.type === 'NO_VISIT' ? 'No visit' : row.type)}
       </TwoLines>
     ),

@@ -71,7 +71,8 @@ const columnsOf = (onDo: NurseWorklistProps['onDo'], isRosterKnown: boolean): Co
     value: row => row.bedNumber || row.ward,
     cell: row => {
       const place = row.bedNumber || <span className="ns-quiet">{row.ward || '—'}</span>;
-      return row.away ? <TwoLines under={row.away}>{place}</TwoLines> : place;
+      if (!row.away) return place;
+      return <TwoLines under={<span className="ns-away">{row.away}</span>}>{place}</TwoLines>;
     },
   },
   { id: 'patient', title: 'Patient', value: row => row.name, cell: row => <PatientOfRow row={row} /> },
