@@ -7,16 +7,16 @@ import { presentEncounter, stayOfMother } from './patientNow';
 /** Ways in which a germ travels, and whom a room protects: never what somebody has. */
 const KINDS = /\b(contact|droplet|airborne|respiratory|enteric|protective|reverse)\b/g;
 const MEANT = /\b(isolat\w*|precautions?|barrier nurs\w*)\b/;
-/** "No isolation needed", "out of isolation", "isolation lifted on Friday" */
-const IS_OVER =
-  /\b(no|not|never|without|off|out of|end of)( \w+)? (isolat|precaution|barrier)|(isolat\w*|precautions?|barrier nurs\w*)( \w+){0,3} (not|lifted|ended|stopped|over|off|finished|discontinued|cancelled)\b/;
+/** "No isolation needed", "out of isolation", "isolation lifted on Friday", "feels isolated" */
+const IS_OTHER =
+  /\b(feel\w*|social\w*)\b.* isolat|\b(no|not|never|without|off|out of|end of)( \w+)? (isolat|precaution|barrier)|(isolat\w*|precautions?|barrier nurs\w*)( \w+){0,3} (not|lifted|ended|stopped|over|off|finished|discontinued|cancelled)\b/;
 
 /** What a ward has written beside the bed, in words that tell nobody why: "Contact and droplet precautions". */
 export function isolationIn(notes: unknown): string {
   const written = String(notes ?? '')
     .toLowerCase()
     .split(/[.;,\n]/)
-    .filter(part => MEANT.test(part) && !IS_OVER.test(part));
+    .filter(part => MEANT.test(part) && !IS_OTHER.test(part));
   if (written.length === 0) return '';
   const kinds = [...new Set(written.flatMap(part => part.match(KINDS) ?? []))];
   return kinds.length > 0 ? capital(`${kinds.join(' and ')} precautions`) : 'Isolation';

@@ -277,7 +277,7 @@ test.each([
   ['Isolation room', { bedType: 'isolation' }, ''],
   ['Contact and droplet precautions', {}, 'Influenza. Contact and droplet precautions, fall risk'],
   ['Isolation', {}, 'TB, isolation required'],
-  [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation'],
+  [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation, feels isolated'],
 ])('whoever goes to a bed reads %s, and not why', async (text, bed, patientNotes) => {
   const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hour(9) };
   await world.put('ehr', 'beds', [{ _id: 'b', bedType: 'standard', status: 'occupied', facilityId, ...bed }]);
