@@ -29,9 +29,10 @@ export const isCriticalRow = (row: DoctorPatient) =>
   hasFindings(row) || conditionClass(row.condition) === 'critical';
 
 /** "MW-03, Medical Ward"; of who is not there, "MW-03, Recovery". */
-export function placeOf({ ward, bed, department, away }: DoctorPatient): string {
+export function placeOf({ state, ward, bed, department, away }: DoctorPatient): string {
   const number = typeof bed === 'object' ? '' : asText(bed);
-  return [number, away || ward].filter(Boolean).join(', ') || asText(department) || '—';
+  const other = state === 'Admitted' ? 'No bed yet' : asText(department);
+  return [number, away || ward].filter(Boolean).join(', ') || other || '—';
 }
 
 /** The two most worrying signs; without readings that can be judged, what the server wrote of them. */
