@@ -129,6 +129,12 @@ export type FormerBed = Record<
   string
 >;
 
+/** Given to somebody who has been in theatre all the time since: nobody has lain in it. */
+function isUntouched(call: Call, { patientId, bedSince = '' }: Stay): boolean {
+  const away = awayNow(call, patientId);
+  return away?.kind === 'theatre' && String(bedSince) > String(away.booking?.actualStartTime);
+}
+
 /** Empties the bed of a stay and leaves it to the cleaners; the stay itself goes on. */
 export function leaveBed(
   call: Call,
@@ -138,10 +144,13 @@ export function leaveBed(
   const bed = stay.bedId ? bedsOf(call).get(stay.bedId) : undefined;
   if (!stay.bedId) return stay;
   const now = new Date().toISOString();
-  if (bed) {
+  const status = isUntouched(call, stay) ? 'available' : 'cleaning';
+  if (bed && status === 'available') {
+    bedsOf(call).update(bed._id, { patientId: null, encounterId: null, status });
+  } else if (bed) {
     const terminalClean = change.wasInfectious || isolationOf({ bed, notes: stay.patientNotes }) !== '';
     const left = { patientId: null, encounterId: null, departedAt: now, terminalClean };
-    bedsOf(call).update(bed._id, { ...left, status: 'cleaning' });
+    bedsOf(call).update(bed._id, { ...left, status });
   }
   const former = {
     id: `${stay._id} ${stay.bedId} ${now}`,
@@ -158,7 +167,7 @@ export function leaveBed(
     bedNumber: undefined,
     bedSince: undefined,
   });
-  call.announce(CHANNEL, 'bed:released', { bedId: former.bedId, wardId: stay.wardId, status: 'cleaning' });
+  call.announce(CHANNEL, 'bed:released', { bedId: former.bedId, wardId: stay.wardId, status });
   return left;
 }
 

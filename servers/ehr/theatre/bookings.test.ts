@@ -169,6 +169,24 @@ test.each<[string, boolean]>([
   },
 );
 
+test('a bed in which nobody has lain yet needs no cleaning when the theatre gives another one', async () => {
+  const beds = async () => world.records('ehr', 'beds');
+  const [given, chosen] = (await beds()).filter(({ status }) => status === 'available');
+  const { _id: bedId, facilityId } = given!;
+  const patientId = 'child';
+  const stay = { _id: 'stay', patientId, facilityId, type: 'IPD', status: 'active', bedId };
+  await world.put('ehr', 'patients', [{ _id: patientId, facilityId }]);
+  await world.put('ehr', 'encounters', [{ ...stay, startedAt: inDays(-1), bedSince: inDays(0) }]);
+  await world.put('ehr', 'beds', [{ ...given, status: 'occupied', patientId, encounterId: 'stay' }]);
+  const times = { scheduledStart: inDays(-0.05), actualStartTime: inDays(-0.05), durationMinutes: 60 };
+  const operation = { _id: 'operation', patientId, facilityId, status: 'in_progress', nursingStaff: [] };
+  await world.put('ehr', 'theatre-bookings', [{ ...operation, ...times }]);
+  const done = { status: 'completed', outcome: 'successful', postOpBedId: chosen!._id };
+  await post(at.updateBookingStatus[1].replace(':id', 'operation'), done, 'PATCH');
+  const states = [given, chosen].map(async bed => (await beds()).find(each => each._id === bed!._id)?.status);
+  expect(await Promise.all(states)).toEqual(['available', 'occupied']);
+});
+
 test('the clinic that has asked for an operation hears that it was called off', async () => {
   const { facilityId } = await world.signIn('admin');
   const [patientId] = patients;
