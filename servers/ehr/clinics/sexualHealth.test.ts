@@ -324,6 +324,8 @@ test('a positive result stands on the board before anybody has opened it', async
     { requestId, testCode: 'VDRL', status: 'verified', values: { result: 'Reactive' } },
   ]);
   expect(await waiting()).toMatchObject([{ lisValue: 'Reactive' }]);
+  // Somebody saves the visit as they had it before them, with the test still pending.
+  await clinic.updateStiVisit(sti, enrolmentId, visitId, { labs: [{ test, result: null }] });
   await clinic.syncStiLabs(sti, enrolmentId, visitId, {});
   expect(await waiting()).toHaveLength(1);
   await clinic.createContactLog(sti, enrolmentId, { channel: 'phone', outcome: 'reached' });

@@ -409,6 +409,8 @@ function labsWith(visit: Visit, sent: readonly SentLab[]): StoredStiLab[] {
       if (!before?.serviceRequestId) kept.delete(lab.test);
       continue;
     }
+    // Saved as pending, perhaps on a device without a line, before the laboratory had found something.
+    if (before?.observationId && before.result && !lab.result) continue;
     const hasChanged = before?.result !== lab.result;
     const resultSource = hasChanged ? (lab.pointOfCare ? 'poc' : 'manual') : before?.resultSource;
     kept.set(lab.test, {
