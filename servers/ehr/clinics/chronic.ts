@@ -348,13 +348,17 @@ type Prescribed = ReturnType<typeof medicinesFor>[number];
 /** What was refilled is one medicine, taken since its first order. */
 function medicinesSince(medicines: readonly Prescribed[]) {
   const byId = new Map(medicines.map(each => [String(each._id), each]));
-  const refilled = new Set(medicines.map(({ reorderOf }) => reorderOf));
+  const refillsOf = ({ _id }: Prescribed) => medicines.filter(({ reorderOf }) => reorderOf === _id);
   const sinceWhen = ({ reorderOf, startedAt }: Prescribed): unknown => {
     const former = byId.get(String(reorderOf));
     return former ? sinceWhen(former) : startedAt;
   };
   return medicines
-    .filter(({ _id, stoppedAt }) => !stoppedAt || !refilled.has(_id))
+    .filter(each => {
+      const refills = refillsOf(each);
+      // Where a refill was stopped alone, they still have what was left.
+      return refills.length === 0 || (!each.stoppedAt && refills.every(({ stoppedAt }) => stoppedAt));
+    })
     .map(each => ({ ...each, startedAt: sinceWhen(each) }));
 }
 

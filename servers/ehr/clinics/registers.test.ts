@@ -188,11 +188,14 @@ test('a medicine that was refilled stands once, since its first order, and what 
     order('Metformin', 70, { _id: 'first' }),
     order('Metformin', 40, { _id: 'second', reorderOf: 'first' }),
     order('Metformin', 10, { _id: 'third', reorderOf: 'second' }),
+    order('Atenolol', 20, { _id: 'not used up' }),
+    order('Atenolol', 2, { _id: 'early', reorderOf: 'not used up' }),
   ]);
   const { medications } = (await clinic.ncdPatient(...at)) as unknown as { medications: Fields[] };
   expect(medications).toMatchObject([
     { stoppedAt: addDays(toIsoDay(new Date(ago(50))), 30), stopReason: 'its days were over' },
     { id: 'third', startedAt: expect.stringContaining(ago(70).slice(0, 10)) },
+    { id: 'early', startedAt: expect.stringContaining(ago(20).slice(0, 10)) },
   ]);
 });
 
