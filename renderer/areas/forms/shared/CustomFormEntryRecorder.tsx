@@ -158,7 +158,7 @@ function Notice({ recorder, fallen }: { recorder: EntryRecorder; fallen: string 
           {fallen}
         </Alert>
       )}
-      {said && (
+      {said && entry?._syncFailed !== true && (
         <Alert
           role={isProblem ? 'alert' : 'status'}
           color={isProblem || entry?._isLocal ? 'warning' : 'good'}

@@ -40,6 +40,8 @@ export interface EarlierEntry {
   isOld?: boolean;
   /** Waits on this device. */
   _isLocal?: boolean;
+  /** The server did not take it. */
+  _syncFailed?: boolean;
 }
 
 export interface EarlierEntries {

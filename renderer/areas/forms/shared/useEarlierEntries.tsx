@@ -22,6 +22,7 @@ function earlierEntry(entry: CustomFormPatientEntry, form?: OpenForm): EarlierEn
     band: score?.band,
     isOld: state === 'corrected' || state === 'entered_in_error',
     _isLocal: entry._isLocal === true,
+    _syncFailed: entry._syncFailed === true,
   };
 }
 
