@@ -10,7 +10,7 @@ import { endRequests, moveTasks } from './followPatient';
 import { isolationOf } from './isolation';
 import { notify } from './notifications';
 import { pregnancyNow } from './pregnancyNow';
-import { followUnit } from './units';
+import { followUnit, isIntensive } from './units';
 import { awayNow, wardWithoutBed } from './whereNow';
 
 export type Stay = Encounter & Row;
@@ -179,12 +179,24 @@ export const waitingFor = (call: Call, wardIds: ReadonlySet<string>): Stay[] =>
     .filter(stay => !call.table<Patient>('patients').get(stay.patientId)?.isDeceased)
     .filter(stay => !stay.hasDeparted && wardIds.has(String(wardWithoutBed(call, stay))));
 
+/** Whoever was admitted straight to intensive care belongs to the next ward's department from there on. */
+function departmentAfter(call: Call, stay: Stay, wardId: unknown): Partial<Stay> {
+  const departmentOf = (id: unknown) => call.table('wards').get(id)?.departmentId;
+  // Between the two they may have no bed.
+  const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
+  const unit = stay.wardId ?? bedsOf(call).get(last?.bedId)?.wardId;
+  const isOfUnit = isIntensive(call, unit) && stay.departmentId === departmentOf(unit);
+  const next = isOfUnit ? call.table('departments').get(departmentOf(wardId)) : undefined;
+  return next ? { departmentId: next._id, department: String(next.name) } : {};
+}
+
 /** Somebody leaves a unit and stays in the hospital: they belong to the next ward, or to none until it has a bed. */
 export function leaveUnit(call: Call, stay: Stay, wardId?: unknown): Stay {
   const ward = wardId ? call.table('wards').get(wardId) : undefined;
   return staysOf(call).update(leaveBed(call, stay)._id, {
     wardId: ward?._id,
     ward: ward && String(ward.name),
+    ...departmentAfter(call, stay, ward?._id),
   });
 }
 
@@ -240,6 +252,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
     bedNumber: bed.bedNumber,
     bedSince: new Date().toISOString(),
     hasDeparted: undefined,
+    ...departmentAfter(call, stay, bed.wardId),
   });
   const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);

@@ -281,6 +281,27 @@ test('nobody has two stays, and who is on the way to another ward keeps theirs',
   expect(await stay()).toMatchObject({ status: 'discharged' });
 });
 
+test('whoever was admitted to intensive care belongs to the next ward’s department, also after a while without a bed', async () => {
+  const [unit, next] = await Promise.all(['Intensive Care Unit', "Children's Ward"].map(bedsOf));
+  const wards = await world.records('ehr', 'wards');
+  const departmentOf = ({ wardId }: Record<string, unknown>) =>
+    wards.find(each => each._id === wardId)!.departmentId;
+  const held = unit!.find(({ status }) => status === 'occupied')!;
+  const free = next!.find(({ status }) => status === 'available')!;
+  const stay = async () =>
+    (await world.records('ehr', 'encounters')).find(({ _id }) => _id === held.encounterId)!;
+  await world.put('ehr', 'encounters', [{ ...(await stay()), departmentId: departmentOf(held) }]);
+  const left = { dischargeOutcome: 'ward_transfer' };
+  await ask('PATCH', `/inpatient/admissions/${held.encounterId}/discharge`, left, 'doctor');
+  const place = { toWardId: free.wardId, toBedId: free._id, isRequest: false };
+  await ask('POST', '/inpatient/transfers', {
+    admissionId: held.encounterId,
+    reason: 'Breathes alone',
+    ...place,
+  });
+  expect(await stay()).toMatchObject({ bedNumber: free.bedNumber, departmentId: departmentOf(free) });
+});
+
 test('a mistaken emergency visit ends without the tasks of the ward in which the patient lies', async () => {
   const lying = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId,
