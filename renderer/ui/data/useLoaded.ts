@@ -137,6 +137,7 @@ export function useKnown<T>(
   const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
   const state = () => client.getQueryState<Answer<T>>([remember, choice, none]);
   const answer = useSyncExternalStore(follow, () => state()?.data);
-  const error = useSyncExternalStore(follow, () => state()?.error);
+  // That somebody begins to load it is no news, and would be told in the middle of their drawing.
+  const error = useSyncExternalStore(follow, () => state()?.error ?? undefined);
   return { data: answer?.value, error, fromCache: answer?.fromCache };
 }

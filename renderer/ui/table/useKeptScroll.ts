@@ -14,10 +14,20 @@ export function useKeptScroll(name: string | undefined, list: RefObject<HTMLElem
   useLayoutEffect(() => {
     if (name === undefined) return;
     const key = `${name} scroll`;
-    const place = keptValue<Place>(key);
+    const kept = keptValue<Place>(key);
     const [own, around] = [list.current, page()];
-    if (place && own) own.scrollTop = place.list;
-    if (place && around) around.scrollTop = place.page;
-    return () => keep(key, { list: own?.scrollTop ?? 0, page: around?.scrollTop ?? 0 });
+    if (kept && own) own.scrollTop = kept.list;
+    if (kept && around) around.scrollTop = kept.page;
+    // Asked only when it is left, the browser would lay out the whole page once more before the next one shows.
+    const place = { list: kept?.list ?? 0, page: kept?.page ?? 0 };
+    const follow = ({ target }: Event) => {
+      if (target === own && own) place.list = own.scrollTop;
+      if (target === around && around) place.page = around.scrollTop;
+    };
+    for (const each of [own, around]) each?.addEventListener('scroll', follow);
+    return () => {
+      for (const each of [own, around]) each?.removeEventListener('scroll', follow);
+      keep(key, place);
+    };
   }, [name, list]);
 }
