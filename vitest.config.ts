@@ -54,7 +54,7 @@ export default defineConfig({
           ...turn(2),
           testTimeout: 600_000,
           // Each has a whole application, host and all: with more at once they wait for each other.
-          maxWorkers: 4,
+          maxWorkers: Math.ceil(availableParallelism() / 2),
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
@@ -82,7 +82,11 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findChromium(), args: chromiumArgs } }),
+            provider: playwright({
+              launchOptions: { executablePath: findChromium(), args: chromiumArgs },
+              // Nobody looks on, and what moves takes time.
+              contextOptions: { reducedMotion: 'reduce' },
+            }),
             instances: [{ browser: 'chromium', viewport: { width: 1440, height: 900 } }],
           },
         },

@@ -35,7 +35,8 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
   const userData = await mkdtemp(join(tmpdir(), 'velto-profile-'));
   const [host, context] = await Promise.all([
     serveForBrowser({ distPath, userData, settings: world.settings, args, port: 0 }),
-    browser.newContext({ viewport: size }),
+    // Nobody looks on, and what moves takes a sixth of the browser's time.
+    browser.newContext({ viewport: size, reducedMotion: 'reduce' }),
   ]);
   // Only there to end what hangs: a busy machine may take long for the same work.
   context.setDefaultTimeout(90_000);
