@@ -55,8 +55,15 @@ const HIDDEN = 'Confidential information';
 const HIDDEN_MEDICINE = 'Confidential medicine';
 const SOME_CLINIC = 'Clinic';
 
-const isAddress = (text: string) => /^(\w+:|\/)\S+$/.test(text);
+const isAddress = (text: string) => /^(\w+:\/\/|data:|\/)\S+$/.test(text);
 const isCode = (name: string) => /^(icd\w*|diagnosisCode|code)$/i.test(name);
+
+/** A clinic may be called "ART" or "Grace": these letters stand in other words, and in people's names. */
+function withoutClinic(name: string, text: string, clinic: string): string {
+  if (/(first|middle|last)Name$/i.test(name)) return text;
+  if (text === clinic) return SOME_CLINIC;
+  return clinic.includes(' ') ? text.replaceAll(clinic, SOME_CLINIC) : text;
+}
 
 /** How somebody who treats nobody reads the words about a patient. */
 function readerOf(call: Call) {
@@ -68,7 +75,7 @@ function readerOf(call: Call) {
     if (!seesMedicines && isAntiretroviral(text)) return HIDDEN_MEDICINE;
     if (isCode(name) && isCodeOfSexualHealth(text)) return undefined;
     if (closed.some(({ _id }) => _id === text)) return undefined;
-    return closed.reduce((told, clinic) => told.replaceAll(clinic.name, SOME_CLINIC), text);
+    return closed.reduce((told, clinic) => withoutClinic(name, told, clinic.name), text);
   };
   return { seesMedicines, textAsRead };
 }
@@ -96,7 +103,9 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
 
   const { seesMedicines, textAsRead } = readerOf(call);
   // Who asks for everybody who has it would read their names.
-  const isAsking = Object.values(call.query).some(text => textAsRead('code', text) !== text);
+  const isAsking = Object.entries(call.query).some(
+    ([name, text]) => textAsRead(/search|diagnos/i.test(name) ? 'code' : name, text) !== text,
+  );
   const isOfNobody = (row: unknown) => !holds(Object(row), OF_PATIENT);
   const isAllOfPatient = call.server === 'pacs' || patientIn(path) !== undefined;
   const told = new WeakSet<object>();
@@ -115,28 +124,34 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
 /** A paper is whole or not there: whoever gets it relies on what it says. */
 export function needReadable(call: Call, paper: unknown): void {
   if (readsAll(call)) return;
-  const text = JSON.stringify(paper);
-  if (readerOf(call).textAsRead('', text) !== text)
-    refuse(403, 'This holds what is confidential: those who treat the patient print it', {
-      code: 'NO_RIGHT',
-    });
+  const { textAsRead } = readerOf(call);
+  // Only what is said counts: every form for pregnant women asks for syphilis.
+  JSON.stringify(paper, (name, value) => {
+    if (typeof value === 'string' && textAsRead(name, value) !== value)
+      refuse(403, 'This holds what is confidential: those who treat the patient print it', {
+        code: 'NO_RIGHT',
+      });
+    return value;
+  });
 }
 
-const isUnread = (name: string, value: unknown): boolean =>
-  value === HIDDEN ||
-  value === HIDDEN_MEDICINE ||
-  (value === SOME_CLINIC && /^(department|clinic|ward)(Name)?$/.test(name));
+/** Whoever has chosen a department that is really called "Clinic" sends its identifier with it. */
+function isUnread(part: Fields, name: string): boolean {
+  const value = part[name];
+  const isPlace = /^(department|clinic|ward)(Name)?$/.test(name) && !part.departmentId;
+  return value === HIDDEN || value === HIDDEN_MEDICINE || (value === SOME_CLINIC && isPlace);
+}
 
 /** Fields of a change that come back as somebody read them in place of the truth: they change nothing. */
 export const unreadIn = (call: Call): string[] =>
   call.session?.server !== 'ehr' || readsAll(call)
     ? []
-    : Object.keys(call.body).filter(name => isUnread(name, call.body[name]));
+    : Object.keys(call.body).filter(name => isUnread(call.body, name));
 
 /** The same of a part that is sent whole, such as a line of a bill. */
 export const withUnread = (part: Fields, before: Fields = {}): Fields =>
   Object.fromEntries(
-    Object.entries(part).map(([name, value]) => [name, isUnread(name, value) ? before[name] : value]),
+    Object.entries(part).map(([name, value]) => [name, isUnread(part, name) ? before[name] : value]),
   );
 
 /** Whoever saves a list as they read it takes nothing off it that they could not read. */

@@ -127,6 +127,31 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
   expect(kept).toMatchObject({ ...visit, notes: 'Comes by bus' });
 });
 
+test('a clinic that is called like a person hides nobody’s name, and other words stay', async () => {
+  const { world, ask, patient } = await open();
+  const facilityId = harbour._id;
+  await world.put('ehr', 'departments', [
+    { _id: 'grace', name: 'Grace', confidential: true, facilityId },
+    { _id: 'other', name: 'Clinic', facilityId },
+  ]);
+  const name = { firstName: 'Grace', lastName: 'Kila', fullName: 'Grace Kila' };
+  await world.put('ehr', 'patients', [{ _id: patient._id, ...name }]);
+  const booked = { _id: 'visit', patientId: patient._id, facilityId, status: 'scheduled' };
+  const place = { departmentId: 'grace', department: 'Grace' };
+  await world.put('ehr', 'appointments', [{ ...booked, ...place, notes: 'HIVES, HEARING AIDS' }]);
+  const { data } = JSON.parse((await ask('frontdesk', '/appointments/visit')).text);
+  expect(data).toMatchObject({
+    department: 'Clinic',
+    notes: 'HIVES, HEARING AIDS',
+    patientName: 'Grace Kila',
+    patient: { firstName: 'Grace', name: 'Grace Kila' },
+  });
+  const moved = { departmentId: 'other', department: 'Clinic' };
+  await ask('frontdesk', '/appointments/visit', 'PATCH', moved);
+  const kept = (await world.records('ehr', 'appointments')).find(({ _id }) => _id === 'visit');
+  expect(kept).toMatchObject(moved);
+});
+
 test('an HIV result is for those who treat the patient, and leaves the hospital only with its category', async () => {
   const { world, ask, patient } = await open();
   const result = { _id: 'load', patientId: patient._id, facilityId: harbour._id, value: 48_000 };
@@ -178,14 +203,14 @@ test('a sheet with HIV on it is printed by those who treat the patient', async (
   const { world, ask, patient } = await open();
   const { _id: patientId } = patient;
   const sheet = { patientId, facilityId: harbour._id, formCode: 'CONTINUATION_SHEET', authorName: 'Dr Okuk' };
-  await world.put('ehr', 'clinical-form-entries', [{ ...sheet, _id: 'note', content: 'Known HIV, coughs' }]);
+  await world.put('ehr', 'clinical-form-entries', [{ ...sheet, _id: 'note', content: 'Coughs\nHIV known' }]);
   const path = `/clinical-forms/${sheet.formCode}`;
   for (const [as, isTold, status] of [
     ['nurse', true, 200],
     ['frontdesk', false, 403],
   ] as const) {
     const { text } = await ask(as, `${path}/instances?patientId=${patientId}`);
-    expect([as, text.includes('Dr Okuk'), text.includes('Known HIV')]).toEqual([as, true, isTold]);
+    expect([as, text.includes('Dr Okuk'), text.includes('HIV known')]).toEqual([as, true, isTold]);
     expect([as, (await ask(as, `${path}/print?patientId=${patientId}`)).status]).toEqual([as, status]);
   }
 });

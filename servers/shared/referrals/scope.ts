@@ -44,8 +44,8 @@ const ANTIRETROVIRALS =
   /antiretroviral|tenofovir|lamivudine|emtricitabine|abacavir|zidovudine|stavudine|nevirapine|efavirenz|tegravir|navir/i;
 export const isAntiretroviral = (text: string): boolean => ANTIRETROVIRALS.test(text);
 
-/** As they are written: hives are a rash, and an ear clinic writes of hearing aids. */
-const SHORT = /\b(HIV(?![a-z])|[Hh]iv\b|AIDS\b)/;
+/** As they are written: hives are a rash, and an ear clinic writes of hearing aids, both in capitals, too. */
+const SHORT = /\b(HIV(?![a-z]|ES\b)|[Hh]iv\b|(?<!(HEARING|WALKING|MOBILITY) )AIDS\b)/;
 const LONG = /\b(CD4\b|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human immunodeficiency|retroviral)/i;
 /** Whether words are about HIV or another sexually transmitted infection: an illness, or a test for it. */
 export const namesSexualHealth = (text: string): boolean => SHORT.test(text) || LONG.test(text);
