@@ -226,10 +226,10 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const [first] = orders as [Row];
   const lines = orders.map(order => lineOf(call, order));
   const patient = call.table<Patient>('ehr:patients').get(first.patientId);
-  // Whoever was admitted since gets it in the ward, whatever stood in the order.
-  const visit =
-    presentEncounter(call, first.patientId, first.facilityId) ??
-    call.table('ehr:encounters').get(first.encounterId);
+  // Whoever was admitted since gets it in the ward, whatever stood in the order; whoever has gone home comes for it.
+  const present = presentEncounter(call, first.patientId, first.facilityId);
+  const visit = present ?? call.table('ehr:encounters').get(first.encounterId);
+  const department = visit?.type ?? first.department ?? first.visitType ?? 'OPD';
   const detectedIssue = orders.flatMap(order => issuesOf(call, order));
   const overrideReason = overrideReasonOf(orders);
   const createdAt = String(first.prescribedAt ?? first.createdAt);
@@ -250,7 +250,7 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
     patientName: patient?.fullName,
     patient: patient && shownPatient(patient),
     doctorName: first.doctorName,
-    department: visit?.type ?? first.department ?? first.visitType ?? 'OPD',
+    department: present || department !== 'IPD' ? department : 'OPD',
     priority: first.priority ?? 'routine',
     facilityId: first.facilityId,
     pharmacyId: pharmacyOf(call),

@@ -80,6 +80,21 @@ const dispense = (orderId: string, quantity: number, drugCode = aspirin, more = 
 const held = async (table: string, id: string) =>
   (await world.records('ehr', table)).find(each => each._id === id);
 
+test('a medicine goes to the ward as long as its patient lies there, and is collected afterwards', async () => {
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const { _id: encounterId, patientId, facilityId } = stay;
+  const order = { ...(await held('orders', 'o1')), prescriptionId: 'home', status: 'pending' };
+  const mine = { _id: 'home', id: 'home', patientId, encounterId, facilityId };
+  await world.put('ehr', 'orders', [{ ...order, ...mine }]);
+  const goesTo = async () =>
+    (await service.getPendingPrescriptions({ limit: 500 })).rows.find(({ id }) => id === 'home')?.department;
+  expect(await goesTo()).toBe('IPD');
+  await world.put('ehr', 'encounters', [{ ...stay, status: 'discharged', bedId: undefined }]);
+  expect(await goesTo()).toBe('OPD');
+});
+
 test('whoever reviewed a prescription before a colleague approved a part of it is told, and approves nothing', async () => {
   const common = { ...(await held('orders', 'o1')), prescriptionId: 'together', status: 'pending' };
   const names = ['Aspirin', 'Aspirin', 'Morphine'];
