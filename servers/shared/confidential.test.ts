@@ -204,6 +204,9 @@ test('a sheet with HIV on it is printed by those who treat the patient', async (
   const { _id: patientId } = patient;
   const sheet = { patientId, facilityId: harbour._id, formCode: 'CONTINUATION_SHEET', authorName: 'Dr Okuk' };
   await world.put('ehr', 'clinical-form-entries', [{ ...sheet, _id: 'note', content: 'Coughs\nHIV known' }]);
+  // Its code tells it, whatever the words beside it.
+  const visit = { patientId, facilityId: harbour._id, type: 'OPD', startedAt: new Date().toISOString() };
+  await world.put('ehr', 'encounters', [{ ...visit, _id: 'visit', diagnosis: 'Wasting', icdCode: 'B22.2' }]);
   const path = `/clinical-forms/${sheet.formCode}`;
   for (const [as, isTold, status] of [
     ['nurse', true, 200],
@@ -211,7 +214,8 @@ test('a sheet with HIV on it is printed by those who treat the patient', async (
   ] as const) {
     const { text } = await ask(as, `${path}/instances?patientId=${patientId}`);
     expect([as, text.includes('Dr Okuk'), text.includes('HIV known')]).toEqual([as, true, isTold]);
-    expect([as, (await ask(as, `${path}/print?patientId=${patientId}`)).status]).toEqual([as, status]);
+    for (const paper of [`${path}/print?patientId=${patientId}`, '/documents/pdf/visit-summary/visit'])
+      expect([as, paper, (await ask(as, paper)).status]).toEqual([as, paper, status]);
   }
 });
 

@@ -26,7 +26,7 @@ async function visitSummary(call: Call<'id'>) {
     ['Reason and diagnosis', [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`]],
     ['Measurements', readings.length ? readings : ['None recorded']],
   ];
-  needReadable(call, sections);
+  needReadable(call, { icdCode: visit.icdCode, sections });
   return fileAnswer(
     await letter('Visit summary', sections),
     'application/pdf',
