@@ -45,12 +45,12 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
 export function vitalsSince(call: Call, { patientId, startedAt }: Visit): Fields {
   const own = readingsOf(call, patientId).filter(({ recordedAt }) => recordedAt >= startedAt);
   const latest = latestOf(own);
-  const valueOf = (list: string) => latest[list] && inUsualUnit(latest[list] as Reading);
+  const latestValue = (list: string) => latest[list] && inUsualUnit(latest[list] as Reading);
   return {
-    heartRate: valueOf('heartRate'),
-    respiratoryRate: valueOf('respiratoryRate'),
-    oxygenSaturation: valueOf('oxygenSaturation'),
-    temperature: valueOf('temperature'),
+    heartRate: latestValue('heartRate'),
+    respiratoryRate: latestValue('respiratoryRate'),
+    oxygenSaturation: latestValue('oxygenSaturation'),
+    temperature: latestValue('temperature'),
     bloodPressureSystolic: latest.systolicBP,
     bloodPressureDiastolic: latest.diastolicBP,
   };
