@@ -335,12 +335,9 @@ function eyes(call: Call) {
       measured: exams.find(({ iopRight, iopLeft }) => iopRight || iopLeft),
       seen: exams.find(({ impairment }) => impairment),
       operations: keptOf<EyeSurgery>(call, 'eye-surgery', enrolment),
-      isKnown: exams.length > 0,
+      isExamined: exams.length > 0,
     };
   });
-  // "0" would say that somebody has looked.
-  if (!all.some(({ isKnown, operations }) => isKnown || operations.length > 0))
-    return { counts: {}, waitlist: [], raisedIop: [], visualImpairment: [] };
   const listed = all.flatMap(({ row, operations }) => operations.map(operation => ({ row, operation })));
   const open = listed.filter(({ operation }) => ['waiting', 'scheduled'].includes(operation.status));
   const cataracts = listed.filter(
@@ -352,6 +349,8 @@ function eyes(call: Call) {
   const raised = all.filter(({ measured }) => Math.max(measured?.iopRight ?? 0, measured?.iopLeft ?? 0) > 21);
   const impaired = all.filter(({ seen }) => seen && ['severe', 'blindness'].includes(seen.impairment));
   return {
+    // Each "0" would say that somebody has looked.
+    isEmpty: listed.length === 0 && !all.some(({ isExamined }) => isExamined),
     counts: {
       waiting: count(open, ({ operation }) => operation.status === 'waiting'),
       scheduled: count(open, ({ operation }) => operation.status === 'scheduled'),

@@ -25,7 +25,7 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
       load={signal => departmentWorkspaceService.eyeBoard(departmentId, undefined, signal)}
     >
       {answer => {
-        if (Object.keys(inside(answer.counts)).length === 0) return <Text c="dimmed">{NOTHING_KNOWN}</Text>;
+        if (answer.isEmpty === true) return <Text c="dimmed">{NOTHING_KNOWN}</Text>;
         const count = countsOf(answer);
         const list = (name: string) => listOf<Fields>(answer[name]).map(eyePatientOf);
         const good = asNumber(inside(answer.counts).goodOutcomePercent);
