@@ -80,6 +80,9 @@ function readerOf(call: Call) {
   return { seesMedicines, textAsRead };
 }
 
+/** Under these names somebody may ask for a code; a bed or a room is called "B21", too. */
+const SEARCHES = /search|diagnos|^q(uery)?$/i;
+
 /** Who reads what was decided there already: by department, question or study, or because a register needs the cause. */
 const DECIDED =
   /^\/(department-workspace|custom-forms\/(?!patients)|hct|research|chat|activity-log|registry\/(deaths|postmortems))/;
@@ -104,7 +107,7 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
   const { seesMedicines, textAsRead } = readerOf(call);
   // Who asks for everybody who has it would read their names.
   const isAsking = Object.entries(call.query).some(
-    ([name, text]) => textAsRead(/search|diagnos/i.test(name) ? 'code' : name, text) !== text,
+    ([name, text]) => textAsRead(SEARCHES.test(name) ? 'code' : name, text) !== text,
   );
   const isOfNobody = (row: unknown) => !holds(Object(row), OF_PATIENT);
   const isAllOfPatient = call.server === 'pacs' || patientIn(path) !== undefined;

@@ -121,6 +121,12 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
     const list = await ask(as, `/appointments/all?departmentId=${clinic._id}`);
     expect([as, list.text.includes(booked!._id)]).toEqual([as, isTold]);
   }
+  await world.put('ehr', 'appointments', [{ _id: 'visit', icdCode: 'B21', room: 'B21' }]);
+  for (const [query, isFound] of [
+    ['q=B21', false],
+    ['room=B21', true],
+  ] as const)
+    expect((await ask('frontdesk', `/appointments/all?${query}`)).text.includes('"visit"')).toBe(isFound);
   const { patient: _, ...form } = JSON.parse(read.text).data;
   await ask('frontdesk', '/appointments/visit', 'PATCH', { ...form, notes: 'Comes by bus' });
   const kept = (await world.records('ehr', 'appointments')).find(({ _id }) => _id === 'visit');
