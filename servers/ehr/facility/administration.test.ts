@@ -57,8 +57,17 @@ test('a conflict is settled once, and on what the record holds by now', async ()
   const conflict = list.data.find((each: { entityType: string }) => each.entityType === 'Patient');
   const path = `/offline-sync/conflicts/${conflict._id}`;
   await world.put('ehr', 'patients', [
-    { ...(await recordOf('patients', conflict.entityId)), phoneNumber: '70001111' },
+    {
+      ...(await recordOf('patients', conflict.entityId)),
+      phoneNumber: '70001111',
+      chronicConditions: 'HIV infection',
+      occupation: 'HIV counsellor',
+    },
   ]);
+  // The front desk's device knew neither.
+  const unread = { chronicConditions: 'Asthma', occupation: 'Confidential information' };
+  const { _id, clientData } = conflict;
+  await world.put('ehr', 'offline-sync/conflicts', [{ _id, clientData: { ...clientData, ...unread } }]);
   const wins = { strategy: 'CLIENT_WINS' };
   expect(await admin.ask('POST', `${path}/resolve`, wins)).toMatchObject({
     status: 409,
@@ -70,7 +79,11 @@ test('a conflict is settled once, and on what the record holds by now', async ()
     applyOutcome: 'applied',
     resolvedBy: { name: 'Grace Kila' },
   });
-  expect((await recordOf('patients', conflict.entityId))?.phoneNumber).toBe('70004444');
+  expect(await recordOf('patients', conflict.entityId)).toMatchObject({
+    phoneNumber: '70004444',
+    chronicConditions: 'Asthma, HIV infection',
+    occupation: 'HIV counsellor',
+  });
   expect(await admin.ask('POST', `${path}/resolve`, wins)).toMatchObject({
     status: 409,
     code: 'CONFLICT_ALREADY_RESOLVED',

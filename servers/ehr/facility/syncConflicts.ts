@@ -5,6 +5,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { sampleConflicts } from '#servers/sample/syncConflicts';
 import { noteActivity } from '#servers/shared/activity';
+import { withHiddenIllnesses, withUnread } from '#servers/shared/asRead';
 import { needRight } from '#servers/shared/rights';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isOpenConflict, type SyncConflict, syncConflictsOf } from '#servers/shared/syncConflicts';
@@ -37,9 +38,11 @@ const conflictAnswer = (code: string, message: string) =>
 /** Takes the device's version over, or deletes the record as the device did. */
 function apply(call: Call, { collection, entityId, operation, clientData }: Stored): string {
   const table = call.table(collection);
-  if (!table.get(entityId)) return 'recorded_only';
+  const now = table.get(entityId);
+  if (!now) return 'recorded_only';
   if (operation === 'delete') table.remove(entityId);
-  else table.update(entityId, clientData);
+  // Whose device it was may have read less than the record holds.
+  else table.update(entityId, withUnread(withHiddenIllnesses(call, now, clientData), now));
   return 'applied';
 }
 
