@@ -199,7 +199,7 @@ test('who waits for a bed gets a tray of their ward, and whoever carries it read
   expect(amendments).toContainEqual(
     expect.objectContaining({
       patientId,
-      summary: expect.stringContaining(`is in No bed (${lastName}) now`),
+      summary: expect.stringContaining('is without a bed now'),
     }),
   );
 });

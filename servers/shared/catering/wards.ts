@@ -172,6 +172,8 @@ function eatenOn(call: Call, ward: WardHere, meals: readonly Asked[]): number[] 
   });
 }
 
+const NO_BED = 'No bed';
+
 /** Who eats in a ward now: also whoever was admitted to it and still waits for a bed. */
 const eatersOf = (call: Call, ward: WardHere): Stay[] => [
   ...call
@@ -204,7 +206,7 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
         mrn: patient.mrn,
         dateOfBirth: patient.dateOfBirth,
         // Two may wait, and one of them fasts.
-        bedLabel: String(stay.bedNumber ?? `No bed (${patient.lastName || patient.fullName})`),
+        bedLabel: String(stay.bedNumber ?? `${NO_BED} (${patient.lastName || patient.fullName})`),
         isolation: isolationNow(call, patient._id),
         theatre,
         entries,
@@ -414,7 +416,7 @@ export function followWard(
     const summary = !before
       ? `${bedLabel} ${patientName} has come: ${text}`
       : isMoved
-        ? `${patientName} is in ${bedLabel} now, not ${before.bedLabel}: ${text}`
+        ? `${patientName} is ${bedLabel.startsWith(NO_BED) ? 'without a bed' : `in ${bedLabel}`} now, not ${before.bedLabel}: ${text}`
         : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal] ?? 'not on the list'})`;
     const { diet, specialDiet, dateOfBirth } = line;
     const { serve, without } = mealFor(line, slot.meal);
