@@ -138,9 +138,14 @@ test('pieces that show the same ask once; whoever comes after a change, or after
   expect(server.asked).toHaveLength(1);
 
   emitDataChanged('allergies');
-  await screen.rerender(draw('head', 'chart', 'list', 'prescription'));
   (await server.nth(1)).answer(['Penicillin', 'Latex']);
-  await expect.element(page.getByText('Latex').nth(3)).toBeVisible();
+  await expect.element(page.getByText('Latex').nth(2)).toBeVisible();
+  expect(server.asked).toHaveLength(2);
+
+  emitDataChanged('allergies');
+  await screen.rerender(draw('head', 'chart', 'list', 'prescription'));
+  (await server.nth(2)).answer(['Penicillin', 'Latex', 'Eggs']);
+  await expect.element(page.getByText('Eggs').nth(3)).toBeVisible();
 
   const before = server.asked.length;
   await screen.rerender(draw());

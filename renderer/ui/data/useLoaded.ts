@@ -65,6 +65,16 @@ const FRESH = 10_000;
 /** The pieces of a page come one after the other: what one of them has just loaded, the next does not ask for. */
 const JUST_LOADED = 3_000;
 
+const asking = new Set<string>();
+
+/** Pieces that share an answer hear of a change at the same moment, and one of them asks for all. */
+function askTogether(key: string, ask: () => unknown): void {
+  if (asking.has(key)) return;
+  asking.add(key);
+  setTimeout(() => asking.delete(key), 50);
+  ask();
+}
+
 /** The one way a screen loads: the newest choice wins, and no answer ever shows under another choice. */
 export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const { choice = none, view = none, load, changes = none, every, when = true } = request;
@@ -101,7 +111,8 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     await lookAgain();
     setAsked(false);
   }, [lookAgain]);
-  useDataChanged([...changes], lookAgain, { trailing: true });
+  const hear = () => when && askTogether(JSON.stringify([name, choice, view]), refetch);
+  useDataChanged([...changes], hear, { trailing: true });
   // Nobody should have to ask again for what only the lost line kept back.
   const isBehind = query.isError || query.data?.fromCache === true;
   useEffect(() => {
