@@ -13,6 +13,7 @@ import {
   workplaces,
 } from './lib/benchHospital.ts';
 import type { Measure } from './lib/measures.ts';
+import type { OpenApplication } from './lib/openApplication.ts';
 
 let hospital: BenchHospital;
 
@@ -27,9 +28,11 @@ let idleMinute: Promise<Map<string, Traffic>> | undefined;
 /** All dashboards side by side, and nobody touches anything. */
 async function countIdleMinute(): Promise<Map<string, Traffic>> {
   const counted = new Map<string, Traffic>();
+  const opened: { as: string; application: OpenApplication }[] = [];
+  // One after the other: the first has the large hospital made, and nobody's start should wait for all others.
+  for (const { page, as } of workplaces) opened.push({ as, application: await hospital.open(page, as) });
   await Promise.all(
-    workplaces.map(async ({ page, as }) => {
-      const application = await hospital.open(page, as);
+    opened.map(async ({ as, application }) => {
       const traffic = await trafficOf(application.page);
       await application.page.locator('[data-shell-main]').waitFor();
       await untilQuiet(traffic);
