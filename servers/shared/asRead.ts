@@ -88,7 +88,7 @@ const DECIDED =
   /^\/(department-workspace|custom-forms\/(?!patients)|hct|research|chat|activity-log|registry\/(deaths|postmortems))/;
 const OF_PATIENT =
   'patientId patientName patient mrn subject motherId encounterId referralId invoiceId'.split(' ');
-const OF_MEDICINE = ['medicationName', 'medicineName', 'drugName'];
+const OF_MEDICINE = ['medicationName', 'medicationNames', 'medicineName', 'drugName'];
 const holds = (value: object, names: readonly string[]) => names.some(name => name in value);
 
 /**
@@ -101,7 +101,9 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
   // Whoever reports a picture has to know what was asked.
   const isImaging =
     (call.server === 'pacs' || path.startsWith('/imaging')) && holdsRight(call, 'imaging:update');
-  const isDecided = isImaging || call.session?.server !== 'ehr' || DECIDED.test(path);
+  // Nor is a danger hidden from whoever hands the medicine out.
+  const isPharmacy = /^\/(pharmacy|medications)\//.test(path) && readsMedicines(call);
+  const isDecided = isImaging || isPharmacy || call.session?.server !== 'ehr' || DECIDED.test(path);
   if (isDecided) return (name: string, value: unknown) => (LISTS.includes(name) ? listAsRead(value) : value);
 
   const { seesMedicines, textAsRead } = readerOf(call);
