@@ -212,7 +212,9 @@ test('a sheet with HIV on it is printed by those who treat the patient', async (
   await world.put('ehr', 'clinical-form-entries', [{ ...sheet, _id: 'note', content: 'Coughs\nHIV known' }]);
   // Its code tells it, whatever the words beside it.
   const visit = { patientId, facilityId: harbour._id, type: 'OPD', startedAt: new Date().toISOString() };
-  await world.put('ehr', 'encounters', [{ ...visit, _id: 'visit', diagnosis: 'Wasting', icdCode: 'B22.2' }]);
+  await world.put('ehr', 'encounters', [
+    { ...visit, _id: 'visit', diagnosis: 'Pregnancy', icdCode: 'O98.7' },
+  ]);
   const path = `/clinical-forms/${sheet.formCode}`;
   for (const [as, isTold, status] of [
     ['nurse', true, 200],

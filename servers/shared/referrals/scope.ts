@@ -33,7 +33,12 @@ export const SECTIONS: Record<string, string> = {
 export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
   ['substance_use', 'substance use', /^F1/],
   ['mental_health', 'mental health', /^F/],
-  ['hiv_sti', 'HIV and sexually transmitted infections', /^(B2[0-4]|A5[0-9]|A6[0-4]|Z21)/],
+  [
+    'hiv_sti',
+    'HIV and sexually transmitted infections',
+    // Also in pregnancy, in dementia, and where somebody is only tested or counselled.
+    /^(B2[0-4]|A5\d|A6[0-4]|Z21|R75|O98\.?[1237]|F02\.?4|Z11\.?4|Z20\.?6|Z22\.?4|Z71\.?7)/,
+  ],
   ['reproductive', 'reproductive health', /^(O|N9[67]|Z3)/],
   ['gbv', 'gender-based violence', /^(T74|Y0[4-7])/],
   ['genetic', 'genetic information', /^(Q9|Z15|D57)/],
