@@ -59,6 +59,8 @@ export interface LoadedState<T> {
 
 const none: readonly string[] = [];
 const FOLLOWING = 30_000;
+/** `every` for figures, and for work that waits for hours: a hospital's screens ask for them all day long. */
+export const NOW_AND_THEN = 60_000;
 const REMEMBERED = 10 * 60_000;
 /** Somebody who goes to and fro between two windows does not ask the server each time. */
 const FRESH = 10_000;

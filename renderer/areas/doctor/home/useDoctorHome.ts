@@ -5,7 +5,7 @@ import { referralsService } from '#areas/referrals/services/referralsService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
 import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
-import { useLoaded } from '#ui/data/useLoaded';
+import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { consultationRequestsService } from '../services/consultationRequestsService';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import {
@@ -54,6 +54,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
   const stats = useDoctorSection(doctorId, 'doctorStats', {
     load: signal => doctorDashboardService.getDoctorStats(doctorId, {}, signal),
     changes: [...PATIENTS, 'appointments', 'clinical-tasks'],
+    every: NOW_AND_THEN,
   });
   // A connection carries few requests at a time: the patients, and what is critical, come first.
   const [hasBegun, setBegun] = useState(false);
@@ -108,6 +109,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     when: hasBegun,
     load: signal => readTotalPatients(doctorId, signal),
     changes: PATIENTS,
+    every: NOW_AND_THEN,
   });
   const criticalPatients = useDoctorSection(doctorId, 'criticalPatients', {
     when: hasBegun,
@@ -125,6 +127,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     when: hasBegun,
     load: signal => readSchedule(doctorId, signal),
     changes: ['appointments', 'schedule-events'],
+    every: NOW_AND_THEN,
   });
   const schedule = {
     ...scheduleRows,
@@ -144,6 +147,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
       return answer.rows.map(referralRow);
     },
     changes: ['referrals'],
+    every: NOW_AND_THEN,
   });
   const consultations = useDoctorSection(doctorId, 'consultations', {
     when: hasBegun,
@@ -152,6 +156,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
       return rows.filter(row => OPEN_CONSULTATIONS.includes(consultationStatusOf(row.status)));
     },
     changes: ['consultation-requests'],
+    every: NOW_AND_THEN,
   });
   const week = useDoctorSection(doctorId, 'patientOverview', {
     when: hasBegun,
@@ -173,6 +178,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     when: hasBegun,
     load: signal => doctorDashboardService.getRiskSummary({}, signal),
     changes: ['patients'],
+    every: NOW_AND_THEN,
   });
 
   return {

@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
+import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { CellLines } from '#ui/table/CellLines';
 import { patientColumn, twoLines } from '#ui/table/columns';
@@ -62,6 +62,7 @@ export function DefaultersCard({ departmentId, onOpen, onAll }: DefaultersCardPr
     choice: [departmentId],
     load: signal => departmentWorkspaceService.defaulters(departmentId, signal),
     changes: ['enrolments'],
+    every: NOW_AND_THEN,
   });
   const count = defaulters.data?.patients.length;
   return (

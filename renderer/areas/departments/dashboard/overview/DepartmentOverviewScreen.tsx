@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
-import { useLoaded } from '#ui/data/useLoaded';
+import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { PageHeader } from '#ui/page/PageHeader';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
@@ -90,11 +90,13 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
     choice: [departmentId],
     load: signal => departmentWorkspaceService.summary(departmentId, DAYS, signal),
     changes: ['enrolments'],
+    every: NOW_AND_THEN,
   });
   const forms = useLoaded({
     choice: [departmentId],
     load: signal => departmentWorkspaceService.missingForms(departmentId, signal),
     changes: ['enrolments'],
+    every: NOW_AND_THEN,
   });
   const found = summary.data;
   const figure = (value: number | undefined) => (found ? (value ?? null) : summary.error ? null : undefined);
