@@ -249,11 +249,14 @@ test('an observation holds what somebody looked at, and no impossible value', ()
 test.each([
   [true, ['HR 150', 'BP 165/100']],
   [false, ['HR 150']],
-])('who leaves recovery is judged by the last of each sign and the pregnancy (%s)', (isPregnant, critical) => {
-  const seen = [{ spO2: 80 }, { heartRate: 150, spO2: 97 }, { systolicBP: 165, diastolicBP: 100 }, {}];
-  const observations = seen.map(vitalSigns => recoveryObservationOf({ vitalSigns }));
-  expect(criticalAtLast(observations, { isPregnant })).toEqual(critical);
-});
+])(
+  'who leaves recovery is judged by the last of each sign and the pregnancy (%s)',
+  (isPregnant, critical) => {
+    const seen = [{ spO2: 80 }, { heartRate: 150, spO2: 97 }, { systolicBP: 165, diastolicBP: 100 }, {}];
+    const observations = seen.map(vitalSigns => recoveryObservationOf({ vitalSigns }));
+    expect(criticalAtLast(observations, { isPregnant })).toEqual(critical);
+  },
+);
 
 test('a charge adds up in cents', () => {
   const line = { quantity: 3, unitCost: 0.125 };
