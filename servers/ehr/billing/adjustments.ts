@@ -5,6 +5,7 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { creditNotes, writeOffs } from '#servers/sample/billing';
+import { withUnread } from '#servers/shared/asRead';
 import { chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
@@ -193,7 +194,11 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       if (given.length === 0) refuse(400, ['lineItems should not be empty']);
       if (['cancelled', 'refunded', 'superseded'].includes(invoice.status))
         refuse(422, `This invoice is ${invoice.status}`);
-      const lineItems = given.map(line => ({ ...line, creditAmount: amountIn(line, 'creditAmount') }));
+      const lineItems = given.map(line => {
+        const credited = invoice.lineItems.find(({ id }) => id === line.originalLineItemId);
+        const told = credited ? withUnread(line, credited) : line;
+        return { ...told, creditAmount: amountIn(line, 'creditAmount') };
+      });
       const total = sum(lineItems.map(line => line.creditAmount));
       if (cents(total) > cents(invoice.subtotal)) refuse(422, 'This is more than the invoice charges');
       const note = call.table('credit-notes').add({

@@ -146,3 +146,28 @@ test('money goes back the way it came, and never for an invoice that another one
     code: 'INVOICE_REPLACED',
   });
 });
+
+test('what the billing office cannot read is kept: the clinic of a visit, and what was credited', async () => {
+  const clinic = (await world.records('ehr', 'departments')).find(
+    each => each.confidential && each.facilityId === stay.facilityId,
+  )!;
+  const there = { _id: String(stay._id), departmentId: clinic._id, department: clinic.name };
+  await world.put('ehr', 'encounters', [there]);
+  const { patientId, _id: encounterId } = stay;
+  const lineItems = [{ description: 'HIV viral load', quantity: 1, unitPrice: 90 }];
+  const about = { patientId, encounterId, department: '' };
+  const { data: bill } = await ask('POST', '/invoices', { ...about, lineItems });
+  const [line] = bill.lineItems as Record<string, unknown>[];
+  expect(line!.description).toBe('Confidential information');
+  const credited = { originalLineItemId: line!.id, description: line!.description, creditAmount: 30 };
+  const credit = { originalInvoiceId: bill._id, lineItems: [credited] };
+  const { data: note } = await ask('POST', '/credit-notes', credit);
+
+  const kept = async (table: string, { _id }: Record<string, unknown>) =>
+    (await world.records('ehr', table)).find(each => each._id === _id);
+  expect(await kept('invoices', bill)).toMatchObject({
+    departmentId: clinic._id,
+    departmentName: clinic.name,
+  });
+  expect(await kept('credit-notes', note)).toMatchObject({ lineItems: [{ description: 'HIV viral load' }] });
+});

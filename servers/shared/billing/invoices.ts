@@ -5,6 +5,7 @@ import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
+import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { withUnread } from '../asRead';
 import { visitAsRead } from '../recordRows';
@@ -213,6 +214,11 @@ export function writeInvoice(
   const day = todayOf(call);
   const { discountPercentage, taxPercentage } = fields;
   checkDiscount(call, discountPercentage ?? 0);
+  // The billing office can't name a confidential clinic, whose income it is all the same.
+  const visit = fields.departmentId
+    ? undefined
+    : call.table<Encounter>('ehr:encounters').get(fields.encounterId);
+  const place = visit?.patientId === patient._id ? visit : undefined;
   return invoicesOf(call).add(
     withBalance({
       status: 'pending',
@@ -223,6 +229,8 @@ export function writeInvoice(
       balanceAmount: 0,
       sourceSystem: 'hospital',
       ...fields,
+      departmentId: fields.departmentId ?? place?.departmentId,
+      departmentName: fields.departmentName ?? place?.department,
       patientId: patient._id,
       patientName: patient.fullName,
       mrn: patient.mrn,
