@@ -8,7 +8,7 @@ import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { enterInRegister } from './controlledRegister';
-import { presentEncounter } from './patientNow';
+import { presentEncounter, stayOfMother } from './patientNow';
 import { pharmacyOf, usableQuantity } from './pharmacyShelves';
 
 interface Facility {
@@ -75,13 +75,20 @@ export function needOrder(call: Call, id: unknown): Row {
   return order;
 }
 
-/** What an order says of itself: signing it, handing it out and giving it are steps of their own, each by whoever does it. */
-export function orderIn(body: Fields): Fields {
-  const { signature, signedBy, signedById, signedAt, isDispensed, dispensedAt, administeredAt, ...order } =
-    body;
-  if (order.status === 'dispensed') delete order.status;
-  return order;
-}
+const OF_OTHERS =
+  /^(signature|signed.*|verified.*|overrideAck.*|isDispensed|totalDispensed|dispensed.*|administeredAt)$/;
+const BY_PHARMACY = ['confirmed', 'dispensed', 'collected'];
+
+/**
+ * What an order says of itself: signing it, verifying it, handing it out and giving it are steps of their own, each by whoever
+ * does it.
+ */
+export const orderIn = (body: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(body).filter(
+      ([name, value]) => !OF_OTHERS.test(name) && !(name === 'status' && BY_PHARMACY.includes(String(value))),
+    ),
+  );
 
 export const changeOrder = (call: Call, order: Row, changes: Fields): Row =>
   ordersOf(call).update(order._id, { ...changes, updatedAt: new Date().toISOString() });
@@ -227,7 +234,9 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const lines = orders.map(order => lineOf(call, order));
   const patient = call.table<Patient>('ehr:patients').get(first.patientId);
   // Whoever was admitted since gets it in the ward, whatever stood in the order; whoever has gone home comes for it.
-  const present = presentEncounter(call, first.patientId, first.facilityId);
+  const present =
+    presentEncounter(call, first.patientId, first.facilityId) ??
+    stayOfMother(call, first.patientId, first.facilityId);
   const visit = present ?? call.table('ehr:encounters').get(first.encounterId);
   const department = visit?.type ?? first.department ?? first.visitType ?? 'OPD';
   const detectedIssue = orders.flatMap(order => issuesOf(call, order));

@@ -60,10 +60,13 @@ test('nobody writes down what others have done: a new prescription is neither si
   const patients = await world.records('ehr', 'patients');
   const { _id: patientId } = patients.find(each => each.facilityId === facilityId && !each.isDeceased)!;
   const medicine = { medicationName: 'paracetamol', dosage: '500 mg', frequency: 'prn', route: 'oral' };
-  const done = { signature: 'x', signedBy: 'Helen Sios', isDispensed: true, status: 'dispensed' };
-  for (const path of ['/medications/orders', '/doctors/prescribe-medication']) {
-    const { _id } = await ask('POST', path, { patientId, ...medicine, ...done });
-    await ask('PATCH', `/medications/orders/${_id}`, { notes: 'With food', ...done });
+  const done = { signature: 'x', signedBy: 'Helen Sios', isDispensed: true };
+  for (const [path, status] of [
+    ['/medications/orders', 'confirmed'],
+    ['/doctors/prescribe-medication', 'dispensed'],
+  ] as const) {
+    const { _id } = await ask('POST', path, { patientId, ...medicine, ...done, status });
+    await ask('PATCH', `/medications/orders/${_id}`, { notes: 'With food', ...done, status });
     const order = (await world.records('ehr', 'orders')).find(each => each._id === _id)!;
     expect(order).toMatchObject({ notes: 'With food', status: 'pending' });
     for (const name of ['signature', 'signedBy', 'isDispensed']) expect(order).not.toHaveProperty(name);

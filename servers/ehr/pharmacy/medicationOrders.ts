@@ -139,9 +139,9 @@ export default routes('patient:read', ehr => {
   );
   ehr.post('/medications/orders/:id/reorder', call => {
     needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
-    const { _id, id, signature, signedAt, signedBy, createdAt, updatedAt, ...order } = need(call);
+    const { _id, id, createdAt, updatedAt, ...order } = need(call);
     needAlive(call, order.patientId);
-    const again = againOf(order, call.body);
+    const again = againOf(orderIn(order), call.body);
     refuseDangers(call, { ...again, _id });
     return ordersOf(call).add({
       ...again,

@@ -91,6 +91,11 @@ test('a medicine goes to the ward as long as its patient lies there, and is coll
   const goesTo = async () =>
     (await service.getPendingPrescriptions({ limit: 500 })).rows.find(({ id }) => id === 'home')?.department;
   expect(await goesTo()).toBe('IPD');
+  // A newborn lies beside its mother, and has no stay of its own.
+  const born = { _id: 'child', id: 'child', facilityId, linkedMotherId: patientId };
+  await world.put('ehr', 'patients', [{ ...born, fullName: 'Baby', dateOfBirth: new Date().toISOString() }]);
+  await world.put('ehr', 'orders', [{ _id: 'home', patientId: 'child' }]);
+  expect(await goesTo()).toBe('IPD');
   await world.put('ehr', 'encounters', [{ ...stay, status: 'discharged', bedId: undefined }]);
   expect(await goesTo()).toBe('OPD');
 });
