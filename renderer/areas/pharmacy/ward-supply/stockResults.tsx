@@ -1,6 +1,5 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
-import { lettersIn } from '#core/kit/words';
 import { packName } from '../services/medicineNames';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
@@ -39,18 +38,27 @@ export function stockResultOf(item: StockItem): StockResult {
   };
 }
 
+/** Words and numbers, each whole: the 5 of "2.5 mg" is no strength. */
+const partsOf = (text: string): string[] => text.toLowerCase().match(/\d+(?:\.\d+)?|\p{L}+/gu) ?? [];
+
 /**
- * What was typed may stand anywhere in a record: "enalapril 10" also finds 5 mg, whose barcode has a 10. Whoever takes the
- * first one has to get what they have typed.
+ * What was typed may stand anywhere in a record: "enalapril 10" also finds 100 mg, and 5 mg whose barcode has a 10. Whoever
+ * takes the first one has to get what they have typed.
  */
 export function meantFirst(found: readonly StockItem[], search: string): StockItem[] {
-  const typed = lettersIn(search).split(' ');
-  const isMeant = (item: StockItem) => {
-    const { medicineName, drugCode, batchNumber } = stockResultOf(item);
-    const words = lettersIn([medicineName, drugCode, batchNumber].join(' ')).split(' ');
-    return typed.every(part => words.some(word => word.startsWith(part)));
+  const typed = partsOf(search);
+  const holds = (text: string, isWhole: boolean) => {
+    const parts = partsOf(text);
+    const isIn = (each: string) =>
+      isWhole && /\d/.test(each) ? parts.includes(each) : parts.some(part => part.startsWith(each));
+    return typed.every(isIn);
   };
-  return found.toSorted((a, b) => Number(isMeant(b)) - Number(isMeant(a)));
+  const rank = (item: StockItem) => {
+    const { medicineName, drugCode, batchNumber } = stockResultOf(item);
+    const all = [medicineName, drugCode, batchNumber].join(' ');
+    return holds(medicineName, true) ? 2 : Number(holds(all, false));
+  };
+  return found.toSorted((a, b) => rank(b) - rank(a));
 }
 
 const MOST = 100;

@@ -36,17 +36,18 @@ test('only what is still missing is issued, and another medicine answers the ite
 });
 
 test('the strength that was typed stands first, whatever else in a record holds its number', () => {
-  const found = ['5 mg', '10 mg', '100 mg'].map((strength, at) => ({
+  const found = ['2.5 mg', '100 mg', '5 mg', '10 mg'].map((strength, at) => ({
     medicineName: 'Enalapril',
     strength,
     drugCode: `HP-${at}`,
     batchNumber: `EN${at}`,
   }));
   const first = (search: string) => meantFirst(found, search)[0]!.strength;
-  expect(['enalapril 10', 'Enalapril, 10 mg', 'enal', 'en2'].map(first)).toEqual([
+  expect(['enalapril 10', 'Enalapril, 10 mg', 'enalapril 5', 'enal', 'en1'].map(first)).toEqual([
     '10 mg',
     '10 mg',
     '5 mg',
+    '2.5 mg',
     '100 mg',
   ]);
 });
