@@ -18,9 +18,12 @@ const HCG_FROM = 5;
 
 const isNegative = ({ values = {} }: Result): boolean => {
   const found = Object.values(values).filter(value => value !== '');
+  const isLow = (text: string) => {
+    const number = asNumber(text.replace(/^\s*</, ''));
+    return number !== undefined && (number < HCG_FROM || (number === HCG_FROM && text.includes('<')));
+  };
   const isOne = (value: unknown) =>
-    /^\s*(neg|not (detected|pregnant)|non.?reactive)/i.test(String(value)) ||
-    (asNumber(String(value).replace(/^\s*</, '')) ?? HCG_FROM) < HCG_FROM;
+    /^\s*(neg|not (detected|pregnant)|non.?reactive)/i.test(String(value)) || isLow(String(value));
   return found.length > 0 && found.every(isOne);
 };
 

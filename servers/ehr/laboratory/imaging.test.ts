@@ -28,6 +28,7 @@ test('a pregnancy is asked about where rays would reach it and nothing rules it 
     woman: { gender: 'female', dateOfBirth: yearsAgo(30) },
     tested: { gender: 'female', dateOfBirth: yearsAgo(30) },
     'tested long ago': { gender: 'female', dateOfBirth: yearsAgo(30) },
+    'tested in blood': { gender: 'female', dateOfBirth: yearsAgo(30) },
     operated: { gender: 'female', dateOfBirth: yearsAgo(50) },
     pregnant: { gender: 'female', dateOfBirth: yearsAgo(20) },
     girl: { gender: 'female', dateOfBirth: yearsAgo(8) },
@@ -43,9 +44,13 @@ test('a pregnancy is asked about where rays would reach it and nothing rules it 
     'imaging-requests',
     ids.map(id => ({ ...same, _id: id, id, patientId: id, bodyPart: 'Abdomen' })),
   );
-  const results = { status: 'verified', testCode: 'PREG', values: { result: 'Negative' } };
-  const hours = { tested: 20, 'tested long ago': 200 };
-  for (const [patientId, ago] of Object.entries(hours)) {
+  const tests = [
+    ['tested', 20, 'PREG', 'Negative'],
+    ['tested long ago', 200, 'PREG', 'Negative'],
+    ['tested in blood', 20, 'HCG', '<5'],
+  ] as const;
+  for (const [patientId, ago, testCode, result] of tests) {
+    const results = { status: 'verified', testCode, values: { result } };
     const at = new Date(Date.now() - ago * 3_600_000).toISOString();
     await world.put('lis', 'requests', [{ _id: patientId, patientId }]);
     await world.put('lis', 'results', [{ _id: patientId, requestId: patientId, resultedAt: at, ...results }]);

@@ -125,7 +125,8 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     suicideWarnings: suicideWarningsOf(request),
     isolation: asText(embedded?.isolation),
     place: asText(embedded?.place),
-    isPregnancyOpen: embedded?.mayBePregnant === true,
+    // Of what was written down here without a connection no server has told yet.
+    isPregnancyOpen: embedded ? embedded.mayBePregnant === true : reachesWomb(request),
     sourceLabel: clinicianOf(request),
     refId: request.requestNumber || '—',
     modality: request.modality || 'x_ray',
@@ -177,7 +178,8 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     // Of these people nothing else is known, not even their sex.
     isPregnancyOpen: reachesWomb({
       modality: item.modality,
-      bodyPart: firstOf(item.bodyPart, item.studyDescription, item.notes),
+      bodyPart: item.bodyPart,
+      studyDescription: firstOf(item.studyDescription, item.notes),
     }),
     sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
     refId: item.requestNumber || '—',

@@ -14,18 +14,26 @@ export function radiationDoubt(modality: string, pregnancy: unknown): string {
 }
 
 const LOWER_PARTS =
-  /abdom|belly|pelvi|\bhips?\b|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)/i;
+  /abdom|belly|pelvi|\bhips?\b|femur|femoral|thigh|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)/i;
 const OF_LOWER_PARTS =
   /(whole|full).?body|skelet|\bkub\b|\biv[up]\b|urogra|cystogra|enema|barium (meal|follow)|salping|\bhsg\b/i;
-const UPPER_SPINE = /cervic|thorac|dorsal|neck|\b[ct].?spine/i;
+const FAR_PARTS = [
+  /head|skull|brain|fac(e|ial)|sinus|nose|nasal|jaw|mandib|maxill|tooth|teeth|dental|\bopg\b|palate|orbit|\beyes?\b|\bears?\b|mastoid/i,
+  /neck|throat|thyroid|carotid|cervical spine|\b[ct].?spine|thora|dorsal|chest|\bcxr\b|lung|pulmon|heart|cardi|coronary|\bribs?\b|sternum|breast|swallow|o?esophag/i,
+  /clavic|collar|shoulder|scapul|humer|elbow|arms?\b|radius|ulna|wrist|carpal|scaphoid|hand|finger|thumb/i,
+  /knee|patell|\blegs?\b|\btib|\bfib|ankle|foot|feet|heel|calcane|tarsal|\btoes?\b|limb/i,
+];
 
-/** Whether the rays of an examination reach the womb: not at chest, arms, legs or head. */
+/**
+ * Whether the rays of an examination reach the womb: not at chest, arms, legs or head. The part is typed freely, and one that
+ * nobody here knows ("L/S", "Abdomin") may be near. What was only described by its complaints names no part.
+ */
 export function reachesWomb({ modality, bodyPart, studyDescription }: Fields): boolean {
   const kind = asText(modality) || 'x_ray';
   if (!WITH_RAYS.includes(kind) || kind === 'mammography') return false;
   const part = `${asText(bodyPart)} ${asText(studyDescription)}`;
-  const isLowerSpine = /\bspin(e|al)\b/i.test(part) && !UPPER_SPINE.test(part);
-  return INJECTED.includes(kind) || LOWER_PARTS.test(part) || OF_LOWER_PARTS.test(part) || isLowerSpine;
+  const isUnknown = asText(bodyPart).trim() !== '' && !FAR_PARTS.some(far => far.test(part));
+  return INJECTED.includes(kind) || LOWER_PARTS.test(part) || OF_LOWER_PARTS.test(part) || isUnknown;
 }
 
 /** What can be answered where a pregnancy is not ruled out: some can't be asked, and can't wait. */
