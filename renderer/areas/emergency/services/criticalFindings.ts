@@ -51,9 +51,10 @@ type Found = Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment' | 'triageT
 /** What is critical, whatever category somebody chose: "Potassium 6.9 mmol/L", "Unresponsive", "SpO₂ 82 %". */
 export function criticalFindings(visit: Found): string[] {
   const { triageVitals, latestVitals, triageTime, patient, criticalResults = [] } = visit;
-  const texts = Object.entries({ ...triageVitals, ...latestVitals }).flatMap(([key, value]) =>
-    typeof value === 'number' ? [[key, String(value)]] : [],
-  );
+  // What nobody has measured since triage takes the place of nothing.
+  const texts = [triageVitals, latestVitals ?? {}]
+    .flatMap(vitals => Object.entries(vitals))
+    .flatMap(([key, value]) => (typeof value === 'number' ? [[key, String(value)]] : []));
   const fields = triageSteps(ageDaysOf(patient, triageTime), Boolean(patient?.pregnancy)).flatMap(
     step => step.fields,
   );

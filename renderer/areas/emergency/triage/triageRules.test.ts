@@ -78,6 +78,8 @@ test('critical values of the newest triage stand on the board, whatever category
     });
   const worse = visit('worse', 'level_5', { oxygenSaturation: 82, respiratoryRate: 40, heartRate: 90 });
   expect(criticalFindings(worse)).toEqual(['Breaths 40/min', 'SpO₂ 82\u00a0%']);
+  const notSince = { oxygenSaturation: undefined, respiratoryRate: 16 };
+  expect(criticalFindings({ ...worse, latestVitals: notSince })).toEqual(['SpO₂ 82\u00a0%']);
   // Usual for a baby.
   expect(criticalFindings(visit('baby', 'level_4', { heartRate: 150 }, '2025-12-30'))).toEqual([]);
   const limp = visit('limp', 'level_5', { heartRate: 90, consciousnessLevel: 'unresponsive' });
