@@ -3,7 +3,7 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { isOneOf } from '#core/clinical/medicineClasses';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
 
-const THINNERS = 'anticoagulants, clopidogrel, aspirin';
+const THINNERS = 'anticoagulants, clopidogrel, prasugrel, ticagrelor, aspirin';
 
 /** What somebody takes that makes a drawn tooth bleed longer. */
 export const thinnersIn = (orders: readonly MedicationOrder[]): string[] => {

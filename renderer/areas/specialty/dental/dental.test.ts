@@ -140,7 +140,8 @@ test('before an extraction it is told what makes somebody bleed now', () => {
     { medicationName: 'Warfarin (3 mg)', status: 'dispensed' },
     { medicationName: 'Warfarin (1 mg)', status: 'dispensed' },
     { medicationName: 'Clopidogrel', status: 'discontinued' },
+    { medicationName: 'Ticagrelor (90 mg)', status: 'dispensed' },
     { medicationName: 'Paracetamol', status: 'dispensed' },
   ];
-  expect(thinnersIn(orders.map(order => medicationOrderOf(order)))).toEqual(['warfarin']);
+  expect(thinnersIn(orders.map(order => medicationOrderOf(order)))).toEqual(['warfarin', 'ticagrelor']);
 });
