@@ -97,7 +97,7 @@ function Reasons({ of: person }: { of: Person }) {
       )}
       {notedElsewhere && (
         <Tag color="critical">
-          Thoughts of suicide noted elsewhere {formatDay(notedElsewhere.since)} — no risk assessment
+          Thoughts of suicide noted {formatDay(notedElsewhere.since)} — no risk assessment
         </Tag>
       )}
       {overall === 'high' && <Tag color="critical">High risk</Tag>}
