@@ -58,13 +58,18 @@ test('of criteria of which any is enough, one that fits or may fit outweighs the
   expect(against(false)).toEqual(['Age 18 to 80 (0 y)', 'HbA1c (none found)', 'Pregnant (Pregnant)']);
 });
 
-test('an exclusion that nobody has measured keeps nobody from being called, and is asked about before they are enrolled', () => {
+test('what the record can not tell keeps nobody from being called, and is asked about before they are enrolled', () => {
   const unknown = { id: '1', label: 'Creatinine above 200', fits: null, found: '' };
-  const candidate = candidateOf({ eligibility: { inclusion: [], exclusion: [unknown] } });
-  expect([againstTakingPart(candidate), againstEnrolling(candidate)]).toEqual([
-    [],
-    ['Creatinine above 200 (not ruled out)'],
+  const otherUnit = { id: '2', label: 'HbA1c above 8 %', fits: null, found: '65 mmol/mol' };
+  const adult = { id: '3', label: 'Age 18 to 80', fits: true, found: '40 y' };
+  const candidate = (inclusionLogic: string) =>
+    candidateOf({ eligibility: { inclusionLogic, inclusion: [otherUnit, adult], exclusion: [unknown] } });
+  expect(againstTakingPart(candidate('all'))).toEqual([]);
+  expect(againstEnrolling(candidate('all'))).toEqual([
+    'HbA1c above 8 % (not confirmed)',
+    'Creatinine above 200 (not ruled out)',
   ]);
+  expect(againstEnrolling(candidate('any'))).toEqual(['Creatinine above 200 (not ruled out)']);
 });
 
 test('what was found carries its day', () => {

@@ -154,13 +154,20 @@ export function againstTakingPart({ questions, eligibility }: Checked): string[]
     .map(({ label, found }) => `${label} (${found || 'none found'})`);
 }
 
-/** The same right before somebody is enrolled: what nobody has measured excludes them as long as nobody has looked. */
-export const againstEnrolling = (checked: Checked): string[] => [
-  ...againstTakingPart(checked),
-  ...(checked.eligibility?.exclusion ?? [])
-    .filter(({ fits }) => fits === null)
-    .map(({ label }) => `${label} (not ruled out)`),
-];
+/** The same right before somebody is enrolled: what the record can't tell speaks against it as long as nobody has looked. */
+export function againstEnrolling(checked: Checked): string[] {
+  const { inclusionLogic, inclusion = [], exclusion = [] } = checked.eligibility ?? {};
+  const untold = (criteria: readonly CheckedCriterion[], said: string) =>
+    criteria.filter(({ fits }) => fits === null).map(({ label }) => `${label} (${said})`);
+  const isEnough =
+    inclusionLogic === 'any' &&
+    (inclusion.some(({ fits }) => fits) || checked.questions.some(each => !each.excludes && each.answer));
+  return [
+    ...againstTakingPart(checked),
+    ...(isEnough ? [] : untold(inclusion, 'not confirmed')),
+    ...untold(exclusion, 'not ruled out'),
+  ];
+}
 
 /** Everything that the audit log tells of. */
 export const RESEARCH_AUDIT_EVENTS = {
