@@ -64,8 +64,9 @@ export function sumsShown(
 ): (groups: readonly (readonly Row[])[]) => Fields & { display: string } {
   const shown = countsShown(threshold);
   return groups => {
+    // Every figure is rounded then, and nothing says whether a site is a small one.
     if (!isExact)
-      return { display: String(roughly(threshold, question)(groups.flat()).display), rounded: true };
+      return { display: String(roughly(threshold, question)(groups.flat()).display), rounded: false };
     const counts = groups.map(({ length }) => length);
     const total = counts.reduce((sum, count) => sum + count, 0);
     const rounded = counts.some(count => count > 0 && count < threshold);

@@ -254,6 +254,7 @@ test('the report for the sponsor holds the figures of the sites that were asked'
   const inclusion = [{ ...newCriterion('age'), min: 1, max: 100 }];
   await research.saveCriteria(trial._id, { inclusionLogic: 'all', inclusion, exclusion: [] });
   const draft = await research.feasibility(trial._id, 'national');
+  expect(draft.isRounded).toBe(false); // the screen would say that a site is a small one
   for (const { match } of draft.sites) expect(match!.display).toMatch(/^(About|Fewer)/);
 });
 
