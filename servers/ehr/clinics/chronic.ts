@@ -349,9 +349,9 @@ type Prescribed = ReturnType<typeof medicinesFor>[number];
 function medicinesSince(medicines: readonly Prescribed[]) {
   const byId = new Map(medicines.map(each => [String(each._id), each]));
   const refillsOf = ({ _id }: Prescribed) => medicines.filter(({ reorderOf }) => reorderOf === _id);
-  const sinceWhen = ({ reorderOf, startedAt }: Prescribed): unknown => {
+  const formerOf = ({ reorderOf }: Prescribed): Prescribed[] => {
     const former = byId.get(String(reorderOf));
-    return former ? sinceWhen(former) : startedAt;
+    return former ? [former, ...formerOf(former)] : [];
   };
   return medicines
     .filter(each => {
@@ -359,7 +359,15 @@ function medicinesSince(medicines: readonly Prescribed[]) {
       // Where a refill was stopped alone, they still have what was left.
       return refills.length === 0 || (!each.stoppedAt && refills.every(({ stoppedAt }) => stoppedAt));
     })
-    .map(each => ({ ...each, startedAt: sinceWhen(each) }));
+    .map(each => {
+      const former = formerOf(each);
+      return {
+        ...each,
+        startedAt: (former.at(-1) ?? each).startedAt,
+        // Whoever stops the medicine stops what is left of these, too.
+        alsoRunning: former.filter(({ stoppedAt }) => !stoppedAt).map(({ _id }) => _id),
+      };
+    });
 }
 
 const nextReviewOf = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id).find(isReview)?.dueAt;

@@ -195,7 +195,7 @@ test('a medicine that was refilled stands once, since its first order, and what 
   expect(medications).toMatchObject([
     { stoppedAt: addDays(toIsoDay(new Date(ago(50))), 30), stopReason: 'its days were over' },
     { id: 'third', startedAt: expect.stringContaining(ago(70).slice(0, 10)) },
-    { id: 'early', startedAt: expect.stringContaining(ago(20).slice(0, 10)) },
+    { id: 'early', startedAt: expect.stringContaining(ago(20).slice(0, 10)), alsoRunning: ['not used up'] },
   ]);
 });
 

@@ -5,9 +5,8 @@ import { PrescriptionComposer } from '#areas/doctor/shared/orderDialogs';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { MedicineNotes } from '#areas/patients/shared/medicines/MedicineNotes';
 import { type MedicineSafety, useMedicineSafety } from '#areas/patients/shared/medicines/useMedicineSafety';
-import { useMedicineSteps } from '#areas/patients/shared/medicines/useMedicineSteps';
+import { stopMedicine, useMedicineSteps } from '#areas/patients/shared/medicines/useMedicineSteps';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
-import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { usePermissions } from '#core/access/accessHooks';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
@@ -83,8 +82,12 @@ export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
       onChanged();
     },
   };
-  const steps = useMedicineSteps(patientName(enrolment), reloadAll);
-  const stopFormer = useAction((id: string) => medicationOrdersService.discontinue(id), {
+  const steps = useMedicineSteps(
+    patientName(enrolment),
+    reloadAll,
+    ({ _id }) => patient.medications.find(each => each._id === _id)?.alsoRunning ?? [],
+  );
+  const stopFormer = useAction((former: NcdMedicine) => stopMedicine(former._id, former.alsoRunning), {
     reload: reloadAll,
     done: 'The former order is stopped',
   });
@@ -109,7 +112,7 @@ export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
         cancelLabel: 'Keep both',
         danger: true,
       });
-      if (isReplaced) await stopFormer.run(instead._id);
+      if (isReplaced) await stopFormer.run(instead);
     };
     return (
       <PrescriptionComposer

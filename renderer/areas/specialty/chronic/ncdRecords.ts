@@ -92,6 +92,8 @@ export interface NcdMedicine {
   lastPrescribedAt: string;
   stoppedAt: string;
   stopReason: string;
+  /** Earlier orders of it that still run: it was refilled early. */
+  alsoRunning: string[];
 }
 const medicineFields = recordReader('medicine', {
   medicationName: text('medicationName', 'name'),
@@ -100,6 +102,7 @@ const medicineFields = recordReader('medicine', {
   lastPrescribedAt: text('lastPrescribedAt'),
   stoppedAt: text('stoppedAt'),
   stopReason: text('stopReason'),
+  alsoRunning: ({ alsoRunning }) => listOf<unknown>(alsoRunning).map(asText),
 });
 
 const checkOf = recordReader('check', {

@@ -8,6 +8,16 @@ import { PatientView } from '../patientParts';
 
 const medicineStep = statusActionOf<MedicationOrder>();
 
+/** Earlier orders of a medicine that a list shows as one with this. */
+type AlsoRunning = (order: MedicationOrder) => readonly string[];
+
+/** Stops an order, and with it those that run beside it: where one fails, it is listed by itself from then on. */
+export async function stopMedicine(id: string, alsoRunning: readonly string[]): Promise<unknown> {
+  const answer = await medicationOrdersService.discontinue(id);
+  for (const each of alsoRunning) await medicationOrdersService.discontinue(each);
+  return answer;
+}
+
 const goOn = (name: string): StatusAction<MedicationOrder> => ({
   label: 'Continue',
   tone: 'main',
@@ -15,23 +25,31 @@ const goOn = (name: string): StatusAction<MedicationOrder> => ({
     <PatientView view="continueMedicine" order={order} name={name} reload={reload} onClose={onClose} />
   ),
 });
-const stop = medicineStep({
-  label: 'Discontinue',
-  tone: 'critical',
-  keep: 'Keep medicine',
-  warn: order =>
-    `Nobody gives or dispenses ${order.medicationName} any more. To go on later, it has to be prescribed anew.${
-      order.isDispensed ? ' Some of it has been handed out already: tell the ward or the patient.' : ''
-    }`,
-  send: order => medicationOrdersService.discontinue(order._id),
-  done: order => `${order.medicationName} is stopped`,
-});
+const stop = (alsoRunning: AlsoRunning) =>
+  medicineStep({
+    label: 'Discontinue',
+    tone: 'critical',
+    keep: 'Keep medicine',
+    warn: order =>
+      `Nobody gives or dispenses ${order.medicationName} any more. To go on later, it has to be prescribed anew.${
+        order.isDispensed || alsoRunning(order).length > 0
+          ? ' Some of it has been handed out already: tell the ward or the patient.'
+          : ''
+      }`,
+    send: order => stopMedicine(order._id, alsoRunning(order)),
+    done: order => `${order.medicationName} is stopped`,
+  });
 
 /** Whoever prescribes can stop any medicine of a patient, whoever ordered it, and confirm those of a former stay. */
-export function useMedicineSteps(name: string, orders: { reload: () => Promise<void> }) {
+export function useMedicineSteps(
+  name: string,
+  orders: { reload: () => Promise<void> },
+  alsoRunning: AlsoRunning = () => [],
+) {
   const { has } = usePermissions();
   const mayPrescribe = has('order', 'update');
-  const steps = { current: [stop], paused: [goOn(name), stop], past: [] };
+  const ends = stop(alsoRunning);
+  const steps = { current: [ends], paused: [goOn(name), ends], past: [] };
   return useStatusActions<MedicationOrder>({
     about: order => [name, order.medicationName].filter(Boolean).join(' · '),
     actions: order => (mayPrescribe ? steps[medicineState(order)] : []),
