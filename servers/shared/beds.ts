@@ -11,7 +11,7 @@ import { isolationOf } from './isolation';
 import { notify } from './notifications';
 import { pregnancyNow } from './pregnancyNow';
 import { followUnit, isIntensive } from './units';
-import { awayNow, wardWithoutBed } from './whereNow';
+import { awayNow, isStillOn, wardWithoutBed } from './whereNow';
 
 export type Stay = Encounter & Row;
 export type BedRow = Bed & Row;
@@ -129,10 +129,14 @@ export type FormerBed = Record<
   string
 >;
 
-/** Given to somebody who has been in theatre all the time since: nobody has lain in it. */
+/**
+ * Given to somebody who has been in theatre all the time since: nobody has lain in it. Where an operation was never completed
+ * they may be back for hours.
+ */
 function isUntouched(call: Call, { patientId, bedSince = '' }: Stay): boolean {
-  const away = awayNow(call, patientId);
-  return away?.kind === 'theatre' && String(bedSince) > String(away.booking?.actualStartTime);
+  const { kind, booking } = awayNow(call, patientId) ?? {};
+  if (kind !== 'theatre' || !booking) return false;
+  return isStillOn(booking) && String(bedSince) > String(booking.actualStartTime);
 }
 
 /** Empties the bed of a stay and leaves it to the cleaners; the stay itself goes on. */
@@ -144,7 +148,7 @@ export function leaveBed(
   const bed = stay.bedId ? bedsOf(call).get(stay.bedId) : undefined;
   if (!stay.bedId) return stay;
   const now = new Date().toISOString();
-  const status = isUntouched(call, stay) ? 'available' : 'cleaning';
+  const status = !change.wasInfectious && isUntouched(call, stay) ? 'available' : 'cleaning';
   if (bed && status === 'available') {
     bedsOf(call).update(bed._id, { patientId: null, encounterId: null, status });
   } else if (bed) {

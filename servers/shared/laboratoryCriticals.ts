@@ -63,6 +63,14 @@ function withDoubts<T extends Row>(call: Call, row: T): T {
 /** "Potassium 6.9 mmol/L" */
 export const valueText = (value: Fields): string => `${String(what(value))} ${found(value)}`.trim();
 
+const LONG = 60;
+
+/** The same for heads and lists: a picture's findings fill a page, and then its name alone is the alarm. */
+export function alarmText(value: Fields): string {
+  const text = valueText(value);
+  return text.length > LONG ? `${String(what(value) ?? 'Result')}: critical` : text;
+}
+
 /** Found and released, but its report has not left the laboratory. */
 function isPreliminary(call: Call, id: string): boolean {
   const request = requestsOf(call).get(resultsOf(call).get(id)?.requestId);
@@ -220,13 +228,18 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
 /** "Potassium 6.9 mmol/L, noted 09:12 by Anna Wari" */
 export function notedText(call: Call, { testName, value, notedAt, notedBy }: NotedCritical): string {
   const at = momentText(onTheWall(call, new Date(notedAt)), onTheWall(call));
-  return `${testName} ${value}, noted ${[at, notedBy].filter(Boolean).join(' by ')}`;
+  return `${alarmText({ testName, value })}, noted ${[at, notedBy].filter(Boolean).join(' by ')}`;
 }
 
-/** Of one patient, as lists name them: "Potassium 6.9 mmol/L". What somebody has noted is as dangerous as before. */
-export const criticalResultsOf = (call: Call, patientId: string): string[] => [
-  ...openCriticals(call, undefined, patientId).flatMap(valuesIn).map(valueText),
-  ...notedCriticals(call, patientId).map(each => notedText(call, each)),
+/**
+ * Of one patient, as lists name them: "Potassium 6.9 mmol/L". What somebody has noted, since then at least, is as dangerous as
+ * before.
+ */
+export const criticalResultsOf = (call: Call, patientId: string, notedSince = 0): string[] => [
+  ...openCriticals(call, undefined, patientId).flatMap(valuesIn).map(alarmText),
+  ...notedCriticals(call, patientId)
+    .filter(({ notedAt }) => !(Date.parse(notedAt) < notedSince))
+    .map(each => notedText(call, each)),
 ];
 
 /** Whoever has left reads nothing here any more, though an order of theirs may still be under way. */

@@ -6,24 +6,18 @@ import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
-import { notedCriticals, notedText, openCriticals, valuesIn, valueText } from './laboratoryCriticals';
+import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
-import { type BookingRow, bookingsOf, hourAt, isStillOn, openCountsOf, startOf, theatresOf } from './theatre';
+import { type BookingRow, bookingsOf, hourAt, openCountsOf, startOf, theatresOf } from './theatre';
+import { isStillOn } from './whereNow';
 
 type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
-
-const LONG = 60;
 
 const criticalResults: Tell = (call, patientId) =>
   openCriticals(call, undefined, patientId)
     .flatMap(valuesIn)
-    .map(row => {
-      const text = valueText(row);
-      // A picture's findings fill a page: then its name alone is the alarm.
-      const name = String(row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart ?? 'Result');
-      return { kind: 'result', text: text.length > LONG ? `${name}: critical` : text, isUrgent: true };
-    });
+    .map(row => ({ kind: 'result', text: alarmText(row), isUrgent: true }));
 
 /** Whoever has taken note has not treated it yet: it stays until somebody has measured again. */
 const notedResults: Tell = (call, patientId) =>

@@ -47,18 +47,6 @@ export const startOf = (booking: Fields): number => Date.parse(String(booking.sc
 const plannedEnd = (booking: Fields): number =>
   startOf(booking) + Number(booking.durationMinutes ?? 60) * MINUTE;
 
-/**
- * Whether a theatre and its patient are taken by an operation, or kept for an emergency. An hour after the planned end somebody
- * has forgotten to press "Complete": no emergency waits for that.
- */
-export function isStillOn(booking: BookingRow): boolean {
-  const { status, isEmergency, outOfTheatreTime, actualStartTime, scheduledStart } = booking;
-  const minutes = Number(booking.durationMinutes ?? 60);
-  const holds = status === 'in_progress' || (isEmergency === true && status === 'confirmed');
-  const began = Date.parse(String(actualStartTime ?? scheduledStart));
-  return holds && !outOfTheatreTime && Date.now() < began + (minutes + 60) * MINUTE;
-}
-
 const RED_CELLS = ['whole_blood', 'packed_red_cells'];
 
 /** Bags of red cells that are kept for somebody now, or lie beside them and nobody has hung yet. */

@@ -65,6 +65,18 @@ export function awayNow(call: Call, patientId: unknown): AwayNow | undefined {
   return left && { kind: 'onTheWay', name: `On the way from ${theatreOf(call, left)}` };
 }
 
+/**
+ * Whether a theatre and its patient are taken by an operation, or kept for an emergency. An hour after the planned end somebody
+ * has forgotten to press "Complete": no emergency waits for that.
+ */
+export function isStillOn(booking: SampleBooking): boolean {
+  const { status, isEmergency, outOfTheatreTime, actualStartTime, scheduledStart } = booking;
+  const minutes = Number(booking.durationMinutes ?? 60);
+  const holds = status === 'in_progress' || (isEmergency === true && status === 'confirmed');
+  const began = Date.parse(String(actualStartTime ?? scheduledStart));
+  return holds && !outOfTheatreTime && Date.now() < began + (minutes + 60) * 60_000;
+}
+
 /** Which ward looks after somebody who has no bed: the one that was asked for a bed, else where they lay last. */
 export function wardWithoutBed(call: Call, stay: Encounter & Fields): string | undefined {
   const request = call

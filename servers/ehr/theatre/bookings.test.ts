@@ -169,7 +169,10 @@ test.each<[string, boolean]>([
   },
 );
 
-test('a bed in which nobody has lain yet needs no cleaning when the theatre gives another one', async () => {
+test.each([
+  ['available', 'an hour ago, so that nobody has lain in it', 0.05],
+  ['cleaning', 'hours ago, which nobody has completed', 0.4],
+])('a bed is %s after another was given, where the operation began %s', async (state, _, daysAgo) => {
   const beds = async () => world.records('ehr', 'beds');
   const [given, chosen] = (await beds()).filter(({ status }) => status === 'available');
   const { _id: bedId, facilityId } = given!;
@@ -178,13 +181,13 @@ test('a bed in which nobody has lain yet needs no cleaning when the theatre give
   await world.put('ehr', 'patients', [{ _id: patientId, facilityId }]);
   await world.put('ehr', 'encounters', [{ ...stay, startedAt: inDays(-1), bedSince: inDays(0) }]);
   await world.put('ehr', 'beds', [{ ...given, status: 'occupied', patientId, encounterId: 'stay' }]);
-  const times = { scheduledStart: inDays(-0.05), actualStartTime: inDays(-0.05), durationMinutes: 60 };
+  const times = { scheduledStart: inDays(-daysAgo), actualStartTime: inDays(-daysAgo), durationMinutes: 60 };
   const operation = { _id: 'operation', patientId, facilityId, status: 'in_progress', nursingStaff: [] };
   await world.put('ehr', 'theatre-bookings', [{ ...operation, ...times }]);
   const done = { status: 'completed', outcome: 'successful', postOpBedId: chosen!._id };
   await post(at.updateBookingStatus[1].replace(':id', 'operation'), done, 'PATCH');
   const states = [given, chosen].map(async bed => (await beds()).find(each => each._id === bed!._id)?.status);
-  expect(await Promise.all(states)).toEqual(['available', 'occupied']);
+  expect(await Promise.all(states)).toEqual([state, 'occupied']);
 });
 
 test('the clinic that has asked for an operation hears that it was called off', async () => {

@@ -31,7 +31,6 @@ import {
   holdBedAnew,
   hourAt,
   isOpenRequest,
-  isStillOn,
   keepBedAfterAbort,
   MOMENTS,
   needFreeTheatre,
@@ -44,6 +43,7 @@ import {
   withOthers,
 } from '#servers/shared/theatre';
 import { answering } from '#servers/shared/theatreRoutes';
+import { isStillOn } from '#servers/shared/whereNow';
 
 const MINUTE = 60_000;
 
