@@ -2,16 +2,21 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
 import type { EmergencyTriage } from '../sample/triages';
 import { leaveBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
+import { criticalVitalsOf } from './criticalVitals';
 import { endTasks } from './followPatient';
+import { criticalResultsOf } from './laboratoryCriticals';
 import { inUsualUnit, latestOf, readingsOf, readingsOfStay } from './readings';
 import { tellOfLeaving } from './riskNews';
 import { endWardMedicines, presentStay, recordDeath } from './stays';
 import { wasOperatedSince } from './whereNow';
 
 type Visit = Encounter & Row;
+
+const DAY = 86_400_000;
 
 /** The emergency department has words of its own for how far a visit is. */
 export const statusOf = (visit: Encounter): string =>
@@ -42,8 +47,11 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
       );
 
 /** The newest of each thing measured since they came, also by who recorded no triage, under the names of one. */
-export function vitalsSince(call: Call, { patientId, startedAt }: Visit): Fields {
-  const own = readingsOf(call, patientId).filter(({ recordedAt }) => recordedAt >= startedAt);
+export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): Fields {
+  // A visit that waited on a device begins here later than its triage.
+  const own = readingsOf(call, patientId).filter(
+    ({ encounterId, recordedAt }) => encounterId === _id || recordedAt >= startedAt,
+  );
   const latest = latestOf(own);
   const latestValue = (list: string) => latest[list] && inUsualUnit(latest[list] as Reading);
   return {
@@ -54,6 +62,20 @@ export function vitalsSince(call: Call, { patientId, startedAt }: Visit): Fields
     bloodPressureSystolic: latest.systolicBP,
     bloodPressureDiastolic: latest.diastolicBP,
   };
+}
+
+/**
+ * What laboratory, imaging or a finger-prick have found of somebody who is there, for the boards. What was noted long before they
+ * came puts nobody above the others.
+ */
+export function dangersOfVisit(call: Call, { patientId, startedAt, status }: Visit): string[] {
+  const patient = call.table<Patient>('patients').get(patientId);
+  if (status !== 'active' || !patient) return [];
+  const sugar = criticalVitalsOf(call, patient).filter(({ kind }) => kind === 'sugar');
+  return [
+    ...criticalResultsOf(call, patientId, Date.parse(startedAt) - DAY),
+    ...sugar.map(({ text }) => text),
+  ];
 }
 
 export function endEmergencyVisit(call: Call, visit: Visit, edStatus: string, said: Fields): Visit {
@@ -73,8 +95,6 @@ export function endEmergencyVisit(call: Call, visit: Visit, edStatus: string, sa
   const ended = { status: 'completed', edStatus, endedAt };
   return call.table<Encounter>('encounters').update(left._id, { ...said, ...ended });
 }
-
-const DAY = 86_400_000;
 
 /** A visit in which nothing has happened for a day: whoever comes again must not stand among those who were seen. */
 export const isForgotten = (call: Call, visit: Visit): boolean =>

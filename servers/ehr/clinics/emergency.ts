@@ -14,6 +14,7 @@ import { clinicPatient } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import { answering } from '#servers/shared/departmentRoutes';
 import {
+  dangersOfVisit,
   newestAssessment,
   newestVitals,
   numberOf,
@@ -22,7 +23,6 @@ import {
   vitalsSince,
 } from '#servers/shared/emergencyVisits';
 import { runningEnrolment } from '#servers/shared/enrolments';
-import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { presentStay } from '#servers/shared/stays';
@@ -98,7 +98,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     dateOfBirth: patient?.dateOfBirth,
     pregnancy: pregnancyNow(call, visit.patientId),
     suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
-    criticalResults: visit.status === 'active' ? criticalResultsOf(call, visit.patientId) : [],
+    criticalResults: dangersOfVisit(call, visit),
     age: patient?.dateOfBirth ? Math.floor(yearsOf(patient)) : undefined,
     arrivalDate: visit.startedAt,
     priority: visit.priority,

@@ -10,6 +10,7 @@ import { changeDoctor } from '#servers/shared/careTeam';
 import { finalDiagnosisOf } from '#servers/shared/codeSets';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import {
+  dangersOfVisit,
   endEmergencyVisit,
   endForgottenVisits,
   newestAssessment,
@@ -19,7 +20,6 @@ import {
   statusOf,
   vitalsSince,
 } from '#servers/shared/emergencyVisits';
-import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { takenInUnit } from '#servers/shared/readings';
@@ -57,7 +57,7 @@ function shown(call: Call, visit: Visit): Fields {
     patientName: patient?.fullName,
     mrn: patient?.mrn,
     suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
-    criticalResults: visit.status === 'active' ? criticalResultsOf(call, visit.patientId) : [],
+    criticalResults: dangersOfVisit(call, visit),
     arrivalDate: visit.startedAt,
     chiefComplaint: visit.reasonForVisit,
     triageTime: triage?.recordedAt,

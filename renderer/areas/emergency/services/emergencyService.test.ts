@@ -69,9 +69,11 @@ test('the board follows what was measured after triage, by whomever', async () =
   await emergencyService.recordTriage(_id, {
     priority: 'level_3',
     vitals: { heartRate: 80, respiratoryRate: 40 },
-    recordedAt: new Date().toISOString(),
+    // Both had waited on a device.
+    recordedAt: new Date(Date.now() - 600_000).toISOString(),
   });
   expect(await critical()).toEqual(['Breaths 40/min']);
+  expect((await emergencyService.getById(_id)).latestVitals).toMatchObject({ respiratoryRate: 40 });
   await patientVitals.addHeartRate('p1', { rate: 28 });
   await patientVitals.addRespiratoryRate('p1', { rate: 16 });
   expect(await critical()).toEqual(['Heart rate 28\u00a0bpm']);
