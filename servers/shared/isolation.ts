@@ -6,17 +6,29 @@ import { presentEncounter, stayOfMother } from './patientNow';
 
 /** Ways in which a germ travels, and whom a room protects: never what somebody has. */
 const KINDS = /\b(contact|droplet|airborne|respiratory|enteric|protective|reverse)\b/g;
-const MEANT = /\b(isolat\w*|precautions?|barrier nurs\w*)\b/;
-/** "No isolation needed", "out of isolation", "isolation lifted on Friday", "feels isolated" */
-const IS_OTHER =
-  /\b(feel\w*|social\w*)\b.* isolat|\b(no|not|never|without|off|out of|end of)( \w+)? (isolat|precaution|barrier)|(isolat\w*|precautions?|barrier nurs\w*)( \w+){0,3} (not|lifted|ended|stopped|over|off|finished|discontinued|cancelled)\b/;
+/** What keeps the patient from harm, and nobody from a germ: "fall precautions". */
+const FOR_SAFETY =
+  /\b(falls?|seizures?|bleeding|aspiration|swallowing|suicide|standard|universal|hip|spinal|back|sternal|cardiac|latex|safety)( risk)? precautions?\b/;
+
+/** "Until the fever is over" and "do not stop" say that it goes on. */
+const IS_OTHER = [
+  /\bfeel\w*( \w+){0,3} isolated|\bsocial\w* isolat/,
+  /\b(no longer|no|not|never|without|off|out of|end of)( (?!stop|end|lift|break|leave)\w+)? (isolat|precaution|barrier)/,
+  /\b(isolat\w*|precautions?|barrier nurs\w*)( (?!(not|until|till|unless|if|when|once)\b)\w+){0,3} (lifted|ended|stopped|over|off|finished|discontinued|cancelled|(not|no longer)( \w+)? (needed|required|necessary))\b/,
+];
+
+function isMeant(part: string): boolean {
+  if (IS_OTHER.some(words => words.test(part))) return false;
+  const isNamed = /\bprecautions?\b/.test(part) && (part.search(KINDS) >= 0 || !FOR_SAFETY.test(part));
+  return isNamed || /\b(isolat|barrier nurs)/.test(part);
+}
 
 /** What a ward has written beside the bed, in words that tell nobody why: "Contact and droplet precautions". */
 export function isolationIn(notes: unknown): string {
   const written = String(notes ?? '')
     .toLowerCase()
     .split(/[.;,\n]/)
-    .filter(part => MEANT.test(part) && !IS_OTHER.test(part));
+    .filter(isMeant);
   if (written.length === 0) return '';
   const kinds = [...new Set(written.flatMap(part => part.match(KINDS) ?? []))];
   return kinds.length > 0 ? capital(`${kinds.join(' and ')} precautions`) : 'Isolation';

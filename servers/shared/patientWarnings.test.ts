@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { patientService } from '#areas/patients/services/patientService';
 import { apiClient } from '#core/http/apiClient';
+import { recordOf } from '#core/kit/answers';
 import { addDays, formatDay, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
@@ -171,13 +172,37 @@ test('whoever is let go before an emergency operation is asked about, and the su
 
 test('the emergency board names who must not be left alone, and what the laboratory found, whatever they came for', async () => {
   await world.put('ehr', 'psych-measures', [phq9]);
-  const result = { _id: 'k', patientId: _id, facilityId, testName: 'Potassium', value: '6.9 mmol/L' };
-  await world.put('ehr', 'critical-results', [result]);
-  const visit = { patientId: _id, type: 'ED', status: 'active', startedAt: new Date().toISOString() };
-  await world.put('ehr', 'encounters', [{ ...visit, _id: 'visit', facilityId, reasonForVisit: 'Cut' }]);
-  expect(JSON.stringify(await apiClient.get('/emergency'))).toMatch(
-    /Thoughts of suicide, not assessed.*Potassium 6\.9 mmol/,
-  );
+  const own = { patientId: _id, facilityId };
+  const [now, weeksAgo] = [new Date().toISOString(), `${ago(20)}T08:00:00Z`];
+  await world.put('ehr', 'critical-results', [
+    { ...own, _id: 'k', testName: 'Potassium', value: '6.9 mmol/L' },
+    {
+      ...own,
+      _id: 'h',
+      testName: 'Haemoglobin',
+      value: '6 g/dL',
+      resultedAt: weeksAgo,
+      acknowledgedAt: weeksAgo,
+    },
+  ]);
+  await world.put('ehr', 'imaging-requests', [
+    {
+      ...own,
+      _id: 'i',
+      bodyPart: 'Chest',
+      status: 'reported',
+      resultStatus: 'critical',
+      impression: 'Air. '.repeat(20),
+    },
+  ]);
+  const prick = { kind: 'glucose', unit: 'mg/dL', value: 41, recordedAt: now };
+  await world.put('ehr', 'patient-vitals', [{ ...own, _id: 's', ...prick }]);
+  const visit = { ...own, _id: 'visit', type: 'ED', status: 'active', startedAt: now, reasonForVisit: 'Cut' };
+  await world.put('ehr', 'encounters', [visit]);
+  expect(recordOf(await apiClient.get('/emergency/visit'))).toMatchObject({
+    suicideWarnings: ['Thoughts of suicide, not assessed yet'],
+    criticalResults: ['Potassium 6.9 mmol/L', 'Chest: critical', 'Blood sugar 41 mg/dL'],
+  });
 });
 
 test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {
@@ -277,7 +302,10 @@ test.each([
   ['Isolation room', { bedType: 'isolation' }, ''],
   ['Contact and droplet precautions', {}, 'Influenza. Contact and droplet precautions, fall risk'],
   ['Isolation', {}, 'TB, isolation required'],
+  ['Contact precautions', {}, 'Fall and contact precautions until diarrhoea has stopped'],
+  ['Isolation', {}, 'Do not stop isolation, feels better'],
   [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation, feels isolated'],
+  [undefined, {}, 'Isolation no longer needed. Fall precautions, seizure precautions'],
 ])('whoever goes to a bed reads %s, and not why', async (text, bed, patientNotes) => {
   const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hour(9) };
   await world.put('ehr', 'beds', [{ _id: 'b', bedType: 'standard', status: 'occupied', facilityId, ...bed }]);
