@@ -1,4 +1,5 @@
 import type { Fields } from '../kit/table';
+import { inUsualUnit } from './readings';
 
 /** From a value on, how many points it gives; the last row that is reached counts. */
 type Bands = readonly (readonly [from: number, points: number])[];
@@ -46,6 +47,10 @@ const points = (bands: Bands, value: unknown): number => {
 const inside = (value: unknown): unknown =>
   typeof value === 'object' && value !== null ? (value as Fields).value : value;
 
+/** Some wards measure in Fahrenheit: nobody has 50 °C. */
+const celsius = (value: unknown): unknown =>
+  Number(value) > 50 ? inUsualUnit({ value: Number(value), unit: 'F' }) : value;
+
 const SIXTEEN_YEARS = 16 * 365.25 * 86_400_000;
 
 /** The early warning score of an adult's latest readings; none where hardly anything was measured. */
@@ -61,7 +66,7 @@ export function news2(
     points(SATURATION, inside(latest.oxygenSaturation)),
     points(PRESSURE, latest.systolicBP),
     points(PULSE, inside(latest.heartRate)),
-    points(WARMTH, inside(latest.temperature)),
+    points(WARMTH, celsius(inside(latest.temperature))),
   ];
   const score = each.reduce((sum, one) => sum + one, 0);
   // One value can be bad enough alone, such as a pressure of 85: whoever takes over has to look soon.

@@ -60,7 +60,7 @@ export const babiesBeside = (call: Call, motherId: string): string[] =>
     .map(({ _id }) => _id);
 
 /** Between two wards somebody is looked for where they are waited for. */
-function wardOf(call: Call, stay: Encounter & Row): string | undefined {
+export function wardOf(call: Call, stay: Encounter & Row): string | undefined {
   if (stay.ward || stay.type !== 'IPD') return stay.ward;
   return call.table<{ name: string }>('ehr:wards').get(wardWithoutBed(call, stay))?.name;
 }

@@ -234,7 +234,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
     recommendations:
       (score?.score ?? 0) >= 7
         ? 'Vital signs without a break; a doctor has to come now'
-        : urgent.length > 0 || patient.condition === 'critical'
+        : urgent.length > 0 || patient.condition === 'critical' || score?.riskLevel === 'medium'
           ? 'Vital signs every hour'
           : 'Vital signs every 4 hours',
   };

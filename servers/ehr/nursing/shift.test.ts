@@ -98,7 +98,7 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
   const usual: [kind: string, values: object][] = [
     ['heart-rate', { value: 80 }],
     ['respiratory-rate', { value: 16 }],
-    ['temperature', { value: 37 }],
+    ['temperature', { value: 98.6, unit: 'F' }],
     ['oxygen-saturation', { value: 97 }],
     ['glucose', { value: 100 }],
   ];
@@ -120,8 +120,15 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
     );
     return ((await overview()).counts as { needsAttention: number }).needsAttention;
   };
+  const scoreNow = async () =>
+    ((await overview()).rows as { patientId: string; latestVitals: object }[]).find(
+      row => row.patientId === patientId,
+    )?.latestVitals;
   const before = await withPressure(120);
   expect(await withPressure(85)).toBe(before + 1);
+  expect(await scoreNow()).toMatchObject({ news2Score: 3 });
+  const handover = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
+  expect(handover.recommendations).toBe('Vital signs every hour');
 });
 
 test('a medicine round is listed once, and closes with its last dose', async () => {

@@ -5,11 +5,11 @@ import type { Bed } from '#servers/sample/beds';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import type { FormerBed, Stay } from '#servers/shared/beds';
+import type { Stay } from '#servers/shared/beds';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { shiftAround } from '#servers/shared/doseTimes';
 import { news2 } from '#servers/shared/news2';
-import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
+import { allergyEntriesOf, pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { awayNow } from '#servers/shared/whereNow';
@@ -91,12 +91,11 @@ function bedOnBoard(call: Call, bedId: string): Fields {
 /** In the place of a bed; the ward is where somebody looks for them. */
 function waitingOnBoard(call: Call, stay: Stay): Fields[] {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
   const place = {
     id: stay._id,
     bedNumber: 'No bed yet',
     bedStatus: 'no_bed',
-    wardName: stay.ward ?? last?.wardName,
+    wardName: wardOf(call, stay),
   };
   return patient ? [{ ...place, ...patientOnBoard(call, patient) }] : [];
 }
