@@ -90,6 +90,8 @@ const OF_PATIENT =
   'patientId patientName patient mrn subject motherId encounterId referralId invoiceId'.split(' ');
 const OF_MEDICINE = ['medicationName', 'medicationNames', 'medicineName', 'drugName'];
 const holds = (value: object, names: readonly string[]) => names.some(name => name in value);
+/** Lists in which a name can be looked for among a clinic's patients: "1 found" would say as much as the row. */
+const COUNTS_PATIENTS = /^\/(patients(\/search|\/directory.*)?|appointments\/all(\/list)?)$/;
 
 /**
  * Illnesses, medicines and clinics go along with beds, visits, bills, tasks and whatever else shows a patient, so it is decided
@@ -111,12 +113,14 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
   const isAsking = Object.entries(call.query).some(
     ([name, text]) => textAsRead(SEARCHES.test(name) ? 'code' : name, text) !== text,
   );
+  const isCounting = isAsking && COUNTS_PATIENTS.test(path);
   const isOfNobody = (row: unknown) => !holds(Object(row), OF_PATIENT);
   const isAllOfPatient = call.server === 'pacs' || patientIn(path) !== undefined;
   const told = new WeakSet<object>();
   return function asRead(this: object, name: string, value: unknown): unknown {
     if (LISTS.includes(name)) return listAsRead(value);
     if (/^allerg/i.test(name)) return value;
+    if (isCounting && typeof value === 'number' && !/^(page|limit)$/.test(name)) return 0;
     if (typeof value === 'string') return told.has(this) ? textAsRead(name, value) : value;
     if (typeof value !== 'object' || value === null) return value;
     const isOfPatient = told.has(this) || holds(value, OF_PATIENT) || (name === '' && isAllOfPatient);

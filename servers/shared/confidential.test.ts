@@ -120,6 +120,7 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
   ] as const) {
     const list = await ask(as, `/appointments/all?departmentId=${clinic._id}`);
     expect([as, list.text.includes(booked!._id)]).toEqual([as, isTold]);
+    expect([as, JSON.parse(list.text).total > 0]).toEqual([as, isTold]);
   }
   await world.put('ehr', 'appointments', [{ _id: 'visit', icdCode: 'B21', room: 'B21' }]);
   for (const [query, isFound] of [
