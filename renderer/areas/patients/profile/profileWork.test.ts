@@ -79,12 +79,13 @@ test('allergies are saved as the patient’s own list, which keeps what is known
     { _id: 'a1', patientId, facilityId, allergen: 'Latex', reaction: 'rash', status: 'active' },
     { _id: 'a2', patientId, facilityId, allergen: 'Dust', status: 'active' },
   ]);
-  const before = ['Latex', 'Dust'];
-  // A colleague finds another one while the dialog is open.
+  const before = ['Latex', 'Dust', 'Egg'];
+  // A colleague finds another one while the dialog is open, and takes out one that was wrong.
   await world.put('ehr', 'allergies', [
     { _id: 'a3', patientId, facilityId, allergen: 'Penicillin', status: 'active' },
+    { _id: 'a4', patientId, facilityId, allergen: 'Egg', status: 'ended' },
   ]);
-  const after = ['Latex', 'Aspirin'];
+  const after = ['Latex', 'Egg', 'Aspirin'];
   await saveRecord(patientId, { allergies: await allergiesToSave(patientId, { before, after }) });
 
   const rows = await world.records('ehr', 'allergies');

@@ -1,5 +1,6 @@
 import { allergyNames, allergyState, isNoKnownAllergy } from '#core/clinical/allergyState';
 import { isOfflineError } from '#core/http/ApiError';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { isSameText } from '#core/kit/words';
 import { patientService } from './patientService';
 
@@ -23,18 +24,18 @@ export function changedNames(now: readonly string[], { before, after }: Change):
  * The whole list, as `patientService.update` takes it. What somebody else has added since the person began stays in it;
  * without a connection the list is put together when it is sent.
  */
-export async function allergiesToSave(patientId: string, change: Change): Promise<string[]> {
-  const read = async () => {
-    const [entries, { allergies: listed }] = await Promise.all([
-      patientService.getAllergies(patientId),
-      patientService.getById(patientId),
-    ]);
-    return allergyNames(allergyState({ entries, listed }));
-  };
-  const now = await read().catch(error => {
+export async function allergiesToSave(patientId: string, { before, after }: Change): Promise<string[]> {
+  const read = () => Promise.all([patientService.getAllergies(patientId), patientService.getById(patientId)]);
+  const found = await watchDeviceAnswers(read).catch(error => {
     // Any other failure would lose what was added.
-    if (isOfflineError(error)) return change.before;
+    if (isOfflineError(error)) return undefined;
     throw error;
   });
-  return changedNames(now, change);
+  if (!found) return changedNames(before, { before, after });
+  const [entries, { allergies: listed }] = found.value;
+  const now = allergyNames(allergyState({ entries, listed }));
+  // What a colleague has ended meanwhile is not put back by whoever left it as it was. An old copy can't tell.
+  const current = allergyNames(allergyState({ entries, listed: after }));
+  const isOwn = (name: string) => found.fromDevice || !has(before, name) || has(current, name);
+  return changedNames(now, { before, after: after.filter(isOwn) });
 }
