@@ -270,6 +270,23 @@ test('allergies that two people have added without knowing of each other are bot
   expect(now).toMatchObject({ phone: '1', allergies: ['Latex', 'Peanut', 'Penicillin'] });
 });
 
+test('a whole list is not replaced unseen when the line comes back just as it is saved', async () => {
+  const facilityId = nurse.facilityId;
+  const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId, allergies: ['Latex'] }]);
+  const { NetworkAvailabilityMonitor } = await page.in(() => import('./availability'));
+  await world.fail({ mode: 'down' });
+  await page.in(NetworkAvailabilityMonitor.forceCheck);
+  await world.put('ehr', 'patients', [{ ...patient, allergies: ['Latex', 'Peanut'] }]);
+  await world.heal();
+  const allergies = ['Latex', 'Penicillin'];
+  const lists = { allergies: ['Latex'] };
+  await page.apiClient.patch(`/patients/${patient!._id}`, { allergies }, { lists });
+  await sync();
+  expect(await world.records('ehr', 'patients')).toMatchObject([
+    { allergies: ['Latex', 'Peanut', 'Penicillin'] },
+  ]);
+});
+
 test('a removal whose answer was lost is recognised, and what comes after it goes on', async () => {
   const id = await existingPatient();
   const [entry] = await world.put('ehr', 'treatment-log', [{ patientId: id, officerId: nurse.user.id }]);
