@@ -19,7 +19,7 @@ export function useKeptScroll(name: string | undefined, list: RefObject<HTMLElem
     if (kept && own) own.scrollTop = kept.list;
     if (kept && around) around.scrollTop = kept.page;
     // Asked only when it is left, the browser would lay out the whole page once more before the next one shows.
-    const place = { list: kept?.list ?? 0, page: kept?.page ?? 0 };
+    const place = { list: kept?.list ?? own?.scrollTop ?? 0, page: kept?.page ?? around?.scrollTop ?? 0 };
     const follow = ({ target }: Event) => {
       if (target === own && own) place.list = own.scrollTop;
       if (target === around && around) place.page = around.scrollTop;
