@@ -9,6 +9,7 @@ import { tellBloodBank } from './bloodUnits';
 import { criticalVitalsOf } from './criticalVitals';
 import { endTasks } from './followPatient';
 import { criticalResultsOf } from './laboratoryCriticals';
+import { isTold } from './patientWarnings';
 import { inUsualUnit, latestOf, readingsOf, readingsOfStay } from './readings';
 import { tellOfLeaving } from './riskNews';
 import { endWardMedicines, presentStay, recordDeath } from './stays';
@@ -70,7 +71,7 @@ export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): F
  */
 export function dangersOfVisit(call: Call, { patientId, startedAt, status }: Visit): string[] {
   const patient = call.table<Patient>('patients').get(patientId);
-  if (status !== 'active' || !patient) return [];
+  if (status !== 'active' || !patient || !isTold(call, patientId)) return [];
   const sugar = criticalVitalsOf(call, patient).filter(({ kind }) => kind === 'sugar');
   return [
     ...criticalResultsOf(call, patientId, Date.parse(startedAt) - DAY),

@@ -20,7 +20,10 @@ const IS_OTHER = [
 function isMeant(part: string): boolean {
   if (IS_OTHER.some(words => words.test(part))) return false;
   const isNamed = /\bprecautions?\b/.test(part) && (part.search(KINDS) >= 0 || !FOR_SAFETY.test(part));
-  return isNamed || /\b(isolat|barrier nurs)/.test(part);
+  // A fracture can be isolated, too.
+  const isApart =
+    /\bisolat(e|ion|ing)\b|\bisolated(?! \w)|\bisolated (for|because|due|in|with|since|until|from)\b/;
+  return isNamed || isApart.test(part) || /\bbarrier nurs/.test(part);
 }
 
 /** What a ward has written beside the bed, in words that tell nobody why: "Contact and droplet precautions". */

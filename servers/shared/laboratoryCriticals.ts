@@ -174,8 +174,11 @@ const agoIso = (time: number) => new Date(Date.now() - time).toISOString();
 
 /** What is older speaks of another illness. */
 const LONGEST = 30 * DAY;
-/** "Growth of Klebsiella" is never measured again: somebody treats it, and it is news for the next shifts alone. */
-const isOfNow = ({ value, notedAt }: NotedCritical) => /^[<>≤≥]?\s*\d/.test(value) || notedAt > agoIso(DAY);
+/** They tell of one event, or of months, and nobody waits for another one. */
+const MEASURED_ONCE = /troponin|d-?dimer|\bhba?1c|\bpsa\b|viral load|cd4/i;
+/** "Growth of Klebsiella" is never measured again either: somebody treats it, and it is news for the next shifts alone. */
+const isOfNow = ({ testName, value, notedAt }: NotedCritical) =>
+  (/^[<>≤≥]?\s*\d/.test(value) && !MEASURED_ONCE.test(testName)) || notedAt > agoIso(DAY);
 
 const notedBy = (call: Call, { acknowledgedByName, acknowledgedBy }: Fields): string => {
   const account = accountsOf(call.world).get(acknowledgedBy);

@@ -302,6 +302,8 @@ test.each([
   ['Isolation room', { bedType: 'isolation' }, ''],
   ['Contact and droplet precautions', {}, 'Influenza. Contact and droplet precautions, fall risk'],
   ['Isolation', {}, 'TB, isolation required'],
+  ['Isolation', {}, 'Isolated because of measles'],
+  [undefined, {}, 'Isolated fracture of the left wrist'],
   ['Contact precautions', {}, 'Fall and contact precautions until diarrhoea has stopped'],
   ['Isolation', {}, 'Do not stop isolation, feels better'],
   [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation, feels isolated'],

@@ -101,7 +101,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
 /** They have the patient's name before them, and not the patient. */
 const FAR_AWAY = /billing|research|investigator|data officer|catering|maintenance/;
 
-function isTold(call: Call, patientId: string): boolean {
+export function isTold(call: Call, patientId: string): boolean {
   const { isDeceased } = call.table<{ isDeceased?: boolean }>('ehr:patients').get(patientId) ?? {};
   return !isDeceased && !call.user.roles.every(role => FAR_AWAY.test(roleName(role)));
 }

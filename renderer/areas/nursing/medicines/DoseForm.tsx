@@ -115,8 +115,8 @@ export function DoseForm(props: DoseFormProps) {
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
   const known: readonly Warning[] = [
     { text: knownAllergy ?? '', allergy: true },
-    { text: danger ?? '', result: true },
-    { text: chemotherapy.text, result: true },
+    // One question, since the reason is one: a second would come with the answer to the first.
+    { text: [danger, chemotherapy.text].filter(Boolean).join(' '), result: true },
   ];
   const warning = refused ?? known.find(({ text }) => text && !answered.includes(text));
 
