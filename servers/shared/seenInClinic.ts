@@ -1,10 +1,18 @@
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
-import { dayThere, hourOf, zoneOf } from '../kit/wallClock';
+import { dayThere, hourOf, todayOf, zoneOf } from '../kit/wallClock';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 
+/** Who was registered on an earlier day and has gone before anybody asked them anything was seen by nobody. */
+const wasSeen = (call: Call, { visitDate, visitKind, signedAt, symptomatic, labs, diagnoses }: Fields) =>
+  String(visitDate) >= todayOf(call) ||
+  visitKind !== 'first' ||
+  Boolean(signedAt) ||
+  symptomatic !== undefined ||
+  [labs, diagnoses].flat().length > 0;
+
 /** What clinics write down only with their patient before them, and when that was. */
-const RECORDS: Readonly<Record<string, (row: Fields) => unknown[]>> = {
+const RECORDS: Readonly<Record<string, (row: Fields, call: Call) => unknown[]>> = {
   'dental-entries': row => [row.recordedAt, row.completedAt],
   'dental-periodontal': row => [row.recordedAt],
   'ent-audiograms': row => [row.testedOn],
@@ -15,7 +23,7 @@ const RECORDS: Readonly<Record<string, (row: Fields) => unknown[]>> = {
   pregnancies: row => (row.ancVisits as Fields[]).map(({ visitDate }) => visitDate),
   'psych-measures': row => [row.administeredOn],
   'psych-risk-assessments': row => [row.assessedOn],
-  'sti-visits': row => [row.visitDate],
+  'sti-visits': (row, call) => (wasSeen(call, row) ? [row.visitDate] : []),
   'treatment-cycles': row => [row.givenDate],
 };
 
@@ -38,6 +46,6 @@ export function seenInClinic(
     own
       .flatMap(({ _id }) => call.table<Fields>(`ehr:${table}`).by('enrolmentId', _id))
       .filter(({ voided, voidedAt }) => !voided && !voidedAt)
-      .flatMap(row => daysOf(row).flatMap(at => (at ? momentOf(String(at), row) : []))),
+      .flatMap(row => daysOf(row, call).flatMap(at => (at ? momentOf(String(at), row) : []))),
   );
 }
