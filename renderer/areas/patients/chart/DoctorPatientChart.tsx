@@ -138,10 +138,11 @@ function Chart(props: DoctorPatientChartProps) {
         )}
       </ChartHeader>
       <NotOpenedHere of={[chart.allergies, chart.medicines, chart.results]} />
-      {isLocated && !readOnly && !isDead && patientId && (
+      {!readOnly && !isDead && patientId && (
         <PatientView
           view="trialAlerts"
-          patientId={patientId}
+          // Until then only their line is kept free: nothing below it moves when they come.
+          patientId={isLocated ? patientId : ''}
           department={chart.visit?.ward}
           encounterType={chart.visit?.type}
         />

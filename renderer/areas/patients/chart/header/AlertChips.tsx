@@ -42,7 +42,7 @@ export function KnownConditions({ chart: { chips, conditions, summary } }: { cha
   if (known.length > 0)
     return (
       <div className="pd-known">
-        Known:
+        Known:{' '}
         <ul aria-label="Conditions">
           {known.map(({ id, label }) => (
             <li key={id}>{label}</li>

@@ -1,4 +1,4 @@
-import { Anchor } from '@mantine/core';
+import { Anchor, Skeleton } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { isPresentReading, readingDay, readingWhen } from '#core/clinical/vitalLimits';
 import { formatHeight, formatWeight } from '#core/display/measures';
@@ -44,7 +44,8 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
     [chosen, vitalSources, period],
   );
   const [isSizing, setIsSizing] = useState(false);
-  const weight = useLatestWeight(chart.patientId).data;
+  const weighed = useLatestWeight(chart.patientId);
+  const weight = weighed.data;
   const weightDay = weight && readingDay(weight.at);
   const weightText = weight && `Weight ${formatWeight(weight.kg)}${weightDay && ` (${weightDay})`}`;
   const measured = OTHERS.flatMap(({ key, write }) => {
@@ -54,6 +55,9 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
     return [[write(reading.value, reading.unit), day && `(${day})`, reading.note].filter(Boolean).join(' ')];
   });
   const others = [weightText, ...measured].filter(Boolean).join(' · ');
+  const isLoading = chart.latest.loading || history.loading;
+  const noSize =
+    isLoading || weighed.loading ? 'are loading' : chart.latest.data ? 'not measured' : 'could not be loaded';
   const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
   return (
     <>
@@ -73,7 +77,8 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
             >
               <span>{label}</span>
               <b>
-                {vital ? pointText(id, vital) : '--'} {vital && <small>{unit}</small>}
+                {vital ? pointText(id, vital) : isLoading ? <Skeleton height={20} width={56} my={3} /> : '--'}{' '}
+                {vital && <small>{unit}</small>}
               </b>
               {status && (
                 <Tag color={isPresentReading(vital.time, stayBegan) ? VITAL_STATUS_COLOURS[status] : 'gray'}>
@@ -86,8 +91,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
         })}
       </fieldset>
       <p className="pd-pain">
-        {others ||
-          (chart.latest.data ? 'Weight and height not measured' : 'Weight and height could not be loaded')}
+        {others || `Weight and height ${noSize}`}
         {onAdd && (
           <Anchor component="button" type="button" size="sm" ml="sm" onClick={() => setIsSizing(true)}>
             Record weight and height
