@@ -45,7 +45,7 @@ export function StatTiles({ tiles, most = 6, flat }: StatTilesProps) {
 function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
   const content = (
     <>
-      <Text size="sm" c="dimmed" truncate>
+      <Text size="sm" c="dimmed" textWrap="balance">
         {label}
       </Text>
       {value === undefined ? (
