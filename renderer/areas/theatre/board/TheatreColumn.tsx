@@ -42,7 +42,7 @@ function Running({ of, now, onOpen }: OfCase) {
       </span>
       <span className="td-ends">
         <small>Started {formatClock(of.actualStartTime || of.scheduledStart)}</small>
-        <b>{over ?? `Expected End ${formatClock(end)}`}</b>
+        <b>{over ?? `Expected End ${formatClock(end).replace(' ', '\u00a0')}`}</b>
       </span>
       {cut > 0 && <small>Knife-to-skin {spanText((now - cut) / MINUTE)} ago</small>}
     </UnstyledButton>
