@@ -4,6 +4,7 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { asNumber, expectList, inside } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { Tag } from '#ui/badges/Tag';
 import { BoardTiles } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -77,6 +78,7 @@ const COLUMNS: Column<OncologyRegisterEntry>[] = [
               .join(', ')}
           </small>
         )}
+        {row.isToxic && <Tag color="critical">Toxicity from grade 3</Tag>}
       </CellLines>
     ),
   },
