@@ -53,6 +53,7 @@ export function usePatientDirectory(initialTab: unknown) {
     changes: CHANGES,
   });
   const census = useLoaded({ load: loadCensusCards, changes: CHANGES, every: SOMETIMES });
+  const departments = useDepartmentChoices();
   const departmentCounts = useLoaded({ load: loadDepartmentCounts, changes: CHANGES, every: SOMETIMES });
 
   // The dialog that assigns staff needs them; loaded after the list, they cost nobody any time.
@@ -80,7 +81,8 @@ export function usePatientDirectory(initialTab: unknown) {
     doctors: useDoctorChoices(),
     departmentId,
     setDepartmentId: fromStart(setDepartmentId),
-    departments: useDepartmentChoices(),
+    // Asked who comes to a confidential clinic, the server names nobody, which would read as "nobody is there".
+    departments: { ...departments, data: departments.data?.filter(each => !each.isConfidential) },
     listPage,
     setListPage,
     isFiltered: tab !== 'all' || asked !== '' || period !== 'all' || doctorId !== '' || departmentId !== '',

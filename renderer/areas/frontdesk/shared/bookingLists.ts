@@ -35,9 +35,18 @@ async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
   return found.length > 0 ? found : doctorChoices(await doctorsService.getEverybody({}, signal));
 }
 
-async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {
+interface DepartmentChoice extends Choice {
+  /** People are booked there by every desk, and listed by the clinic itself. */
+  isConfidential: boolean;
+}
+
+async function loadDepartments(signal: AbortSignal): Promise<DepartmentChoice[]> {
   return (await departmentsService.getForNewWork({}, signal))
-    .map(department => ({ value: idOf(department), label: asText(department.name) }))
+    .map(department => ({
+      value: idOf(department),
+      label: asText(department.name),
+      isConfidential: department.confidential === true,
+    }))
     .filter(({ value, label }) => value && label);
 }
 
