@@ -73,7 +73,7 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
         )
       }
       isDetailWhole={isUnverified}
-      mark={
+      warnings={
         <>
           {isDeceased && <Tag color="neutral">Deceased</Tag>}
           {!isDeceased && hasFindings && <ConditionTag of={row} />}
