@@ -1,3 +1,4 @@
+import { fastInWords } from '#areas/catering/services/fasting';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { counted } from '#core/display/counts';
 import { accountName } from '#servers/kit/accounts';
@@ -12,6 +13,8 @@ import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { clockOf, settingsOf } from '#servers/shared/catering/kitchen';
+import { dietNow } from '#servers/shared/catering/wards';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
@@ -186,21 +189,35 @@ function batch(call: Call) {
   return answer({ success: true, data: { handovers: made.map(shown(call)) } }, 201);
 }
 
+/** "Fasting since 06:00, before theatre", also where it begins in the next shift. */
+function fastOf(call: Call, patientId: string, stayId?: string): string {
+  const diet = dietNow(call, patientId, stayId);
+  if (!diet.fasting) return '';
+  const fast = {
+    fastingFrom: diet.fastingFrom ?? '',
+    fastingUntil: diet.fastingUntil ?? '',
+    fastingUntilMode: diet.fastingUntilMode ?? '',
+    fastingReason: diet.fastingReason ?? '',
+    theatreAt: '',
+  };
+  return fastInWords(fast, settingsOf(call).timeZone, clockOf(call).date, Date.now());
+}
+
 /** What the records say of a patient at the end of a shift. */
 function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const stay = presentEncounter(call, patient._id);
   const vitals = vitalsOfStay(call, stay);
   const late = openDoses(call, patient._id).filter(at => at < Date.now() - HOUR).length;
-  const urgent = [
+  const dangers = [
     ...openCriticals(call, undefined, patient._id).map(({ text }) => `Critical, not noted yet: ${text}.`),
     ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
     // Somebody knows of it, but not the next shift.
     ...notedCriticals(call, patient._id).map(
       ({ testName, value }) => `Critical, noted, and not measured again: ${testName} ${value}.`,
     ),
-    late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
-  ].filter(Boolean);
+  ];
+  const fast = fastOf(call, patient._id, stay?._id);
   const told = patientWarnings(call, patient._id).filter(
     ({ kind }) => !['result', 'noted', 'reading'].includes(kind),
   );
@@ -210,12 +227,15 @@ function autoSummary(call: Call<'patientId'>): Fields {
     .filter(task => ['pending', 'acknowledged', 'in_progress', 'on_hold'].includes(String(task.status)));
   // Also what the pharmacy has not brought yet: the next shift gives it.
   const medicines = currentMedicinesOf(call, patient._id);
-  const isNews = urgent.length > 0 || told.some(({ isUrgent }) => isUrgent);
+  const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent);
   const score = vitals && news2({ ...vitals }, patient);
   const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
   return {
     aiNarrative: [
-      ...urgent,
+      ...dangers,
+      // The next breakfast, or tablet, would put the operation off.
+      fast && `${fast}: nothing by mouth.`,
+      late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       pressure && `Last readings: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
@@ -234,7 +254,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
     recommendations:
       (score?.score ?? 0) >= 7
         ? 'Vital signs without a break; a doctor has to come now'
-        : urgent.length > 0 || patient.condition === 'critical' || score?.riskLevel === 'medium'
+        : dangers.length > 0 || patient.condition === 'critical' || score?.riskLevel === 'medium'
           ? 'Vital signs every hour'
           : 'Vital signs every 4 hours',
   };

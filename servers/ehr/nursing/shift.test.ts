@@ -131,6 +131,23 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
   expect(handover.recommendations).toBe('Vital signs every hour');
 });
 
+test('a handover says who may have nothing by mouth; a late tablet makes nobody critical', async () => {
+  const patientId = 'ada';
+  const [{ facilityId } = {}] = await world.records('ehr', 'beds');
+  const stay = { _id: 'stay', type: 'IPD', status: 'active', startedAt: new Date().toISOString() };
+  const patient = { _id: patientId, fullName: 'Ada Low', condition: 'stable', facilityId };
+  await world.put('ehr', 'patients', [patient]);
+  await world.put('ehr', 'encounters', [{ ...stay, patientId, facilityId }]);
+  const [order] = (await world.records('ehr', 'orders')).filter(each => each.kind === 'medication');
+  const doseTimes = [new Date(Date.now() - 2 * 3_600_000).toISOString()];
+  const late = { patientId, encounterId: 'stay', status: 'dispensed', isDispensed: true, doseTimes };
+  await world.put('ehr', 'orders', [{ ...order!, ...late, _id: 'late', id: 'late' }]);
+  await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, fasting: true }]);
+  const { aiNarrative, ...handover } = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
+  expect(aiNarrative).toMatch(/^Fasting: nothing by mouth\. 1 dose is more than an hour late\./);
+  expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
+});
+
 test('a medicine round is listed once, and closes with its last dose', async () => {
   // Whatever the hour, somebody in her beds gets a medicine in this shift.
   const { beds } = (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
