@@ -71,7 +71,10 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
     >
       <p className="bw-states">
         <Tag color={bedTone.color(tone)}>{awayLabel(bed) || bedStatusLabel(bed.status)}</Tag>{' '}
-        {held && bed.patientCondition && <patientCondition.Badge of={bed.patientCondition} />}{' '}
+        {/* What was found since stands in the head: whoever judged the patient did not know of it. */}
+        {held && bed.patientCondition && bed.criticalFindings.length === 0 && (
+          <patientCondition.Badge of={bed.patientCondition} />
+        )}{' '}
         <SyncPendingBadge item={bed} />
       </p>
       <FactList
