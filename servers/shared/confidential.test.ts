@@ -107,11 +107,12 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
       doctorName: 'Daniel Okuk',
       scheduledDate: new Date().toISOString(),
       status: 'scheduled',
+      notes: 'Collects ARVs',
     },
   ]);
   const read = await ask('frontdesk', '/appointments/visit');
   expect(read.text).toContain('Daniel Okuk');
-  expect(read.text).not.toMatch(/HIV|ART Clinic/);
+  expect(read.text).not.toMatch(/HIV|ARV|ART Clinic/);
   expect(read.text).not.toContain(clinic._id);
   // Nor by asking who comes to that clinic.
   for (const [as, isTold] of [

@@ -50,7 +50,7 @@ const ANTIRETROVIRALS =
 export const isAntiretroviral = (text: string): boolean => ANTIRETROVIRALS.test(text);
 
 /** As they are written: hives are a rash, and an ear clinic writes of hearing aids, both in capitals, too. */
-const SHORT = /\b(HIV(?![a-z]|ES\b)|[Hh]iv\b|(?<!(HEARING|WALKING|MOBILITY) )AIDS\b)/;
+const SHORT = /\b(HIV(?![a-z]|ES\b)|[Hh]iv\b|ARVs?\b|HAART\b|(?<!(HEARING|WALKING|MOBILITY) )AIDS\b)/;
 const LONG = /\b(CD4\b|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human immunodeficiency|retroviral)/i;
 /** Whether words are about HIV or another sexually transmitted infection: an illness, or a test for it. */
 export const namesSexualHealth = (text: string): boolean => SHORT.test(text) || LONG.test(text);
